@@ -1,0 +1,217 @@
+import { local, message, request, subscription, type Unsubscribe } from '../members.ts'
+
+/** One video frame from the host: packed BGRA. Every frame must be acknowledged before the next one comes. */
+export interface LiveInputFrame {
+  inputKey: string
+  seq: number
+  sentAt: number
+  xres: number
+  yres: number
+  lineStrideBytes: number
+  buffer: Uint8Array
+}
+export interface CaptureSource {
+  id: string
+  name: string
+  thumbnailDataUrl: string
+  isScreen: boolean
+}
+export interface NdiSource {
+  name: string
+  urlAddress: string
+  senderName: string
+}
+export interface LiveInputState {
+  inputKey: string
+  state: string
+  [field: string]: unknown
+}
+export interface GuestState extends LiveInputState {
+  sessionCode: string
+  slot: string
+  hasAudio: boolean
+  admittedAt: number | null
+}
+export interface GameFeedState {
+  inputKey: string
+  source: string
+  state: string
+}
+export interface GuestSlotConfig {
+  sessionCode: string
+  slot: string
+  wsUrl: string
+  apiBaseUrl: string
+  operatorToken: string
+  channel: string
+  iceServers: { urls: string | string[]; username?: string; credential?: string }[]
+  iceTransportPolicy: 'relay' | 'all'
+  relayUnavailableNote?: string
+}
+export interface ReturnAudioBlock {
+  data: Uint8Array
+  [field: string]: unknown
+}
+/** A message between a crowd game and its host page; `type` begins with "hesk-game/". */
+export interface CrowdMessage {
+  type: string
+  [field: string]: unknown
+}
+export interface GameVideo {
+  mode: '1080p' | '720p'
+  lowered: boolean
+}
+
+const slotNames = ['sessionCode', 'slot'] as const
+
+export const liveInputsArea = {
+  liveInputs: {
+    listSources: request<(args: { thumbnailWidth: number }) => CaptureSource[]>('liveInputs:listSources'),
+    ndi: {
+      browseStart: request<() => NdiSource[]>('liveInputs:ndi:browseStart'),
+      browseStop: request<() => void>('liveInputs:ndi:browseStop'),
+      /** The host pushes {`sources`}; the callback gets the list alone. */
+      onSources: local<(callback: (sources: NdiSource[]) => void) => Unsubscribe>(),
+      subscribe: request<(sourceName: string) => void>('liveInputs:ndi:subscribe', 'sourceName'),
+      unsubscribe: request<(sourceName: string) => void>('liveInputs:ndi:unsubscribe', 'sourceName'),
+      onFrame: subscription<(frame: LiveInputFrame) => void>('live-input:ndi-frame'),
+      onState: subscription<(state: LiveInputState) => void>('live-input:ndi-state'),
+      ack: message<(inputKey: string, seq: number) => void>('liveInputs:ndi:ack', 'inputKey', 'seq'),
+    },
+    guest: {
+      subscribe: request<(sessionCode: string, slot: string) => void>('liveInputs:guest:subscribe', ...slotNames),
+      unsubscribe: request<(sessionCode: string, slot: string) => void>('liveInputs:guest:unsubscribe', ...slotNames),
+      onFrame: subscription<(frame: LiveInputFrame) => void>('live-input:guest-frame'),
+      onState: subscription<(state: GuestState) => void>('live-input:guest-state'),
+      onLevel: subscription<(level: { inputKey: string; peakDbfs: number }) => void>('live-input:guest-level'),
+      onNoteAck: subscription<(ack: { inputKey: string; id: string }) => void>('live-input:guest-note-ack'),
+      onIntake:
+        subscription<(intake: { inputKey: string; name?: string; title?: string; org?: string }) => void>(
+          'live-input:guest-intake',
+        ),
+      onGuestNote: subscription<(note: { inputKey: string; id: string; text: string }) => void>(
+        'live-input:guest-note-received',
+      ),
+      ack: message<(inputKey: string, seq: number) => void>('liveInputs:guest:ack', 'inputKey', 'seq'),
+    },
+    game: {
+      subscribe: local<(source: string) => Promise<void>>(),
+      unsubscribe: local<(source: string) => Promise<void>>(),
+      attach: local<(inputKey: string, video: HTMLVideoElement) => boolean>(),
+      detach: local<(inputKey: string) => void>(),
+      audioSource: request<(source: string) => string | null>('liveInputs:game:audio', 'source'),
+      releaseAudio: request<(source: string) => void>('liveInputs:game:audioRelease', 'source'),
+      onState: local<(callback: (state: GameFeedState) => void) => Unsubscribe>(),
+    },
+  },
+  guests: {
+    openSlot: request<(config: GuestSlotConfig) => boolean>('guests:openSlot'),
+    closeSlot: request<(sessionCode: string, slot: string) => void>('guests:closeSlot', ...slotNames),
+    hubConfig: request<() => GuestSlotConfig | null>('guests:hub:config'),
+    onConfigUpdated: subscription<(config: GuestSlotConfig) => void>('live-input:guest-config-updated'),
+    reportHubState: message<(state: string, hasAudio: boolean) => void>('guests:hub:state', 'state', 'hasAudio'),
+    reportHubLevel: message<(peakDbfs: number) => void>('guests:hub:level', 'peakDbfs'),
+    reportHubStats: message<(stats: Record<string, unknown>) => void>('guests:hub:stats', 'stats'),
+    callStats: request<(sessionCode: string, slot: string) => Record<string, unknown> | null>(
+      'guests:callStats',
+      ...slotNames,
+    ),
+    setCaptureHold: message<(held: boolean) => void>('guests:setCaptureHold', 'held'),
+    setAdmitted: message<(sessionCode: string, slot: string, admittedAt: number | null) => void>(
+      'guests:setAdmitted',
+      ...slotNames,
+      'admittedAt',
+    ),
+    sendNote: message<(sessionCode: string, slot: string, note: unknown) => void>(
+      'guests:sendNote',
+      ...slotNames,
+      'note',
+    ),
+    onNote: subscription<(note: unknown) => void>('live-input:guest-note'),
+    reportNoteAck: message<(id: string) => void>('guests:hub:noteAck', 'id'),
+    reportIntake: message<(intake: { name?: string; title?: string; org?: string }) => void>('guests:hub:intake'),
+    reportGuestNote: message<(note: { id: string; text: string }) => void>('guests:hub:guestNote'),
+    setReturnFeedSource: message<(sessionCode: string, slot: string, source: unknown) => void>(
+      'guests:setReturnFeedSource',
+      ...slotNames,
+      'source',
+    ),
+    onReturnFeedSource: subscription<(source: unknown) => void>('live-input:guest-return-feed-source'),
+    programFeed: {
+      onSetActive: subscription<(active: boolean) => void>('live-input:program-feed-active'),
+      sendFrame: message<(data: Uint8Array, width: number, height: number) => void>(
+        'guests:programFeed:frame',
+        'data',
+        'width',
+        'height',
+      ),
+      onFrame: subscription<(frame: { data: Uint8Array; width: number; height: number }) => void>(
+        'live-input:program-feed-frame',
+      ),
+    },
+    sendReturnAudio: message<(block: ReturnAudioBlock) => void>('guests:returnAudio'),
+    onReturnAudio: subscription<(block: ReturnAudioBlock) => void>('live-input:guest-return-audio'),
+    testRelay: {
+      publish: message<(channel: string, data: unknown) => void>('guests:test:publish', 'channel', 'data'),
+      onMessage: subscription<(msg: { channel: string; data: unknown }) => void>('guests:test:message'),
+      read: request<(channel: string) => unknown>('guests:test:read', 'channel'),
+      openGuest: request<(channel: string) => void>('guests:test:openGuest', 'channel'),
+      openOutput: request<(sessionCode: string, slot: string) => void>('guests:test:openOutput', ...slotNames),
+      closeHarness: request<() => void>('guests:test:closeHarness'),
+    },
+  },
+  crowdGame: {
+    resolve: request<(gameId: string) => { url: string; version: string } | null>('crowdGame:resolve'),
+    open: request<
+      (opts: { gameUrl: string; gameId: string; raster: { width: number; height: number } }) => {
+        ok: true
+        liveSource: string | null
+        video: GameVideo
+      }
+    >('crowdGame:open'),
+    close: request<() => { ok: true }>('crowdGame:close'),
+    getVideo: request<() => GameVideo>('crowdGame:getVideo'),
+    setVideo: request<(mode: string) => GameVideo>('crowdGame:setVideo'),
+    onVideo: subscription<(state: GameVideo) => void>('crowdGame:video'),
+    setWindowVisible: message<(visible: boolean) => void>('crowdGame:setWindowVisible'),
+    toScreen: message<(msg: CrowdMessage) => void>('crowdGame:toScreen'),
+    onFromScreen: subscription<(msg: CrowdMessage) => void>('crowdGame:fromScreen'),
+    onReady: subscription<() => void>('crowdGame:ready'),
+    onClosed: subscription<() => void>('crowdGame:closed'),
+  },
+  audioSpike: {
+    sendBlock:
+      message<
+        (block: {
+          destinationId: string
+          sampleRate: number
+          noChannels: number
+          noSamples: number
+          channelStrideBytes: number
+          data: Uint8Array
+          sentAtMs: number
+        }) => void
+      >('audioSpike:block'),
+  },
+}
+
+/** The crowd game's picture is captured or received by the bridge itself over these. */
+export const liveInputsInternal = {
+  ndiSources: subscription<(push: { sources: NdiSource[] }) => void>('live-input:ndi-sources'),
+  gameDirect: request<(source: string) => { mediaSourceId: string; width: number; height: number; fps: number } | null>(
+    'liveInputs:game:direct',
+    'source',
+  ),
+  gameSubscribe: request<(source: string) => void>('liveInputs:game:subscribe', 'source'),
+  gameUnsubscribe: request<(source: string) => void>('liveInputs:game:unsubscribe', 'source'),
+  gameFrame: subscription<(frame: LiveInputFrame) => void>('live-input:game-frame'),
+  gameAck: message<(inputKey: string, seq: number) => void>('liveInputs:game:ack', 'inputKey', 'seq'),
+  gameRecapture: subscription<(push: { source: string }) => void>('live-input:game-recapture'),
+  gameHealth: message<(inputKey: string, frames: number, gaps: number) => void>(
+    'liveInputs:game:health',
+    'inputKey',
+    'frames',
+    'gaps',
+  ),
+  gameState: subscription<(state: GameFeedState) => void>('live-input:game-state'),
+}

@@ -1,0 +1,230 @@
+import { message, request, subscription } from '../members.ts'
+
+/** What ffprobe reports of a clip; sizes are those after rotation. */
+export interface VideoProbe {
+  width: number
+  height: number
+  duration: number
+  codec: string
+  pixFmt: string
+  fps: number
+  hasAudio: boolean
+  /** The index stands at the end, so playback can't start before the whole file is there. */
+  moovAtEnd: boolean
+}
+export interface RenditionOptions {
+  inputPath: string
+  outputPath: string
+  width: number
+  height: number
+  fps: number
+  totalDurationSec: number
+  hasAudio: boolean
+}
+export interface ClipEdit {
+  startSec?: number
+  endSec?: number
+  rate?: number
+  flipX?: boolean
+  flipY?: boolean
+}
+export interface RgbaMask {
+  maskData: Uint8Array
+  width: number
+  height: number
+}
+export type ImageEditAnswer =
+  | { ok: true; imagePng: Uint8Array; width: number; height: number; ms: number }
+  | { ok: false; code: string; message: string }
+export interface LocalServerStatus {
+  running: boolean
+  port: number | null
+  /** The per-launch token, shown to the user for the server's clients. */
+  token: string
+}
+export type ControlCommand =
+  | { kind: 'take'; busId: string; sceneRef?: unknown }
+  | { kind: 'preview'; busId: string; sceneRef: unknown }
+  | { kind: 'arm' | 'disarm'; destinationId: string }
+
+export const mediaArea = {
+  ffmpeg: {
+    probe: request<(inputPath: string) => VideoProbe>('ffmpeg:probe'),
+    transcode:
+      request<(options: RenditionOptions & { maxBitrate?: string; codec?: string }) => void>('ffmpeg:transcode'),
+    thumbnail: request<(inputPath: string, outputPath: string, offset?: number) => void>('ffmpeg:thumbnail'),
+    still: request<(inputPath: string, outputPath: string, offset?: number) => void>('ffmpeg:still'),
+    waveform:
+      request<(inputPath: string, outputPath: string, width: number, height: number, color: string) => void>(
+        'ffmpeg:waveform',
+      ),
+    filmstrip:
+      request<
+        (
+          inputPath: string,
+          outputPath: string,
+          durationSec: number,
+          frameCount: number,
+          frameWidth: number,
+          frameHeight: number,
+        ) => void
+      >('ffmpeg:filmstrip'),
+    preview:
+      request<
+        (options: {
+          inputPath: string
+          outputPath: string
+          offset?: number
+          duration?: number
+          crf?: number
+          bitrate?: string
+          fps?: number
+        }) => void
+      >('ffmpeg:preview'),
+    encodeFrames:
+      request<
+        (options: {
+          frameDir: string
+          framePattern: string
+          outputPath: string
+          fps: number
+          width: number
+          height: number
+        }) => void
+      >('ffmpeg:encodeFrames'),
+    onTranscodeProgress: subscription<(percent: number) => void>('ffmpeg:transcode:progress'),
+    transcodeRendition: request<(options: RenditionOptions) => void>('ffmpeg:transcodeRendition'),
+    onTranscodeRenditionProgress: subscription<(percent: number) => void>('ffmpeg:transcodeRendition:progress'),
+    remuxFaststart: request<(options: { inputPath: string; outputPath: string }) => void>('ffmpeg:remuxFaststart'),
+    transcodePhoneRendition: request<(options: RenditionOptions) => void>('ffmpeg:transcodePhoneRendition'),
+    onTranscodePhoneRenditionProgress: subscription<(percent: number, outputPath: string) => void>(
+      'ffmpeg:transcodePhoneRendition:progress',
+    ),
+    transcodeTvBake: request<(options: RenditionOptions & { edit?: ClipEdit }) => void>('ffmpeg:transcodeTvBake'),
+    onTranscodeTvBakeProgress: subscription<(percent: number, outputPath: string) => void>(
+      'ffmpeg:transcodeTvBake:progress',
+    ),
+    quickExportBakeClip: request<
+      (
+        options: {
+          jobId: string
+          inputPath: string
+          outputPath: string
+          width: number
+          height: number
+          fps: number
+          hasAudio: boolean
+        } & ClipEdit,
+      ) => void
+    >('ffmpeg:quickExportBakeClip'),
+    quickExportBakeStill:
+      request<
+        (options: {
+          jobId: string
+          framePath: string
+          outputPath: string
+          width: number
+          height: number
+          fps: number
+          durationSec: number
+        }) => void
+      >('ffmpeg:quickExportBakeStill'),
+    quickExportFold:
+      request<
+        (options: {
+          jobId: string
+          segmentPaths: string[]
+          segmentDurationsSec: number[]
+          cuts: unknown[]
+          width: number
+          height: number
+          fps: number
+          outputPath: string
+        }) => void
+      >('ffmpeg:quickExportFold'),
+    quickExportCancel: request<(jobId: string) => void>('ffmpeg:quickExportCancel'),
+    onQuickExportProgress: subscription<(jobId: string, percent: number) => void>('ffmpeg:quickExport:progress'),
+  },
+  ai: {
+    isModelCached: request<(modelId: string) => boolean>('ai:isModelCached'),
+    removeBackground:
+      request<(imageData: Uint8Array, width: number, height: number) => RgbaMask>('ai:removeBackground'),
+    sam2Encode:
+      request<
+        (imageData: Uint8Array, width: number, height: number) => { embeddingId: string; width: number; height: number }
+      >('ai:sam2Encode'),
+    sam2Decode:
+      request<
+        (
+          embeddingId: string,
+          points: { x: number; y: number; label: number }[],
+          width: number,
+          height: number,
+        ) => RgbaMask & { bbox: unknown }
+      >('ai:sam2Decode'),
+    sam2ClearEmbedding: request<(embeddingId: string) => void>('ai:sam2ClearEmbedding'),
+    onDownloadProgress: subscription<(progress: Record<string, unknown>) => void>('ai:downloadProgress'),
+    separateLayers:
+      request<(jobId: string, pngBytes: Uint8Array, options: { numLayers: number }) => { jobId: string }>(
+        'ai:separateLayers',
+      ),
+    separateLayersClaim: request<(jobId: string) => unknown>('ai:separateLayers:claim'),
+    separateLayersCancel: request<(jobId: string) => void>('ai:separateLayers:cancel'),
+    onSeparateLayersProgress:
+      subscription<(progress: { jobId: string; phase: string; elapsedMs: number }) => void>(
+        'ai:separateLayers:progress',
+      ),
+    smartSelect: request<(req: Record<string, unknown>) => unknown>('ai:smartSelect'),
+    briaErase: request<(req: { imagePng: Uint8Array; maskPng: Uint8Array }) => ImageEditAnswer>('ai:briaErase'),
+    briaExpand:
+      request<
+        (req: {
+          imagePng: Uint8Array
+          canvas: { width: number; height: number }
+          placement: { x: number; y: number; width: number; height: number }
+          prompt?: string
+        }) => ImageEditAnswer
+      >('ai:briaExpand'),
+  },
+}
+
+export const showControlArea = {
+  collab: {
+    start: request<(roomId: string) => { port: number; roomId: string }>('collab:start'),
+    status:
+      request<() => { running: boolean; port: number | null; rooms: { roomId: string; clients: number }[] }>(
+        'collab:status',
+      ),
+    stop: request<() => { ok: true }>('collab:stop'),
+    openWindow: request<() => { ok: true }>('collab:openWindow'),
+  },
+  renderApi: {
+    start: request<(port?: number) => LocalServerStatus & { renderWindowUp: boolean }>('renderApi:start'),
+    stop: request<() => LocalServerStatus & { renderWindowUp: boolean }>('renderApi:stop'),
+    status: request<() => LocalServerStatus & { renderWindowUp: boolean }>('renderApi:status'),
+    worker: {
+      ready: message<() => void>('renderApi:workerReady'),
+      onJob: subscription<(job: { id: string; kind: 'fields' | 'render'; payload: unknown }) => void>('renderApi:job'),
+      result:
+        message<(payload: { id: string; bytes?: Uint8Array; [field: string]: unknown }) => void>(
+          'renderApi:workerResult',
+        ),
+    },
+  },
+  controlApi: {
+    start: request<(port?: number) => LocalServerStatus>('controlApi:start'),
+    stop: request<() => LocalServerStatus>('controlApi:stop'),
+    status: request<() => LocalServerStatus>('controlApi:status'),
+    onCommand: subscription<(command: ControlCommand) => void>('control:command'),
+  },
+  proPresenter: {
+    checkInstalled: request<() => boolean>('pp:checkInstalled'),
+    discover: request<() => { host: string; port: number } | null>('pp:discover'),
+    pathExists: request<(filePath: string) => boolean>('pp:pathExists'),
+    writeFile: request<(filePath: string, data: Uint8Array) => true>('pp:writeFile'),
+    readFile: request<(filePath: string) => Uint8Array>('pp:readFile'),
+    deleteFile: request<(filePath: string) => true>('pp:deleteFile'),
+    detectLibraries: request<() => { path: string; name: string; proCount: number }[]>('pp:detectLibraries'),
+  },
+  probe: request<(url: string, timeoutMs?: number) => { ok: boolean; status: number }>('net:probe'),
+}

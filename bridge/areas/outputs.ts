@@ -1,0 +1,212 @@
+import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
+import { message, request, subscription } from '../members.ts'
+
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+export interface PopoutOptions {
+  displayId?: number | string
+  fullscreen?: boolean
+  allowEditorDisplay?: boolean
+  width?: number
+  height?: number
+}
+export interface PopoutAnswer {
+  ok: true
+  alreadyOpen: boolean
+  /** The display asked for was not found. */
+  fallback?: boolean
+  refusedEditorDisplay?: boolean
+}
+export interface OutputDisplay {
+  id: number | string
+  label: string
+  bounds: Rect
+  workArea: Rect
+  size: { width: number; height: number }
+  primary: boolean
+  internal: boolean
+  hasEditorWindow: boolean
+}
+interface SenderOptions {
+  width?: number
+  height?: number
+  fps?: number
+  renderKey?: string
+}
+export interface NdiOptions extends SenderOptions {
+  sourceName?: string
+  alpha?: boolean
+}
+export interface DecklinkOptions {
+  devicePersistentId?: string
+  displayMode?: string
+  keying?: 'external' | 'internal' | 'none'
+  premultiply?: boolean
+  sharedTexture?: boolean
+  renderKey?: string
+  diagnostic?: boolean
+}
+export interface EncoderOptions extends SenderOptions {
+  container?: string
+  videoCodec?: string
+  proresProfile?: string
+  videoBitrateKbps?: number
+  keyframeSeconds?: number
+  audioBitrateKbps?: number
+}
+export interface StartedAnswer {
+  ok: true
+  alreadyOpen: boolean
+}
+export interface DecklinkDevice {
+  persistentId: string
+  name: string
+  modes: { id: string; name: string; width: number; height: number; fps: number }[]
+}
+export interface VirtualcamStatus {
+  available: boolean
+  state: string
+  deviceAvailable: boolean
+  feeding: boolean
+  sinkOpen: boolean
+  sinkStreamName: string | null
+  lastFrameAgeMs: number | null
+  enqueueAvgMicros: number
+  enqueueMaxMicros: number
+  message: string | null
+  errorCode: string | number | null
+  unsupportedLocation: boolean
+  missingEntitlement: boolean
+  blockedReason: string | null
+  framesEnqueued: number
+  framesDropped: number
+}
+/** The audio routing of all outputs. The plans themselves belong to the audio panels. */
+export interface AudioPlanPayload {
+  plans: Record<string, unknown>[]
+  guests?: unknown[]
+  devices?: unknown[]
+  mixChannelCount?: number
+  sourceToMix?: Record<string, unknown>
+}
+/** One 10 ms block of planar 32-bit float samples for one output. */
+export interface AudioWireBlock {
+  destinationId: string
+  producerId: string
+  sampleRate: number
+  noChannels: number
+  noSamples: number
+  seq: number
+  data: Uint8Array
+}
+export interface OutputTraceReport {
+  destinationId?: string
+  trace: unknown
+  [field: string]: unknown
+}
+
+export const outputsArea = {
+  orvanePopout: {
+    open: request<(destinationId: string, opts?: PopoutOptions) => PopoutAnswer>(
+      'orvane:openPopout',
+      'destinationId',
+      'opts',
+    ),
+    listDisplays: request<() => OutputDisplay[]>('orvane:listDisplays'),
+    close: request<(destinationId: string) => { ok: true }>('orvane:closePopout', 'destinationId'),
+    postSlide: request<(destinationId: string, payload: OutputSlidePayload) => { ok: true }>(
+      'orvane:postSlide',
+      'destinationId',
+      'payload',
+    ),
+    requestCurrentPayload: request<(outputKey: string) => OutputSlidePayload | null>(
+      'orvane:requestCurrentPayload',
+      'outputKey',
+    ),
+    startNdi: request<(destinationId: string, opts: NdiOptions) => StartedAnswer>(
+      'orvane:startNdi',
+      'destinationId',
+      'opts',
+    ),
+    stopNdi: request<(destinationId: string) => { ok: true }>('orvane:stopNdi', 'destinationId'),
+    startDecklink: request<(destinationId: string, opts: DecklinkOptions) => StartedAnswer>(
+      'orvane:startDecklink',
+      'destinationId',
+      'opts',
+    ),
+    stopDecklink: request<(destinationId: string) => { ok: true }>('orvane:stopDecklink', 'destinationId'),
+    listDecklinkDevices: request<() => DecklinkDevice[]>('orvane:listDecklink'),
+    decklinkTimeline: request<(destinationId: string) => Record<string, unknown> | null>(
+      'orvane:decklinkTimeline',
+      'destinationId',
+    ),
+    requestCommit: message<() => void>('orvane:requestCommit'),
+    reportTickDiagnostics: message<(report: Record<string, unknown>) => void>('orvane:tickDiag'),
+    startVirtualcam: request<(destinationId: string, opts: SenderOptions) => StartedAnswer>(
+      'orvane:startVirtualcam',
+      'destinationId',
+      'opts',
+    ),
+    stopVirtualcam: request<(destinationId: string) => { ok: true }>('orvane:stopVirtualcam', 'destinationId'),
+    reconnectVirtualcam: request<
+      (destinationId: string) => { ok: boolean; reason?: string; message?: string; streamName?: string }
+    >('orvane:reconnectVirtualcam', 'destinationId'),
+    startRecord: request<
+      (destinationId: string, opts: EncoderOptions & { filePath: string }) => StartedAnswer & { startedAtMs: number }
+    >('orvane:startRecord', 'destinationId', 'opts'),
+    stopRecord: request<(destinationId: string) => { ok: true }>('orvane:stopRecord', 'destinationId'),
+    listEncoders: request<() => string[]>('orvane:listEncoders'),
+    startRtmp: request<
+      (
+        destinationId: string,
+        opts: EncoderOptions & { url: string; streamKeyRef: string },
+      ) => StartedAnswer & { startedAtMs: number }
+    >('orvane:startRtmp', 'destinationId', 'opts'),
+    stopRtmp: request<(destinationId: string) => { ok: true }>('orvane:stopRtmp', 'destinationId'),
+    onEncoderStopped: subscription<(info: { destinationId: string; reason: string }) => void>('orvane:encoderStopped'),
+    openCameraExtensionSettings: request<() => { ok: boolean; message?: string }>('orvane:openCameraExtensionSettings'),
+    virtualcamStatus: request<() => VirtualcamStatus>('orvane:virtualcamStatus'),
+    activateVirtualcam: request<() => { ok: true }>('orvane:activateVirtualcam'),
+    deactivateVirtualcam: request<() => { ok: true }>('orvane:deactivateVirtualcam'),
+    onSlidePayload: subscription<(payload: OutputSlidePayload) => void>('orvane:slidePayload'),
+    postAudioPlans: request<(payload: AudioPlanPayload) => { ok: true }>('orvane:postAudioPlans'),
+    requestAudioPlans: request<() => AudioPlanPayload>('orvane:requestAudioPlans'),
+    sendAudioBlock: message<(block: AudioWireBlock) => void>('orvane:audioBlock'),
+    reportAudioUnavailable: message<(destinationId: string, reason: string | null) => void>(
+      'orvane:audioUnavailable',
+      'destinationId',
+      'reason',
+    ),
+    onAudioWireStats: subscription<(stats: Record<string, unknown>) => void>('orvane:audioWireStats'),
+    onAudioPlans: subscription<(plans: AudioPlanPayload) => void>('orvane:audioPlans'),
+    onMosaicSlidePayload:
+      subscription<(msg: { slotKey: string; payload: OutputSlidePayload }) => void>('orvane:mosaicSlidePayload'),
+    onCardTick: subscription<() => void>('orvane:cardTick'),
+    onPopoutClosed: subscription<(info: { destinationId: string }) => void>('orvane:popoutClosed'),
+    onOutputRecovery:
+      subscription<(info: { destinationId: string; phase: string; reason: string }) => void>('orvane:outputRecovery'),
+    onOutputDisplayState:
+      subscription<
+        (info: {
+          destinationId: string
+          displayName: string
+          covering: boolean
+          disconnected?: boolean
+          refusedEditorDisplay?: boolean
+        }) => void
+      >('orvane:outputDisplayState'),
+    onOutputStats:
+      subscription<(payload: { destinationId: string; [stat: string]: unknown }) => void>('orvane:outputStats'),
+    reportTrace: message<(report: OutputTraceReport) => void>('orvane:outputTrace'),
+    onOutputTrace: subscription<(report: OutputTraceReport) => void>('orvane:outputTrace'),
+  },
+  streamKeys: {
+    set: request<(ref: string, key: string) => { ok: boolean; message?: string }>('streamKey:set', 'ref', 'key'),
+    has: request<(ref: string) => boolean>('streamKey:has', 'ref'),
+    clear: request<(ref: string) => { ok: true }>('streamKey:clear', 'ref'),
+  },
+}

@@ -1,0 +1,91 @@
+import {
+  isMember,
+  type BridgeObject,
+  type Member,
+  type MemberTable,
+  type MessageMember,
+  type RequestMember,
+  type SubscriptionMember,
+  type Unsubscribe,
+} from './members.ts'
+import { decodeFrame, encodeFrame, trimMissing } from './wire.ts'
+
+/** The raw road to the host that the window layer puts into every own page. */
+export interface PageLink {
+  send(data: Uint8Array<ArrayBuffer>): void
+  onData(receive: (data: Uint8Array) => void): void
+}
+type Values = unknown[]
+
+export interface PageClient {
+  request(member: RequestMember, values: Values): Promise<unknown>
+  send(member: MessageMember, values: Values): void
+  subscribe(member: SubscriptionMember, callback: (...values: Values) => void): Unsubscribe
+}
+
+const pack = (names: readonly string[], values: Values): Values =>
+  names.length ? [Object.fromEntries(names.map((name, index) => [name, values[index]]))] : trimMissing(values)
+
+export function createPageClient(link: PageLink): PageClient {
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  const listeners = new Map<string, Set<{ call(...values: Values): void }>>()
+  let lastId = 0
+
+  link.onData((data) => {
+    const frame = decodeFrame(data)
+    if (frame.kind === 'push') {
+      // A copy: a callback may subscribe or unsubscribe while it runs.
+      for (const listener of Array.from(listeners.get(frame.channel) ?? [])) {
+        try {
+          listener.call(...frame.values)
+        } catch (error) {
+          reportError(error)
+        }
+      }
+    } else if (frame.kind === 'answer' || frame.kind === 'failure') {
+      const caller = waiting.get(frame.id)
+      waiting.delete(frame.id)
+      if (frame.kind === 'answer') caller?.resolve(frame.value)
+      else caller?.reject(new Error(frame.message))
+    }
+  })
+
+  return {
+    request(member, values) {
+      const id = ++lastId
+      return new Promise((resolve, reject) => {
+        waiting.set(id, { resolve, reject })
+        link.send(encodeFrame({ kind: 'request', id, channel: member.channel, values: pack(member.names, values) }))
+      })
+    },
+    send(member, values) {
+      link.send(encodeFrame({ kind: 'message', channel: member.channel, values: pack(member.names, values) }))
+    },
+    subscribe(member, callback) {
+      const listener = { call: callback }
+      const all = listeners.get(member.channel) ?? new Set()
+      listeners.set(member.channel, all.add(listener))
+      return () => void all.delete(listener)
+    },
+  }
+}
+
+/** What the bridge answers itself, in the shape of the table but with only its local members. */
+export type LocalParts = { [name: string]: unknown }
+
+export function buildBridgeObject<T extends MemberTable>(
+  table: T,
+  client: PageClient,
+  locals: LocalParts = {},
+): BridgeObject<T> {
+  const build = (entry: Member | MemberTable, own: unknown): unknown => {
+    if (!isMember(entry)) return Object.freeze(buildBridgeObject(entry, client, (own ?? {}) as LocalParts))
+    if (entry.kind === 'local') return own
+    if (entry.kind === 'request') return (...values: Values) => client.request(entry, values)
+    if (entry.kind === 'message') return (...values: Values) => client.send(entry, values)
+    return (callback: (...values: Values) => void) => client.subscribe(entry, callback)
+  }
+  return Object.freeze(
+    Object.fromEntries(Object.entries(table).map(([name, entry]) => [name, build(entry, locals[name])])),
+  ) as BridgeObject<T>
+}

@@ -1,0 +1,73 @@
+/**
+ * How a call crosses between page and host: one binary frame with a JSON head and the byte buffers behind it,
+ * so that pixels and files are never turned into text.
+ */
+
+export type WireFrame =
+  | { kind: 'request'; id: number; channel: string; values: unknown[] }
+  | { kind: 'answer'; id: number; value?: unknown }
+  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'message'; channel: string; values: unknown[] }
+  | { kind: 'push'; channel: string; values: unknown[] }
+
+const bytesKey = '\u0000bytes'
+const encoder = new TextEncoder()
+const decoder = new TextDecoder()
+
+function asBytes(value: unknown): Uint8Array | null {
+  if (value instanceof Uint8Array) return value
+  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  return null
+}
+
+export function encodeFrame(frame: WireFrame): Uint8Array<ArrayBuffer> {
+  const buffers: Uint8Array[] = []
+  const json = JSON.stringify(frame, function (this: Record<string, unknown>, key, value: unknown) {
+    // Read from the holder: Node's Buffer has already turned itself into a list of numbers in `value`.
+    const bytes = asBytes(this[key])
+    if (!bytes) return value
+    buffers.push(bytes)
+    return { [bytesKey]: buffers.length - 1 }
+  })
+  const head = encoder.encode(json)
+  const total = buffers.reduce((sum, bytes) => sum + 4 + bytes.byteLength, 8 + head.byteLength)
+  const out = new Uint8Array(total)
+  const view = new DataView(out.buffer)
+  view.setUint32(0, head.byteLength)
+  view.setUint32(4, buffers.length)
+  out.set(head, 8)
+  let at = 8 + head.byteLength
+  for (const bytes of buffers) {
+    view.setUint32(at, bytes.byteLength)
+    out.set(bytes, at + 4)
+    at += 4 + bytes.byteLength
+  }
+  return out
+}
+
+export function decodeFrame(data: Uint8Array): WireFrame {
+  const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
+  const headLength = view.getUint32(0)
+  const count = view.getUint32(4)
+  const json = decoder.decode(data.subarray(8, 8 + headLength))
+  if (!count) return JSON.parse(json) as WireFrame
+  const buffers: Uint8Array[] = []
+  for (let at = 8 + headLength; buffers.length < count;) {
+    const length = view.getUint32(at)
+    // A copy: the receiver owns its bytes, and the frame's memory can go.
+    buffers.push(data.slice(at + 4, at + 4 + length))
+    at += 4 + length
+  }
+  return JSON.parse(json, (_key, value: unknown) => {
+    const index = value && typeof value === 'object' ? (value as Record<string, unknown>)[bytesKey] : undefined
+    return typeof index === 'number' ? buffers[index] : value
+  }) as WireFrame
+}
+
+/** Missing arguments at the end stay missing, so that a handler's defaults apply. */
+export function trimMissing(values: unknown[]): unknown[] {
+  let length = values.length
+  while (length && values[length - 1] === undefined) length--
+  return values.slice(0, length)
+}

@@ -1,0 +1,19 @@
+import type { CoreActions } from './coreActions.ts'
+import type { CoreFields } from './coreFields.ts'
+
+/**
+ * The whole store. Every slice declares its fields and actions as an interface in its own file and adds one name here
+ * and one creator in `slices.ts`.
+ */
+export interface EditorState extends CoreFields, CoreActions {}
+
+export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void
+export type EditorGet = () => EditorState
+/** Other slices are reached only through `get`, at the moment of the call. */
+export type SliceCreator<S> = (set: EditorSet, get: EditorGet) => S
+
+export interface EditorStore {
+  getState: EditorGet
+  setState: EditorSet
+  subscribe(listener: (state: EditorState, previous: EditorState) => void): () => void
+}
