@@ -1,8 +1,37 @@
+import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { findChromium } from './scripts/findPrograms.mjs'
+
+const software = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader']
 
 export default defineConfig({
   test: {
-    include: ['{bridge,host,src,scripts}/**/*.test.ts'],
-    environment: 'node',
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['{bridge,host,src,scripts}/**/*.test.ts'],
+          environment: 'node',
+        },
+      },
+      {
+        // Packages may lie in a folder above this one.
+        server: { fs: { strict: false } },
+        test: {
+          name: 'pixels',
+          include: ['tests/pixels/**/*.test.ts'],
+          // Drawing is in software: several pages at once only slow each other down.
+          fileParallelism: false,
+          testTimeout: 30_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findChromium() ?? undefined, args: software } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1280, height: 720 } }],
+          },
+        },
+      },
+    ],
   },
 })

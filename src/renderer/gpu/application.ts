@@ -1,0 +1,42 @@
+import { Application } from 'pixi.js'
+import 'pixi.js/advanced-blend-modes'
+import type { InitOptions } from '../engine/types.ts'
+
+export type RendererKind = 'webgpu' | 'webgl'
+
+function forcedWebGl(): boolean {
+  try {
+    return localStorage.getItem('vtyForceWebGL') === '1'
+  } catch {
+    return false
+  }
+}
+
+export const chooseBackend = (preference?: RendererKind): RendererKind =>
+  forcedWebGl() || preference === 'webgl' || !('GPUTextureUsage' in globalThis) ? 'webgl' : 'webgpu'
+
+export async function startApplication(app: Application, options: InitOptions): Promise<void> {
+  await app.init({
+    width: options.width,
+    height: options.height,
+    backgroundColor: options.backgroundColor ?? 0,
+    backgroundAlpha: 0,
+    antialias: options.antialias ?? true,
+    resolution: options.resolution ?? globalThis.devicePixelRatio ?? 1,
+    preference: chooseBackend(options.rendererPreference),
+    autoStart: false,
+    // Without it the advanced blend modes draw as normal on WebGL.
+    useBackBuffer: true,
+    // Collected by hand, when no pass is running.
+    gcActive: false,
+    gcMaxUnusedTime: 15_000,
+    gcFrequency: 10_000,
+  })
+  app.ticker.stop()
+}
+
+/** Resolves when the GPU has finished what was submitted, so that textures in use are never freed. */
+export async function gpuIdle(app: Application): Promise<void> {
+  const device = (app.renderer as { gpu?: { device?: GPUDevice } }).gpu?.device
+  await device?.queue.onSubmittedWorkDone().catch(() => {})
+}

@@ -1,0 +1,93 @@
+import type { Container, Filter, Texture } from 'pixi.js'
+import type { Fill, VideoFill } from '../fills/fill.ts'
+import type { ResolverContext } from './engine/types.ts'
+
+/**
+ * What the engine wants from areas that it must not import: playback, live inputs, live values, motion, effects.
+ * The owner of an area sets its port once per window. Until then the stand-in answers honestly that there is nothing.
+ */
+export interface VideoPort {
+  getVideo(fillId: string, source: string, options: VideoFill): Promise<HTMLVideoElement>
+  peekVideo(fillId: string): HTMLVideoElement | null
+  setPlaybackMode(fillId: string, mode: string): void
+  setVolume(fillId: string, volume: number, muted: boolean): void
+  setPlaybackRate(fillId: string, rate: number): void
+  setBounds(fillId: string, bounds: { startTime?: number; endTime?: number }): void
+  seek(fillId: string, seconds: number): void
+  play(fillId: string): void
+  registerStreamVideo(fillId: string, element: HTMLVideoElement): void
+  isFillPlaying(fillId: string): boolean
+  /** The fills that an owner keeps loaded, and those that it shows; each replaces the owner's previous set. */
+  setPinnedFills(owner: symbol, fillIds: ReadonlySet<string>): void
+  setOnGlassFills(owner: symbol, fillIds: ReadonlySet<string>): void
+  resolveResidentFillId(fill: Pick<Fill, 'id' | 'video'>): string | null
+  reassignFill(from: string, to: string): boolean
+  onFrameUpdate(listener: (key: string) => void): () => void
+}
+export interface LiveInputPort {
+  retain(key: string, owner: symbol): void
+  release(key: string, owner: symbol): void
+  peekElement(key: string): HTMLVideoElement | null
+  getConfig(key: string): { chromaKey?: Record<string, unknown>; effects?: Fill[] } | null
+}
+export interface ValuePort {
+  /** The value behind a swatch, variable, binding or library reference; null when nothing resolves. */
+  resolve(reference: unknown, context: ResolverContext, scope: unknown): unknown
+  /** Rises whenever a value that layers may show has changed. */
+  revision(): number
+}
+export interface LayerMotionPose {
+  dx: number
+  dy: number
+  scale: number
+  rotationDeg: number
+  opacity: number
+}
+export interface MotionPort {
+  register(node: Container, motion: unknown, write: (pose: LayerMotionPose) => boolean | void, clock: string): void
+  unregister(node: Container): void
+  evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
+}
+export interface EffectPort {
+  /** The filters of one effect row; empty when it yields none. */
+  filters(fill: Fill, options: { resolveColor(ref: unknown, literal: string): string; stillT?: number }): Filter[]
+  warp(fill: Fill, beneath: Texture, size: { width: number; height: number }): Container | null
+  generative(fill: Fill, size: { width: number; height: number }, still?: number): Container | null
+}
+export interface HealthPort {
+  record(event: string, fields: Record<string, string | number | boolean | null>): void
+}
+
+const still: LayerMotionPose = Object.freeze({ dx: 0, dy: 0, scale: 1, rotationDeg: 0, opacity: 1 })
+
+export const rendererPorts: {
+  video: VideoPort
+  liveInputs: LiveInputPort
+  values: ValuePort
+  motion: MotionPort
+  effects: EffectPort
+  health: HealthPort
+} = {
+  video: {
+    getVideo: () => Promise.reject(new Error('Video does not play in this window.')),
+    peekVideo: () => null,
+    setPlaybackMode: () => {},
+    setVolume: () => {},
+    setPlaybackRate: () => {},
+    setBounds: () => {},
+    seek: () => {},
+    play: () => {},
+    registerStreamVideo: () => {},
+    isFillPlaying: () => false,
+    setPinnedFills: () => {},
+    setOnGlassFills: () => {},
+    resolveResidentFillId: () => null,
+    reassignFill: () => false,
+    onFrameUpdate: () => () => {},
+  },
+  liveInputs: { retain: () => {}, release: () => {}, peekElement: () => null, getConfig: () => null },
+  values: { resolve: () => null, revision: () => 0 },
+  motion: { register: () => {}, unregister: () => {}, evaluate: () => still },
+  effects: { filters: () => [], warp: () => null, generative: () => null },
+  health: { record: () => {} },
+}

@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { _resetCache, isConfigPathFor, loadConfig, setConfigPath, updateConfig } from './config.ts'
+import { readWorkspaceSettingsFile } from './workspaceRoot.ts'
+
+const files = new Map<string, Uint8Array>()
+const stored = new Map<string, string>()
+beforeEach(() => {
+  files.clear()
+  stored.clear()
+  _resetCache()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  })
+  vi.stubGlobal('desktopAPI', {
+    isDesktopHost: true,
+    fs: {
+      readFile: async (path: string) => files.get(path) ?? null,
+      writeFile: async (path: string, data: Uint8Array) => void files.set(path, data),
+    },
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('finds the file through the local copy and completes what it lacks', async () => {
+  stored.set('vty_app_config', '{"libraryPath":"/w"}')
+  files.set('/w/app-config.json', new TextEncoder().encode('{"libraryPath":"/w","lastOpenedProject":"p"}'))
+  expect(await loadConfig()).toMatchObject({ motionsFolder: '/w/Motions', lastOpenedProject: 'p' })
+})
+
+it('survives a damaged file and keeps every one of several updates', async () => {
+  setConfigPath('/w/')
+  expect(isConfigPathFor('/w')).toBe(true)
+  files.set('/w/app-config.json', new TextEncoder().encode('{"libra'))
+  await Promise.all([updateConfig({ lastOpenedProject: 'a' }), updateConfig({ lastEditorMode: 'design' })])
+  expect(JSON.parse(new TextDecoder().decode(files.get('/w/app-config.json')))).toMatchObject({
+    lastOpenedProject: 'a',
+    lastEditorMode: 'design',
+  })
+})
+
+it('reads settings from the older folder and says so once', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const read = async (path: string) => (path === '/w/settings/a.json' ? 'old' : null)
+  expect([
+    await readWorkspaceSettingsFile(read, '/w', 'a.json'),
+    await readWorkspaceSettingsFile(read, '/w', 'a.json'),
+  ]).toEqual(['old', 'old'])
+  expect(warn).toHaveBeenCalledTimes(1)
+})

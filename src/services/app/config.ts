@@ -1,0 +1,91 @@
+import { hasHost } from './hasHost.ts'
+import { readLocal } from './localValues.ts'
+
+export interface AppConfig {
+  /** The workspace root folder. */
+  libraryPath: string
+  motionsFolder: string
+  connectedServices: Record<string, unknown>
+  uiPreferences: { defaultCanvasWidth: number; defaultCanvasHeight: number }
+  lastOpenedProject: string | null
+  aiSeparateLayersConsentGiven: boolean
+  aiSeparateLayersRunsThisMonth: { month: string; count: number }
+  lastEditorMode?: string
+  defaultSaveTarget?: unknown
+  defaultProjectPath?: string
+  scriptureTranslation?: string
+}
+
+const fileName = 'app-config.json'
+const storageKey = 'vty_app_config'
+let cached: AppConfig | null = null
+let configPath: string | null = null
+let updates: Promise<unknown> = Promise.resolve()
+
+export const createDefaultConfig = (): AppConfig => ({
+  libraryPath: '',
+  motionsFolder: '',
+  connectedServices: {},
+  uiPreferences: { defaultCanvasWidth: 1920, defaultCanvasHeight: 1080 },
+  lastOpenedProject: null,
+  aiSeparateLayersConsentGiven: false,
+  aiSeparateLayersRunsThisMonth: { month: '', count: 0 },
+})
+
+const fileIn = (folder: string) => `${folder}${folder.endsWith('/') ? '' : '/'}${fileName}`
+export function setConfigPath(folder: string): void {
+  configPath = fileIn(folder)
+  cached = null
+}
+export const isConfigPathFor = (folder: string): boolean => configPath === fileIn(folder)
+export function _resetCache(): void {
+  cached = null
+  configPath = null
+}
+
+function complete(stored: Partial<AppConfig>): AppConfig {
+  const config = { ...createDefaultConfig(), ...stored }
+  if (!config.motionsFolder) config.motionsFolder = `${config.libraryPath}/Motions`
+  return config
+}
+const isRecord = (value: unknown): value is Partial<AppConfig> =>
+  value !== null && typeof value === 'object' && !Array.isArray(value)
+
+async function readFile(path: string): Promise<Partial<AppConfig> | null> {
+  try {
+    const bytes = await globalThis.desktopAPI!.fs.readFile(path)
+    const value: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+export async function loadConfig(): Promise<AppConfig> {
+  if (cached) return cached
+  const copy = readLocal<Partial<AppConfig>>(storageKey)
+  if (hasHost() && !configPath && isRecord(copy) && copy.libraryPath) setConfigPath(copy.libraryPath)
+  const stored = hasHost() && configPath ? await readFile(configPath) : null
+  const found = stored ?? (isRecord(copy) ? copy : null)
+  cached ??= found ? complete(found) : createDefaultConfig()
+  return cached
+}
+
+export async function saveConfig(config: AppConfig): Promise<void> {
+  cached = config
+  if (hasHost() && configPath) {
+    const bytes = new TextEncoder().encode(JSON.stringify(config, null, 2))
+    await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).catch(() => {})
+  }
+  // Holds the folder's name, by which the next start finds the file: a failure here is the caller's to know.
+  localStorage.setItem(storageKey, JSON.stringify(config))
+}
+
+/** One after the other, so that no update saves over another's fields. */
+export function updateConfig(change: Partial<AppConfig>): Promise<void> {
+  const turn = updates.then(async () => saveConfig({ ...(await loadConfig()), ...change }))
+  updates = turn.catch(() => {})
+  return turn
+}
+export const getLibraryPath = async (): Promise<string> => (await loadConfig()).libraryPath
+export const getLastOpenedProject = async (): Promise<string | null> => (await loadConfig()).lastOpenedProject

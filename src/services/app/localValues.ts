@@ -1,0 +1,24 @@
+/** Local storage can be missing, full or switched off; none of that may stop the caller. */
+export function readLocal<T>(key: string): T | null {
+  try {
+    const text = globalThis.localStorage?.getItem(key)
+    return text == null ? null : (JSON.parse(text) as T)
+  } catch {
+    return null
+  }
+}
+export function writeLocal(key: string, value: unknown): boolean {
+  try {
+    globalThis.localStorage.setItem(key, JSON.stringify(value))
+    return true
+  } catch {
+    return false
+  }
+}
+export function removeLocal(key: string): void {
+  try {
+    globalThis.localStorage.removeItem(key)
+  } catch {
+    // Nothing was stored, then.
+  }
+}

@@ -1,0 +1,53 @@
+import { loadConfig } from './config.ts'
+import { hasHost } from './hasHost.ts'
+
+const subscribers = new Set<() => void>()
+const warned = new Set<string>()
+
+export async function getDefaultWorkspaceRoot(): Promise<string> {
+  const documents = hasHost() ? await globalThis.desktopAPI!.getDocumentsPath() : '~/Documents'
+  return `${documents}/Hesk Editor`
+}
+export async function getWorkspaceRoot(): Promise<string> {
+  const config = await loadConfig().catch(() => null)
+  return config?.libraryPath || getDefaultWorkspaceRoot()
+}
+export const getSettingsFilePath = (root: string, name: string): string => `${root}/Settings/${name}`
+
+/** Older versions kept the folder in small letters. */
+export async function readWorkspaceSettingsFile<T>(
+  read: (path: string) => Promise<T | null | undefined>,
+  root: string,
+  name: string,
+): Promise<T | null | undefined> {
+  const path = getSettingsFilePath(root, name)
+  const found = await read(path)
+  if (found != null) return found
+  const legacyPath = `${root}/settings/${name}`
+  const legacy = await read(legacyPath)
+  if (legacy != null && !warned.has(legacyPath)) {
+    warned.add(legacyPath)
+    console.warn(
+      `[workspaceRoot] ${name} found only at legacy path ${legacyPath} — reading it. Future writes go to ${path}.`,
+    )
+  }
+  return legacy
+}
+
+export function onWorkspaceRootChanged(listener: () => void): () => void {
+  subscribers.add(listener)
+  return () => void subscribers.delete(listener)
+}
+export function notifyWorkspaceRootChanged(): void {
+  for (const listener of Array.from(subscribers)) {
+    try {
+      listener()
+    } catch (error) {
+      console.error('[workspaceRoot] root-change subscriber threw:', error)
+    }
+  }
+}
+/** The host keeps a copy that media and shared projects follow. Sent at every start and after each change. */
+export async function pushWorkspaceRootToMain(): Promise<void> {
+  await globalThis.desktopAPI?.workspace?.setRoot(await getWorkspaceRoot())
+}

@@ -1,0 +1,54 @@
+import type { Layer } from '../../src/layers/layer.ts'
+import type { Size } from '../../src/layers/mask.ts'
+import { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
+import type { DetachedRenderOptions } from '../../src/renderer/engine/types.ts'
+
+export type Rgba = [red: number, green: number, blue: number, alpha: number]
+export interface Picture extends Size {
+  at(x: number, y: number): Rgba
+  /** The share of an area's pixels that pass a test. */
+  share(area: { x: number; y: number; width: number; height: number }, test: (pixel: Rgba) => boolean): number
+}
+
+export const near = (pixel: Rgba, wanted: readonly number[], tolerance = 2): boolean =>
+  wanted.every((value, index) => Math.abs(pixel[index]! - value) <= tolerance)
+
+export async function readPicture(blob: Blob): Promise<Picture> {
+  const bitmap = await createImageBitmap(blob, { premultiplyAlpha: 'none' })
+  const { width, height } = bitmap
+  const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  pen.drawImage(bitmap, 0, 0)
+  const { data } = pen.getImageData(0, 0, width, height)
+  const at = (x: number, y: number) => [...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 4)] as Rgba
+  return {
+    width,
+    height,
+    at,
+    share(area, test) {
+      let hits = 0
+      for (let y = area.y; y < area.y + area.height; y++)
+        for (let x = area.x; x < area.x + area.width; x++) if (test(at(x, y))) hits++
+      return hits / (area.width * area.height)
+    },
+  }
+}
+
+let engine: RenderEngine | null = null
+
+/** One engine per page: a second one on another back end fails. */
+export async function testEngine(): Promise<RenderEngine> {
+  engine ??= new RenderEngine()
+  await engine.init({ width: 320, height: 180, resolution: 1, rendererPreference: 'webgl', surface: 'test' })
+  return engine
+}
+
+export async function renderPng(
+  layers: readonly Layer[],
+  size: Size,
+  options: Partial<DetachedRenderOptions> = {},
+): Promise<Picture> {
+  const blob = await (
+    await testEngine()
+  ).renderDetachedToBlob(layers, { ...size, sourceCanvasSize: size, mimeType: 'image/png', ...options })
+  return readPicture(blob)
+}
