@@ -3,10 +3,8 @@ import type { NdiSource } from './areas/liveInputs.ts'
 import { internalApi } from './contract.ts'
 import { createGameFeed } from './gameFeed.ts'
 import type { MessageMember, SubscriptionMember } from './members.ts'
-import type { LocalParts, PageClient } from './pageClient.ts'
-
-/** Files whose paths the host is asked for: it looks for them here, in the page. */
-export const keptFiles = new Map<string, File>()
+import type { LocalParts, PageClient, PageLink } from './pageClient.ts'
+import { readPageSettings } from './pageSettings.ts'
 
 /** Every run of slashes becomes one, every piece is encoded, so that the host reads back the same path. */
 export const toProtocolUrl = (absolutePath: string): string => {
@@ -17,15 +15,11 @@ export const toProtocolUrl = (absolutePath: string): string => {
   return `hesk-asset://local${pieces.map(encodeURIComponent).join('/')}`
 }
 
-async function pathForFile(client: PageClient, file: File): Promise<string | null> {
-  const key = crypto.randomUUID()
-  keptFiles.set(key, file)
+async function pathForFile(link: PageLink, file: File): Promise<string | null> {
   try {
-    return ((await client.request(internalApi.pathForFile, [key])) as string | null) || null
+    return (await link.pathOf?.(file)) || null
   } catch {
     return null
-  } finally {
-    keptFiles.delete(key)
   }
 }
 
@@ -33,7 +27,7 @@ async function pathForFile(client: PageClient, file: File): Promise<string | nul
 const platformOf = (name: string) => (name.startsWith('Mac') ? 'darwin' : name.startsWith('Win') ? 'win32' : 'linux')
 
 /** What the bridge answers itself, by the path of the member in the table. */
-export function createLocalParts(client: PageClient): LocalParts {
+export function createLocalParts(client: PageClient, link: PageLink): LocalParts {
   /** The listener stands before the notice goes out: the host then sends what it kept while no page listened. */
   const withNotice =
     <Value>(push: SubscriptionMember, notice: MessageMember) =>
@@ -44,9 +38,9 @@ export function createLocalParts(client: PageClient): LocalParts {
     }
 
   return {
-    getPathForFile: (file: File) => pathForFile(client, file),
+    getPathForFile: (file: File) => pathForFile(link, file),
     isDesktopHost: true,
-    isE2EHarness: new URLSearchParams(globalThis.location?.search).has('automation'),
+    isE2EHarness: readPageSettings(globalThis.location?.search).automation,
     onDeepLink: withNotice<DeepLinkAction>(internalApi.deepLink, internalApi.deepLinkSubscribe),
     onOpenHeskFile: withNotice<OpenedFileRequest>(internalApi.openHeskFile, internalApi.openHeskFileSubscribe),
     onOpenHeskProject: withNotice<string>(internalApi.openHeskProject, internalApi.openHeskProjectSubscribe),

@@ -4,19 +4,21 @@ import type { Sender, Win } from '../host/shell/shell.ts'
 import { desktopApi, internalApi, moduleHostApi } from './contract.ts'
 import { createLocalParts, toProtocolUrl } from './desktopApi.ts'
 import { listMembers, type MemberTable, type SubscriptionMember } from './members.ts'
-import { buildBridgeObject, createPageClient } from './pageClient.ts'
+import { buildBridgeObject, createPageClient, type PageLink } from './pageClient.ts'
 
 /** A page and a host joined in memory by the bytes that would cross between them. */
-function joinPageAndHost() {
+function joinPageAndHost(pathOf?: PageLink['pathOf']) {
   const router = createRouter()
   let receive = (_data: Uint8Array): void => {}
   const win = { destroyed: false, post: (data: Uint8Array) => (receive(data), true) } as unknown as Win
   const sender: Sender = { win, frame: 'main', origin: 'http://hesk.localhost' }
-  const client = createPageClient({
+  const link: PageLink = {
     send: (data) => void router.receive(sender, data),
     onData: (listener) => (receive = listener),
-  })
-  const locals = createLocalParts(client)
+    pathOf,
+  }
+  const client = createPageClient(link)
+  const locals = createLocalParts(client, link)
   return { router, win, client, page: buildBridgeObject(desktopApi, client, locals) }
 }
 type Call = (...values: unknown[]) => unknown
@@ -114,12 +116,13 @@ it('listens on both memory channels and hands over the bare list of sources', ()
   expect(onSources.mock.calls).toEqual([[[{ name: 'Stage' }]]])
 })
 
-it('asks the host for the path of a dropped file, and never throws', async () => {
-  const { router, page } = joinPageAndHost()
-  const file = new File(['x'], 'song.txt')
-  expect(await page.getPathForFile(file)).toBeNull()
-  router.handle(internalApi.pathForFile, () => '/music/song.txt')
-  expect(await page.getPathForFile(file)).toBe('/music/song.txt')
+it.each([
+  [async () => '/music/song.txt', '/music/song.txt'],
+  [async () => '', null],
+  [() => Promise.reject(new Error('gone')), null],
+  [undefined, null],
+])('finds the path of a dropped file and never throws (%#)', async (pathOf, path) => {
+  expect(await joinPageAndHost(pathOf).page.getPathForFile(new File(['x'], 'song.txt'))).toBe(path)
 })
 
 it.each([

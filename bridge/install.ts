@@ -1,6 +1,6 @@
 /** The first import of the root page: everything after it may use `desktopAPI` and `moduleHost`. */
 import { desktopApi, moduleHostApi } from './contract.ts'
-import { createLocalParts, keptFiles, reportFootprint } from './desktopApi.ts'
+import { createLocalParts, reportFootprint } from './desktopApi.ts'
 import { buildBridgeObject, createPageClient, type PageLink } from './pageClient.ts'
 
 const page = globalThis as { host?: PageLink }
@@ -9,9 +9,8 @@ const page = globalThis as { host?: PageLink }
 if (page.host) {
   const client = createPageClient(page.host)
   const objects = {
-    desktopAPI: buildBridgeObject(desktopApi, client, createLocalParts(client)),
+    desktopAPI: buildBridgeObject(desktopApi, client, createLocalParts(client, page.host)),
     moduleHost: buildBridgeObject(moduleHostApi, client),
-    heskKeptFiles: keptFiles,
   }
   for (const [name, value] of Object.entries(objects)) Object.defineProperty(globalThis, name, { value })
   reportFootprint(client)

@@ -18,7 +18,11 @@ const mayUseReact = (file) => file.endsWith('.tsx') || /^use[A-Z]/.test(posix.ba
 const rows = [
   { folders: pure, may: pure, refuses: () => outsidePure },
   { folders: ['bridge'], may: ['bridge', ...pure], refuses: () => outsidePure },
-  { folders: ['host'], may: ['host', 'bridge', ...pure, 'src/services/projectFolder'], refuses: () => react },
+  {
+    folders: ['host'],
+    may: ['host', 'bridge', ...pure, 'src/services/projectFolder', 'scripts/findPrograms.mjs'],
+    refuses: () => react,
+  },
   {
     folders: output,
     may: [...output, ...services, 'bridge', ...pure],
