@@ -2,15 +2,18 @@ import type { StorageBackend } from './storageBackend.ts'
 
 export type RecordRead<T> = { state: 'ok'; value: T } | { state: 'missing' } | { state: 'unreadable' }
 
-/** A JSON object from text; null for anything else, also for a file that a sync client has only half written. */
-export function parseRecord<T extends object>(bytes: Uint8Array | null): T | null {
-  if (!bytes) return null
+/** Null for missing bytes and for anything that is no JSON, as a file that a sync client has only half written. */
+export function parseJson<T = unknown>(bytes: Uint8Array | null): T | null {
   try {
-    const value: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    return value && typeof value === 'object' && !Array.isArray(value) ? (value as T) : null
+    return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
   } catch {
     return null
   }
+}
+/** As `parseJson`, but only an object will do. */
+export function parseRecord<T extends object>(bytes: Uint8Array | null): T | null {
+  const value = parseJson(bytes)
+  return value && typeof value === 'object' && !Array.isArray(value) ? (value as T) : null
 }
 
 /** Tells a file that is not there from one that can't be read now. Only the first may be replaced by a new one. */
