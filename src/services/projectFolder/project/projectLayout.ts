@@ -96,3 +96,14 @@ export async function seedProjectFolder(backend: StorageBackend, options: SeedOp
   }
   await backend.writeJSON(ProjectPaths.PROJECT_HESK, options.manifest)
 }
+
+export function splitFilePath(filename: string): { folder: string | undefined; stem: string } {
+  const slash = filename.lastIndexOf('/')
+  return {
+    folder: slash < 0 ? undefined : filename.slice(0, slash),
+    stem: filename.slice(slash + 1).replace(/\.hesk$/, ''),
+  }
+}
+/** A project file's picture inside `previews/files`: one name for writers, listings and cleaners. */
+export const fileThumbnailName = (stem: string, folder?: string | null): string =>
+  `${[...(folder ?? '').split('/').filter(Boolean), stem].join('__')}_thumb.webp`

@@ -36,7 +36,7 @@ const writerFiles: VersionedFs = {
   },
 }
 
-/** A folder of the user's disk, reached through the host. */
+/** A folder of the user's disk, reached through the host. With an empty base path it takes absolute paths. */
 export class DesktopStorageBackend implements StorageBackend {
   private readonly basePath: string
   constructor(basePath: string) {
@@ -45,7 +45,7 @@ export class DesktopStorageBackend implements StorageBackend {
 
   getFullPath(path: string): string {
     const [base, below] = [this.basePath.replaceAll('\\', '/'), path.replaceAll('\\', '/')]
-    return base.endsWith('/') ? base + below : `${base}/${below}`
+    return !base || base.endsWith('/') ? base + below : `${base}/${below}`
   }
   getAbsolutePath(path: string): string {
     return this.getFullPath(path)
