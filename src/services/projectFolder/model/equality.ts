@@ -18,5 +18,17 @@ export function deepEqualExceptKeys(a: unknown, b: unknown, except: ReadonlySet<
   return keys.length === count && keys.every((key) => Object.hasOwn(b, key) && deepEqualExceptKeys(a[key], b[key]))
 }
 
-/** Equal as JSON data; the order of keys does not count. */
-export const jsonValuesEqual = (a: unknown, b: unknown): boolean => deepEqualExceptKeys(a, b)
+/** Equal as JSON data: the order of keys does not count, and a key without a value is none. */
+export function jsonValuesEqual(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (Array.isArray(a) || Array.isArray(b)) {
+    if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false
+    return a.every((entry, index) => jsonValuesEqual(entry, b[index]))
+  }
+  if (!isRecord(a) || !isRecord(b)) return false
+  const countOf = (record: Records) => Object.values(record).filter((value) => value !== undefined).length
+  return (
+    countOf(a) === countOf(b) &&
+    Object.entries(a).every(([key, value]) => value === undefined || jsonValuesEqual(value, b[key]))
+  )
+}
