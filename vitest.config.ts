@@ -10,7 +10,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['{bridge,host,src,scripts}/**/*.test.ts'],
+          include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
         },
       },
@@ -30,6 +30,17 @@ export default defineConfig({
             provider: playwright({ launchOptions: { executablePath: findChromium() ?? undefined, args: software } }),
             instances: [{ browser: 'chromium', viewport: { width: 1280, height: 720 } }],
           },
+        },
+      },
+      {
+        // Each file starts the real program, some more than once.
+        test: {
+          name: 'road',
+          include: ['tests/road/**/*.test.ts'],
+          environment: 'node',
+          maxWorkers: 2,
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
         },
       },
     ],

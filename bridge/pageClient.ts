@@ -14,6 +14,8 @@ import { decodeFrame, encodeFrame, trimMissing } from './wire.ts'
 export interface PageLink {
   send(data: Uint8Array<ArrayBuffer>): void
   onData(receive: (data: Uint8Array) => void): void
+  /** Where a dropped or picked file lies on disk. */
+  pathOf?(file: File): Promise<string | null>
 }
 type Values = unknown[]
 

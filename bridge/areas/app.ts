@@ -119,6 +119,4 @@ export const appInternal = {
   memorySample: subscription<(sample: MemorySample) => void>('memory:sample'),
   memoryGrowth: subscription<(warning: MemoryWarning, sample: MemorySample) => void>('memory:growth'),
   memoryFootprint: message<(report: { privateKb: number; heapKb: number }) => void>('memory:footprint'),
-  /** The page keeps the `File`; the host asks the browser for its path under this key. */
-  pathForFile: request<(key: string) => string | null>('bridge:pathForFile'),
 }

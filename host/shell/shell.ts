@@ -160,6 +160,7 @@ export interface Shell {
   readonly ownOrigin: string
   /** True when no display is there and the program runs without one. */
   readonly headless: boolean
+  /** Answers before the page begins: listeners added at once miss nothing. */
   open(options: WindowOptions): Promise<Win>
   windows(): Win[]
   /** Bytes from a page's bridge. One listener: the router. */
@@ -201,8 +202,9 @@ export interface Shell {
 
 export interface AddressRequest {
   method: string
-  /** The address below the prefix, still encoded. */
+  /** The address below the prefix, still encoded and without its query. */
   path: string
+  query: string
   headers: Record<string, string | string[] | undefined>
   body: AsyncIterable<Uint8Array>
 }

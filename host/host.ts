@@ -1,0 +1,25 @@
+import type { Router } from './ipc/router.ts'
+import type { Launch } from './launch.ts'
+import type { Shell, Win } from './shell/shell.ts'
+import type { TeardownStep } from './shutdown.ts'
+
+/** What every area of the host is given. An area takes only the fields that it uses. */
+export interface Host {
+  shell: Shell
+  router: Router
+  launch: Launch
+  userDataFolder: string
+  /** The editor's window; null before it opens and after it closed. */
+  mainWindow: () => Win | null
+  /** Brings the editor forward, or opens it anew when there is none. */
+  revealMainWindow: () => Promise<void>
+  /** Called with every new main window, before its page runs. */
+  onMainWindow: (listener: (win: Win) => void) => void
+  /** The address of the program's page, with a route as its fragment. */
+  pageAddress: (route?: string) => string
+  /** Runs while the program ends, each step in its place and in a guard of its own. */
+  atShutdown: (step: TeardownStep, close: () => unknown) => void
+  isQuitting: () => boolean
+  /** Saves the editor's work, ends every service and then the process. */
+  quit: () => Promise<void>
+}

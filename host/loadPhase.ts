@@ -1,0 +1,34 @@
+import { mkdirSync } from 'node:fs'
+import { recordMainProcessFailure } from './crashRecords.ts'
+import { readEnvironmentFiles } from './environmentFiles.ts'
+import { programFolder, readLaunch, type Launch } from './launch.ts'
+
+const title = 'Hesk Editor'
+
+function recordFailures(launch: () => Launch | null): void {
+  let isEnding = false
+  const record = (kind: 'uncaught-exception' | 'unhandled-rejection', thrown: unknown) => {
+    console.error(`[host] ${kind}:`, thrown)
+    const folder = launch()?.userDataFolder
+    if (folder) recordMainProcessFailure(folder, kind, thrown, kind === 'uncaught-exception')
+  }
+  process.on('uncaughtException', (error) => {
+    if (isEnding) return
+    isEnding = true
+    record('uncaught-exception', error)
+    process.exit(1)
+  })
+  process.on('unhandledRejection', (reason) => record('unhandled-rejection', reason))
+}
+
+/** What must stand before anything of the host runs, in this order. */
+export function enterLoadPhase(): Launch {
+  let launch: Launch | null = null
+  recordFailures(() => launch)
+  readEnvironmentFiles(programFolder)
+  process.title = title
+  Object.defineProperty(process, 'title', { get: () => title, set: () => {} })
+  launch = readLaunch()
+  mkdirSync(launch.userDataFolder, { recursive: true })
+  return launch
+}

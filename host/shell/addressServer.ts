@@ -1,0 +1,101 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable, type Duplex } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { AddressAnswer, AddressHandler } from './shell.ts'
+
+export const ownOrigin = 'http://hesk.localhost'
+const cookieName = 'hesk-launch'
+
+export type SocketHandler = (request: IncomingMessage, socket: Duplex, head: Buffer, path: string) => void
+
+/** The program's own address. It answers nobody without the secret of this launch. */
+export interface AddressServer {
+  readonly port: number
+  /** To be set in the browser before the first page loads. */
+  readonly cookie: { name: string; value: string; url: string; httpOnly: true; sameSite: 'Strict' }
+  serve(prefix: string, handler: AddressHandler): void
+  acceptSockets(prefix: string, handler: SocketHandler): void
+  end(): Promise<void>
+}
+
+function longestPrefix<T>(handlers: Map<string, T>, path: string): [string, T] | undefined {
+  const fitting = Array.from(handlers).filter(([prefix]) => path.startsWith(prefix))
+  return fitting.sort(([a], [b]) => b.length - a.length)[0]
+}
+
+function splitAddress(url: string): { path: string; query: string } {
+  const mark = url.indexOf('?')
+  return mark < 0 ? { path: url, query: '' } : { path: url.slice(0, mark), query: url.slice(mark + 1) }
+}
+
+async function sendAnswer(response: ServerResponse, answer: AddressAnswer, confined: boolean): Promise<void> {
+  response.writeHead(answer.status, {
+    ...answer.headers,
+    // Media and outside answers opened as a page would otherwise run their scripts as one of ours.
+    ...(confined && { 'content-security-policy': 'sandbox' }),
+  })
+  const { body } = answer
+  if (body === undefined || typeof body === 'string' || body instanceof Uint8Array) response.end(body)
+  else await pipeline(body instanceof Readable ? body : Readable.from(body, { objectMode: false }), response)
+}
+
+export async function startAddressServer(pages: AddressHandler): Promise<AddressServer> {
+  const secret = randomBytes(32).toString('hex')
+  const expected = Buffer.from(`${cookieName}=${secret}`)
+  const handlers = new Map<string, AddressHandler>([['/', pages]])
+  const socketHandlers = new Map<string, SocketHandler>()
+
+  const hasSecret = (request: IncomingMessage) =>
+    (request.headers.cookie ?? '').split('; ').some((cookie) => {
+      const given = Buffer.from(cookie)
+      return given.length === expected.length && timingSafeEqual(given, expected)
+    })
+
+  const answerRequest = async (request: IncomingMessage, response: ServerResponse) => {
+    const { path, query } = splitAddress(request.url ?? '/')
+    const [prefix, handler] = longestPrefix(handlers, path)!
+    const site = request.headers['sec-fetch-site']
+    // Only the address line and the host itself may ask from nowhere, and only for pages.
+    if (!hasSecret(request) || !(site === 'same-origin' || (site === 'none' && prefix === '/'))) {
+      return sendAnswer(response, { status: 403, body: 'Forbidden' }, true)
+    }
+    const { method = 'GET', headers } = request
+    const answer = await handler({ method, path: path.slice(prefix.length), query, headers, body: request })
+    await sendAnswer(response, answer, prefix !== '/')
+  }
+
+  const server = createServer((request, response) => {
+    answerRequest(request, response).catch((error: NodeJS.ErrnoException) => {
+      // The page gave up on the answer, as a video does with each seek.
+      if (error.code === 'ERR_STREAM_PREMATURE_CLOSE' || response.destroyed) return
+      console.error(`[shell] ${request.method} ${request.url} failed:`, error)
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    })
+  })
+  // An upload or a live stream may take as long as it likes.
+  server.requestTimeout = 0
+  server.on('upgrade', (request, socket, head) => {
+    const { path } = splitAddress(request.url ?? '/')
+    const found = longestPrefix(socketHandlers, path)
+    socket.on('error', () => socket.destroy())
+    if (!found || !hasSecret(request) || request.headers.origin !== ownOrigin)
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+    else found[1](request, socket, head, path.slice(found[0].length))
+  })
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve))
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    cookie: { name: cookieName, value: secret, url: ownOrigin, httpOnly: true, sameSite: 'Strict' },
+    serve: (prefix, handler) => void handlers.set(prefix, handler),
+    acceptSockets: (prefix, handler) => void socketHandlers.set(prefix, handler),
+    end: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}

@@ -1,0 +1,119 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdir, readFile, readlink, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { connectCdpPipe, type CdpPipe } from './cdpPipe.ts'
+
+export interface BrowserOptions {
+  browserPath: string
+  profileFolder: string
+  headless: boolean
+  /** Screens of a headless browser, as its `--screen-info` flag wants them. */
+  screens?: string
+  /** The port behind the address of the own pages. */
+  port: number
+  extensionId: string
+  extraFlags?: string[]
+}
+export interface BrowserProcess {
+  cdp: CdpPipe
+  pid: number
+  end(): Promise<void>
+}
+
+const fixedFlags = [
+  '--remote-debugging-pipe',
+  '--no-startup-window',
+  '--enable-unsafe-extension-debugging',
+  // Without it a strip about leaving full screen lies over every output.
+  '--kiosk',
+  '--disable-popup-blocking',
+  // Without these two, a second loss of the graphics process leaves every canvas dead.
+  '--disable-gpu-process-crash-limit',
+  '--disable-domain-blocking-for-3d-apis',
+  '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--autoplay-policy=no-user-gesture-required',
+  // Without it a warning bar covers the top of every window.
+  '--test-type',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-sync',
+  '--disable-component-update',
+  '--disable-background-networking',
+  '--password-store=basic',
+  '--class=hesk-editor',
+]
+
+function flagsFor(options: BrowserOptions): string[] {
+  const flags = [
+    ...fixedFlags,
+    `--user-data-dir=${options.profileFolder}`,
+    `--host-resolver-rules=MAP hesk.localhost:80 127.0.0.1:${options.port}`,
+    `--allowlisted-extension-id=${options.extensionId}`,
+  ]
+  if (options.headless) {
+    flags.push('--headless', `--screen-info=${options.screens ?? '{0,0 1920x1080}'}`)
+    flags.push('--use-angle=swiftshader', '--enable-unsafe-swiftshader')
+  } else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11')
+  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  return [...flags, ...(options.extraFlags ?? [])]
+}
+
+const isAlive = (pid: number) => {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** After a host was killed, its browser lives on for a moment and would swallow the new start. */
+async function freeProfile(profileFolder: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const lock = await readlink(join(profileFolder, 'SingletonLock')).catch(() => '')
+  const pid = Number(lock.split('-').at(-1))
+  const isOldBrowser = async () => {
+    if (!pid || !isAlive(pid)) return false
+    if (process.platform !== 'linux') return true
+    return (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')).includes(profileFolder)
+  }
+  for (let tries = 0; tries < 60 && (await isOldBrowser()); tries++) await wait(50)
+  if (await isOldBrowser()) process.kill(pid, 'SIGKILL')
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
+    await rm(join(profileFolder, name), { force: true })
+}
+
+const exitOf = (child: ChildProcess) =>
+  new Promise<void>((resolve) => {
+    if (child.exitCode !== null || child.signalCode !== null) resolve()
+    else child.once('exit', () => resolve())
+  })
+
+export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
+  await mkdir(options.profileFolder, { recursive: true })
+  await freeProfile(options.profileFolder)
+  const child = spawn(options.browserPath, flagsFor(options), {
+    stdio: ['ignore', 'ignore', process.env.HESK_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+  })
+  await new Promise<void>((resolve, reject) => {
+    child.once('spawn', resolve)
+    child.once('error', (error) =>
+      reject(new Error(`The browser ${options.browserPath} can't start: ${error.message}`)),
+    )
+  })
+  const cdp = connectCdpPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  return {
+    cdp,
+    pid: child.pid!,
+    async end() {
+      void cdp.send('Browser.close').catch(() => {})
+      const stubborn = setTimeout(() => child.kill('SIGKILL'), 3000)
+      await exitOf(child)
+      clearTimeout(stubborn)
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { WebSocketServer, type WebSocket } from 'ws'
+import type { AddressServer } from './addressServer.ts'
+
+/** The largest message between a page and the host; a whole picture or font must fit. */
+const maxMessageBytes = 1024 ** 3
+const identifyWithinMs = 10_000
+
+export interface PageIdentity {
+  /** Called once the page's own socket is there. */
+  connected(link: PageSocket): void
+}
+export interface PageSocket {
+  send(data: Uint8Array): boolean
+  onData(receive: (data: Uint8Array) => void): void
+  close(): void
+}
+
+const wrap = (socket: WebSocket): PageSocket => ({
+  send(data) {
+    if (socket.readyState !== socket.OPEN) return false
+    socket.send(data)
+    return true
+  },
+  onData(receive) {
+    socket.on('message', (data: Buffer) => receive(data))
+  },
+  close: () => socket.terminate(),
+})
+
+/**
+ * Gives every own page its socket. The page names a word that it made up over the browser's control pipe,
+ * which tells who it is, and opens its socket with the same word.
+ */
+export function createPageLinks(server: AddressServer) {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: maxMessageBytes })
+  const expected = new Map<string, PageIdentity>()
+  const awaited = new Map<string, (identity: PageIdentity) => void>()
+
+  server.acceptSockets('/@link/', async (request, socket, head, word) => {
+    const identity =
+      expected.get(word) ??
+      (await Promise.race([
+        new Promise<PageIdentity>((resolve) => awaited.set(word, resolve)),
+        wait(identifyWithinMs, null, { ref: false }),
+      ]))
+    expected.delete(word)
+    awaited.delete(word)
+    if (!identity) socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+    else sockets.handleUpgrade(request, socket, head, (open) => identity.connected(wrap(open)))
+  })
+
+  return {
+    expect(word: string, identity: PageIdentity): void {
+      const waiting = awaited.get(word)
+      if (waiting) waiting(identity)
+      else expected.set(word, identity)
+    },
+    end: () => sockets.close(),
+  }
+}
+export type PageLinks = ReturnType<typeof createPageLinks>

@@ -1,0 +1,42 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Win } from './shell/shell.ts'
+
+/** In this order, whoever registered first. */
+export const teardownSteps = [
+  'watcher',
+  'shared-project probe',
+  'module host',
+  'collab relay',
+  'encoder',
+  'window',
+] as const
+export type TeardownStep = (typeof teardownSteps)[number]
+
+const flushWithinMs = 3000
+const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
+
+/** The editor's page writes what is unsaved. A page that hangs or crashed must not keep the program from ending. */
+export async function flushEditor(win: Win | null): Promise<void> {
+  if (!win || win.destroyed) return
+  await Promise.race([win.run(flushScript).catch(() => {}), wait(flushWithinMs, undefined, { ref: false })])
+}
+
+export function createTeardown() {
+  const closings = new Map<TeardownStep, (() => unknown)[]>()
+  return {
+    add: (step: TeardownStep, close: () => unknown): void => {
+      closings.set(step, [...(closings.get(step) ?? []), close])
+    },
+    async run(): Promise<void> {
+      for (const step of teardownSteps) {
+        for (const close of closings.get(step) ?? []) {
+          try {
+            await close()
+          } catch (error) {
+            console.error(`[quit] ${step} teardown failed`, error)
+          }
+        }
+      }
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import { desktopApi } from '../../bridge/contract.ts'
+import type { Host } from '../host.ts'
+import type { Win } from '../shell/shell.ts'
+import { editorWindowOptions } from './mainWindow.ts'
+import { keepOnOwnPages } from './navigation.ts'
+
+/** Off every screen: a test's second editor must not cover the first. */
+const outOfTheWay = { x: 5000, y: 5000 }
+
+/** A second editor, at most one, to try co-editing from one machine. */
+export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown }: Host): void {
+  let opening: Promise<Win> | null = null
+
+  const reveal = async (win: Win) => {
+    if (launch.isTest) await win.setBounds(outOfTheWay)
+    else if ((await win.state()) === 'minimized') await win.restore()
+    await win.show({ focus: !launch.isTest })
+  }
+  const open = async () => {
+    const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
+    keepOnOwnPages(win, shell)
+    await new Promise<void>((resolve, reject) => {
+      win.on('loaded', () => resolve())
+      win.on('closed', () => {
+        opening = null
+        reject(new Error('The window was closed before it had loaded.'))
+      })
+    })
+    return win
+  }
+
+  router.handle(desktopApi.collab.openWindow, async () => {
+    opening ??= open()
+    await reveal(await opening)
+    return { ok: true as const }
+  })
+  atShutdown('window', async () => (await opening?.catch(() => null))?.close(true))
+}

@@ -1,0 +1,41 @@
+import type { Launch } from '../launch.ts'
+import type { Shell, Win } from '../shell/shell.ts'
+import { keepOnOwnPages } from './navigation.ts'
+import { recoverPage } from './recovery.ts'
+
+export const editorWindowOptions = {
+  bounds: { width: 1440, height: 900 },
+  minSize: { width: 1024, height: 600 },
+  background: '#1a1a1a',
+  show: false,
+}
+
+interface MainWindowNeeds {
+  shell: Shell
+  launch: Launch
+  address: string
+  isQuitting: () => boolean
+  /** The person closes the editor: unsaved work first. False keeps the window. */
+  beforeClose: () => Promise<boolean>
+}
+
+function relayConsole(win: Win): void {
+  win.on('console', ({ level, text, source, line }) => {
+    const place = source ? `  (${source.split('/').at(-1)}:${line})` : ''
+    console.log(`[renderer:${level.toUpperCase()}] ${text}${place}`)
+  })
+}
+
+export async function openMainWindow(needs: MainWindowNeeds): Promise<Win> {
+  const { shell, launch } = needs
+  const win = await shell.open({ ...editorWindowOptions, url: needs.address, title: 'Hesk Editor' })
+  if (launch.isDev || launch.isTest) relayConsole(win)
+  const stopWaiting = win.on('loaded', () => {
+    stopWaiting()
+    if (launch.showsWindows) void win.show({ focus: true })
+  })
+  recoverPage(win, needs.isQuitting)
+  keepOnOwnPages(win, shell)
+  win.on('close', needs.beforeClose)
+  return win
+}

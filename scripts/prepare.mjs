@@ -1,0 +1,119 @@
+import { spawn } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { findChromium, findFfmpeg, findProgram } from './findPrograms.mjs'
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+
+const foldersAbove = (folder) => (dirname(folder) === folder ? [folder] : [folder, ...foldersAbove(dirname(folder))])
+const readPackages = (path) => {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8')).packages ?? {}
+  } catch {
+    return null
+  }
+}
+
+/** What the lock file wants and the installed folder lacks or has in another version. */
+export function outdatedPackages(wanted, installed) {
+  return Object.entries(wanted)
+    .filter(([path, entry]) => path && !entry.link && installed?.[path]?.version !== entry.version)
+    .filter(([path, entry]) => !(entry.optional || entry.devOptional) || installed?.[path])
+    .map(([path]) => path)
+}
+
+/** True when this folder, or one above it as with a worktree, holds every package of the lock file. */
+export function packagesAreCurrent(folder = root) {
+  const wanted = readPackages(join(folder, 'package-lock.json')) ?? {}
+  const place = foldersAbove(folder).find((above) => existsSync(join(above, 'node_modules/.package-lock.json')))
+  return (
+    place !== undefined &&
+    !outdatedPackages(wanted, readPackages(join(place, 'node_modules/.package-lock.json'))).length
+  )
+}
+
+/** Runs a program to its end, with its last lines in the error when it fails. */
+function runToEnd(command, args, options = {}) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], ...options })
+    let tail = ''
+    const keep = (data) => (tail = (tail + data).slice(-3000))
+    child.stdout.on('data', keep)
+    child.stderr.on('data', keep)
+    child.on('error', reject)
+    child.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`${command} ended with ${code}:\n${tail}`))))
+  })
+}
+
+async function step(words, work) {
+  const startedAt = Date.now()
+  console.log(`${words} …`)
+  await work()
+  console.log(`  done in ${Math.round((Date.now() - startedAt) / 1000)} s`)
+}
+
+async function preparePackages() {
+  if (packagesAreCurrent()) return
+  // npm itself is a script: started through Node it needs no shell, also on Windows.
+  const npm = process.env.npm_execpath
+  const [command, before] = npm ? [process.execPath, [npm]] : ['npm', []]
+  const options = { shell: !npm && process.platform === 'win32' }
+  await step('Installing packages (about a minute)', () =>
+    runToEnd(command, [...before, 'ci', '--include=dev', '--no-audit', '--no-fund'], options),
+  )
+}
+
+const programs = [
+  {
+    name: 'Chromium',
+    find: findChromium,
+    debian: 'chromium',
+    use: 'shows every window',
+    mac: '--cask chromium',
+    windows: 'Google.Chrome',
+  },
+  {
+    name: 'ffmpeg',
+    find: findFfmpeg,
+    debian: 'ffmpeg',
+    use: 'reads and writes video',
+    mac: 'ffmpeg',
+    windows: 'Gyan.FFmpeg',
+  },
+]
+const missingPrograms = () => programs.filter((program) => !program.find())
+
+function howToInstall(program) {
+  if (process.platform === 'darwin') return `brew install ${program.mac}`
+  if (process.platform === 'win32') return `winget install ${program.windows}`
+  return findProgram(['apt-get'])
+    ? `sudo apt-get install ${program.debian}`
+    : `your package manager (${program.debian})`
+}
+
+const mayInstall = () => process.getuid?.() === 0 && findProgram(['apt-get']) !== null
+
+async function preparePrograms() {
+  const missing = missingPrograms()
+  if (missing.length && mayInstall()) {
+    const names = missing.map((program) => program.name).join(' and ')
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    await step(`Installing ${names} (one to three minutes)`, async () => {
+      await runToEnd('apt-get', ['update'], { env })
+      await runToEnd('apt-get', ['install', '-y', '--no-install-recommends', ...missing.map((p) => p.debian)], { env })
+    }).catch((error) => console.log(`  ${error.message}`))
+  }
+  for (const program of missingPrograms())
+    console.log(`${program.name}, which ${program.use}, is missing: install it with ${howToInstall(program)}.`)
+}
+
+/** Everything that a fresh clone lacks. Answers whether the program can open. */
+export async function prepare() {
+  await preparePackages()
+  await preparePrograms()
+  // Packages may lie in a folder above: their programs must be found without npm's help too.
+  const bins = foldersAbove(root).map((folder) => join(folder, 'node_modules/.bin'))
+  process.env.PATH = [...bins.filter((folder) => existsSync(folder)), process.env.PATH].join(delimiter)
+  return findChromium() !== null
+}

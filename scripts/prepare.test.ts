@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { outdatedPackages } from './prepare.mjs'
+import { countReport } from './runTests.mjs'
+
+it('finds packages that are missing or have another version, but not those of other platforms', () => {
+  const wanted = {
+    '': { version: '1.0.0' },
+    'node_modules/same': { version: '1.0.0' },
+    'node_modules/old': { version: '2.0.0' },
+    'node_modules/missing': { version: '1.0.0' },
+    'node_modules/other-platform': { version: '1.0.0', optional: true },
+  }
+  const installed = { 'node_modules/same': { version: '1.0.0' }, 'node_modules/old': { version: '1.0.0' } }
+  expect(outdatedPackages(wanted, installed)).toEqual(['node_modules/old', 'node_modules/missing'])
+})
+
+it.each([
+  [{ numPassedTests: 3, numFailedTests: 0, testResults: [] }, true, { passed: 3, failed: 0 }],
+  [
+    { numPassedTests: 3, numFailedTests: 0, testResults: [{ status: 'failed', assertionResults: [] }] },
+    false,
+    { passed: 3, failed: 1 },
+  ],
+  [{ numPassedTests: 3, numFailedTests: 0, testResults: [] }, false, { passed: 3, failed: 1 }],
+  [null, false, { passed: 0, failed: 1 }],
+])('never counts a broken run as a success', (report, ok, counts) => {
+  expect(countReport(report, ok)).toEqual(counts)
+})

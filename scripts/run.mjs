@@ -1,0 +1,39 @@
+// The first thing that runs in a fresh clone: only Node's own modules may be imported here at the top.
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { prepare, root } from './prepare.mjs'
+
+const [task, ...given] = process.argv.slice(2)
+
+/** npm runs this in the project's folder: files named on the command line lie where the person stands. */
+const asTyped = (argument) => {
+  const path = resolve(process.env.INIT_CWD ?? process.cwd(), argument)
+  return !argument.startsWith('-') && existsSync(path) ? path : argument
+}
+
+async function start() {
+  const { build } = await import('./build.mjs')
+  await build()
+  const host = join(root, '.build/host/main.js')
+  process.argv.splice(1, process.argv.length, host, ...given.map(asTyped))
+  // In this same process: one less to keep alive, to signal and to wait for.
+  await import(new URL(`file://${host}`).href)
+}
+
+const tasks = {
+  start,
+  test: async () => (await import('./runTests.mjs')).runTests(),
+}
+
+if (!tasks[task]) {
+  console.log('Use npm start or npm test.')
+  process.exitCode = 1
+} else {
+  try {
+    if (await prepare()) await tasks[task]()
+    else process.exitCode = 1
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error)
+    process.exitCode = 1
+  }
+}

@@ -1,0 +1,15 @@
+import type { ComponentType } from 'react'
+
+interface Route {
+  matches(path: string, fragment: string): boolean
+  /** Imported only when the address asks for it: an output window must not load the editor. */
+  load: () => Promise<ComponentType>
+}
+
+/** Tested from top to bottom; the editor takes what is left. */
+const routes: Route[] = []
+
+const editor = async () => (await import('./EditorPage.tsx')).EditorPage
+
+export const findPage = (path: string, fragment: string): (() => Promise<ComponentType>) =>
+  routes.find((route) => route.matches(path, fragment))?.load ?? editor

@@ -1,0 +1,71 @@
+import type { ThemeOptions } from '@mui/material/styles'
+import { designTokens } from './tokens.ts'
+
+const { bg, text, border, radius, shadow, typography } = designTokens
+const { size } = typography
+const line = `1px solid ${border.default}`
+
+/** How the kit's components look on every screen. */
+export const componentOverrides: ThemeOptions['components'] = {
+  MuiDialog: {
+    styleOverrides: {
+      paper: {
+        backgroundColor: bg.paper,
+        backgroundImage: 'none',
+        border: line,
+        borderRadius: radius.xl,
+        boxShadow: shadow.modal,
+      },
+    },
+  },
+  MuiPopover: { styleOverrides: { paper: { backgroundColor: bg.paper, backgroundImage: 'none' } } },
+  MuiButton: { styleOverrides: { root: { borderRadius: radius.md, textTransform: 'none', fontWeight: 500 } } },
+  MuiIconButton: {
+    styleOverrides: { root: { color: text.secondary, '&:hover': { backgroundColor: 'rgba(255,255,255,0.06)' } } },
+  },
+  MuiOutlinedInput: {
+    styleOverrides: {
+      root: ({ theme }) => ({
+        backgroundColor: bg.elevated,
+        borderRadius: radius.sm,
+        fontSize: size.md,
+        '& .MuiOutlinedInput-notchedOutline': { borderColor: border.default },
+        '&:hover .MuiOutlinedInput-notchedOutline': { borderColor: border.strong },
+        '&.Mui-focused .MuiOutlinedInput-notchedOutline': {
+          borderColor: (theme.vars ?? theme).palette.primary.main,
+        },
+      }),
+      input: { fontSize: size.md },
+    },
+  },
+  MuiInputLabel: { styleOverrides: { root: { fontSize: size.md } } },
+  MuiFormControlLabel: { styleOverrides: { label: { fontSize: size.md } } },
+  MuiTextField: { defaultProps: { variant: 'outlined', size: 'small' } },
+  MuiSelect: { styleOverrides: { select: { backgroundColor: bg.elevated, borderRadius: radius.sm } } },
+  MuiMenu: {
+    styleOverrides: {
+      paper: { backgroundColor: bg.paper, border: line, borderRadius: radius.lg, boxShadow: shadow.dropdown },
+    },
+  },
+  MuiMenuItem: {
+    styleOverrides: {
+      root: {
+        borderRadius: radius.sm,
+        margin: '2px 4px',
+        '&:hover': { backgroundColor: bg.elevated },
+        '&.Mui-selected, &.Mui-selected:hover': { backgroundColor: bg.surface },
+        '& .MuiListItemText-primary, & .MuiListItemText-secondary': { fontSize: 'inherit' },
+      },
+    },
+  },
+  MuiTooltip: {
+    styleOverrides: {
+      tooltip: { backgroundColor: bg.surface, border: line, fontSize: size.sm, borderRadius: radius.sm },
+    },
+  },
+  MuiChip: { styleOverrides: { root: { borderRadius: radius.pill } } },
+  MuiDivider: { styleOverrides: { root: { borderColor: border.default } } },
+  MuiSlider: {
+    styleOverrides: { root: ({ theme }) => ({ color: (theme.vars ?? theme).palette.primary.main }) },
+  },
+}
