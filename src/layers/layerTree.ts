@@ -5,6 +5,8 @@ export interface LayerTree {
   byId: ReadonlyMap<string, Layer>
   parentOf(layer: Layer): Layer | null
   childrenOf(parentId: string): readonly Layer[]
+  /** Everything below the given layers, without them, each once. */
+  descendantsOf(ids: readonly string[]): Layer[]
   /** Parents before their children, siblings in paint order; parents that contain each other come last. */
   parentsFirst: readonly Layer[]
 }
@@ -34,5 +36,12 @@ export function createLayerTree(layers: readonly Layer[]): LayerTree {
   }
   roots.forEach(visit)
   sorted.forEach(visit)
-  return { byId, parentOf, childrenOf: (id) => children.get(id) ?? nobody, parentsFirst: [...reached.values()] }
+  const childrenOf = (id: string) => children.get(id) ?? nobody
+  const descendantsOf = (ids: readonly string[]) => {
+    const found = new Set(ids)
+    // A set takes new entries while it is walked, and each only once: loops end.
+    for (const id of found) for (const child of childrenOf(id)) found.add(child.id)
+    return [...found].slice(new Set(ids).size).map((id) => byId.get(id)!)
+  }
+  return { byId, parentOf, childrenOf, descendantsOf, parentsFirst: [...reached.values()] }
 }

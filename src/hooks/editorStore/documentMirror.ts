@@ -1,15 +1,28 @@
 import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import type { HeskSlide, HeskSlideVariant, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { sameContent } from '../../services/projectFolder/model/sameContent.ts'
+import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
 import { SLIDE_PASSTHROUGH_FIELDS } from '../../services/projectFolder/model/slides.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorState } from './state.ts'
-import { storedSlide, storedVariantFields } from './storedForm.ts'
 import { writeLayerDiffToCollabDocument } from './write.ts'
 
 /** Marks writes that repeat the store's slides: the document's own undo must not take them back behind the store. */
 export const storeSyncOrigin = 'editor-store-sync'
+
+const storedSlide = (slide: StoreSlide) => storeSlideToHeskSlide(slide, { stripRuntime: false })
+const storedVariantFields = [
+  'backgroundColor',
+  'backgroundColorRef',
+  'backgroundUrl',
+  'backgroundEnabledOverride',
+  'projection',
+  'reformatRulesVersion',
+  'transition',
+  'textBuild',
+  'autoAdvance',
+]
 
 const fileIdOf = (state: EditorState, slide: Pick<StoreSlide, 'fileId'>) => slide.fileId ?? state.activeFileId
 

@@ -1,5 +1,5 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { sameContent } from '../../services/projectFolder/model/sameContent.ts'
+import { sameContent } from '../../services/projectFolder/model/equality.ts'
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
 export interface FileMutationEntry {

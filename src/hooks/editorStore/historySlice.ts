@@ -1,12 +1,13 @@
 import type { Layer } from '../../layers/layer.ts'
-import { sameContent } from '../../services/projectFolder/model/sameContent.ts'
+import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { refreshStyleOverridesFromLayers } from '../../services/projectFolder/model/styleOverrides.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
 import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
 import { currentPlace, initialHistoryFields, samePlace, type HistoryFields } from './historyPlaces.ts'
-import { editorPorts, laterActions } from './ports.ts'
+import { activeThemeId, editorPorts, laterActions } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -111,15 +112,22 @@ function restoreSnapshot(set: EditorSet, get: EditorGet, index: number): void {
   )
 }
 
-function refreshStyleOverrides(set: EditorSet, get: EditorGet): void {
+/** A projected slide is laid out anew from its words and these; they must say what the restored layers show. */
+function refreshStyleOverrides(get: EditorGet): void {
   const state = get()
   const slide = state.slides.find((candidate) => candidate.id === state.activeSlideId)
-  const key = slide && findVariantKey(slide, placeKey(currentPlace(state)!))
-  if (!slide?.contentSource || !slide.styleOverrides || !key) return
-  if (slide.variants[key]!.projection?.origin !== 'projected') return
-  const styleOverrides = editorPorts.content.refreshStyleOverrides(slide, state.layers, key, state)
-  if (!styleOverrides) return
-  set({ slides: state.slides.map((one) => (one === slide ? { ...slide, styleOverrides } : one)) })
+  const variantKey = slide && findVariantKey(slide, placeKey(currentPlace(state)!))
+  const projection = variantKey ? slide.variants[variantKey]!.projection : undefined
+  if (!slide?.contentSource || !variantKey || projection?.origin !== 'projected') return
+  const themeId =
+    projection.themeId ?? state.files.find((file) => file.id === slide.fileId)?.themeId ?? activeThemeId(state)
+  const styleOverrides = refreshStyleOverridesFromLayers(slide.styleOverrides, {
+    variantKey,
+    layers: state.layers,
+    ...(themeId && { themeId }),
+  })
+  if (!styleOverrides || styleOverrides === slide.styleOverrides) return
+  get().updateSlide(slide.id, { styleOverrides })
 }
 
 function afterRestore(set: EditorSet, get: EditorGet): void {
@@ -127,7 +135,7 @@ function afterRestore(set: EditorSet, get: EditorGet): void {
   const ids = new Set(get().layers.map((layer: Layer) => layer.id))
   if (get().selectedLayerIds.some((id) => !ids.has(id)))
     set((state) => ({ selectedLayerIds: state.selectedLayerIds.filter((id) => ids.has(id)) }))
-  refreshStyleOverrides(set, get)
+  refreshStyleOverrides(get)
   get().markCurrentThumbnailDirty()
   get().triggerAutoSave?.()
 }

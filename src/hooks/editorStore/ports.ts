@@ -1,7 +1,6 @@
-import type { Layer, TextRecord } from '../../layers/layer.ts'
+import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from './state.ts'
@@ -42,29 +41,6 @@ export const editorPorts = {
       _box: { x?: number; y?: number; width: number; height: number },
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
-    /** The box that a component's layout takes on a canvas; null for an unknown layout. */
-    componentLayoutRect: (
-      _layoutId: string,
-      _canvas: Size,
-    ): { x: number; y: number; width: number; height: number } | null => null,
-    /** A text flow as the box that its role gets in the slide's content source; null when it has no layers. */
-    normalizeTextFlow: (
-      _slide: StoreSlide,
-      _flow: { role: string },
-    ): ({ role: string } & Record<string, unknown>) | null => null,
-    /** A slide's style overrides as read back from restored layers; null when nothing changed. */
-    refreshStyleOverrides: (
-      _slide: StoreSlide,
-      _layers: readonly Layer[],
-      _variantKey: VariantKey,
-      _state: EditorState,
-    ): StoreSlide['styleOverrides'] | null => null,
-  },
-  text: {
-    computeTextAutoSize: (_layer: Layer): { width?: number; height?: number } | null => null,
-    computeFittedFontSize: (_layer: Layer): TextRecord | null => null,
-    /** The smallest box around the letters, from the layer's corner. */
-    inkBounds: (_layer: Layer): { x: number; y: number; width: number; height: number } | null => null,
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
@@ -97,4 +73,6 @@ interface LaterActions {
   /** Keeps words that were typed into a placeholder, before a step is recorded. */
   commitHarvestLiterals?(): void
 }
+/** The theme of the program, for files that name none. */
+export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
 export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions

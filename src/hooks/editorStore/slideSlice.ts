@@ -1,10 +1,17 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { withTriviaSettings } from '../../layers/questionGroups.ts'
+import { normalizeTextFlow } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import type { FileKind, SlideFields, StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import type {
+  FileKind,
+  SlideFields,
+  StoreSlide,
+  StoreVariant,
+  TextFlow,
+} from '../../services/projectFolder/model/records.ts'
 import { createMainVariant, pickSlidePassthroughFields } from '../../services/projectFolder/model/slides.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
@@ -18,13 +25,6 @@ import { enterVariant } from './workingCopy.ts'
 
 export interface NewSlideVariant extends Partial<Omit<StoreVariant, 'canvasSize'>> {
   canvasSize: Size
-}
-export interface TextFlow {
-  role: string
-  members: string[]
-  excluded?: string[]
-  overflow?: unknown
-  touchedAt?: number
 }
 export interface CreateSlideOptions extends SlideFields {
   name?: string
@@ -271,14 +271,13 @@ function setSlideTextFlow(get: EditorGet, slideId: string, flow: TextFlow): void
   const slide = get().slides.find((one) => one.id === slideId)
   if (!slide) return
   const dated = { ...flow, touchedAt: flow.touchedAt ?? Date.now() }
-  const others = ((slide.textFlows ?? []) as TextFlow[]).filter((one) => one.role !== flow.role)
-  const box = slide.contentSource ? editorPorts.content.normalizeTextFlow(slide, dated) : null
+  const others = (slide.textFlows ?? []).filter((one) => one.role !== flow.role)
+  const box = normalizeTextFlow(slide, dated)
   const source = slide.contentSource
-  const held = source?.flow as { boxes?: { role: string }[] } | undefined
   const contentSource = box &&
     source && {
       ...source,
-      flow: { ...held, boxes: [...(held?.boxes ?? []).filter((one) => one.role !== box.role), box] },
+      flow: { ...source.flow, boxes: [...(source.flow?.boxes ?? []).filter((one) => one.role !== box.role), box] },
     }
   get().updateSlide(slideId, { textFlows: [...others, dated], ...(contentSource && { contentSource }) })
 }
@@ -286,7 +285,7 @@ function setSlideTextFlow(get: EditorGet, slideId: string, flow: TextFlow): void
 function clearSlideTextFlow(get: EditorGet, slideId: string, role?: string): void {
   const slide = get().slides.find((one) => one.id === slideId)
   if (!slide?.textFlows) return
-  const kept = role ? (slide.textFlows as TextFlow[]).filter((flow) => flow.role !== role) : []
+  const kept = role ? slide.textFlows.filter((flow) => flow.role !== role) : []
   if (role && kept.length === slide.textFlows.length) return
   get().updateSlide(slideId, { textFlows: kept.length ? kept : undefined } as Partial<StoreSlide>)
 }
