@@ -57,7 +57,7 @@ async function* readBytes(path: string, { start, end }: ByteRange): AsyncGenerat
 export function assetPathOf(address: string, platform: NodeJS.Platform = process.platform): string {
   const path = `/${decodeURIComponent(address)}`
   if (platform !== 'win32') return normalizeAssetPath(path)
-  // "/C:\\Users\\…" is how a Windows path stands in an address.
+  // "/C:\Users\…" is how a Windows path stands in an address.
   return normalizeAssetPath(path.replaceAll('\\', '/')).replace(/^\/(?=[a-z]:)/i, '')
 }
 

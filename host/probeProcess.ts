@@ -24,9 +24,12 @@ interface Worker {
   ready: Promise<boolean>
 }
 
-function startWorker(threads: number, onMessage: (message: unknown) => void, onExit: () => void): Worker {
-  // Each folder that hangs holds one thread; with too few, healthy folders would wait behind it.
-  const child = startOwnProcess('sharedProjectAvailabilityWorker', { threads })
+function startWorker(
+  child: ChildProcess,
+  threads: number,
+  onMessage: (message: unknown) => void,
+  onExit: () => void,
+): Worker {
   const ready = new Promise<boolean>((resolve) => {
     const timer = setTimeout(() => resolve(false), START_DEADLINE_MS)
     const settle = (started: boolean) => {
@@ -49,6 +52,12 @@ export class ProbeProcess {
   private lastRequestId = 0
   private readonly receivers = new Map<number, (id: string, available: boolean) => void>()
   private startFailureLogged = false
+  private readonly startProcess: (threads: number) => ChildProcess
+
+  /** Each folder that hangs holds one thread; with too few, healthy folders would wait behind it. */
+  constructor(startProcess = (threads: number) => startOwnProcess('sharedProjectAvailabilityWorker', { threads })) {
+    this.startProcess = startProcess
+  }
 
   /** Never fails: a folder without an answer in time is false, and all are true when no process can be started. */
   async postProbeRequest(
@@ -115,6 +124,7 @@ export class ProbeProcess {
 
   private start(threads: number): Worker {
     const worker = startWorker(
+      this.startProcess(threads),
       threads,
       (message) => {
         const { requestId, id, available } = (message ?? {}) as Record<string, unknown>
