@@ -1,9 +1,7 @@
 import type { ProjectManifest } from '../model/records.ts'
 import { readRecord, type RecordRead } from '../storage/readRecord.ts'
 import { storageKey } from '../storage/scopeBackend.ts'
-import { joinStoragePath, jsonText, type StorageBackend } from '../storage/storageBackend.ts'
-import { toVersionedFs } from '../storage/versionedFs.ts'
-import { versionedWrite } from '../versionedFileWriter.ts'
+import { joinStoragePath, type StorageBackend } from '../storage/storageBackend.ts'
 import { mergeChanges } from './mergeChanges.ts'
 import { ProjectPaths } from './projectLayout.ts'
 import { withKeyLock } from './projectPathLock.ts'
@@ -59,10 +57,14 @@ export class ManifestStore {
       const found = await this.place.read()
       if (found.state === 'unreadable') throw new Error(`project.hesk can't be read right now`)
       const fresh = found.state === 'ok' ? found.value : null
-      const merged = fresh && base ? mergeChanges(base, mine, fresh) : { ...mine }
+      const merged = fresh ? this.merge(base, mine, fresh) : mine
       return this.write(options.raiseVersion ? { ...merged, version: nextVersion(fresh ?? mine) } : merged)
     })
   }
+
+  /** What `mine`, a changed copy of `base`, becomes over newer content. */
+  merge = (base: ProjectManifest | null, mine: ProjectManifest, newer: ProjectManifest): ProjectManifest =>
+    copy(mergeChanges(base ?? ({} as ProjectManifest), mine, newer))
 
   /** Called after each write of this window with what was written. */
   subscribe(listener: (manifest: ProjectManifest) => void): () => void {
@@ -94,6 +96,6 @@ export function manifestPlace(backend: StorageBackend, projectPath = ''): Manife
   return {
     key: storageKey(backend, projectPath),
     read: () => readRecord<ProjectManifest>(backend, path),
-    write: (manifest) => versionedWrite(toVersionedFs(backend), path, jsonText(manifest)),
+    write: (manifest) => backend.writeJSON(path, manifest),
   }
 }
