@@ -11,15 +11,16 @@ import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import type { ProjectFileApi } from '../storage/projectFileApi.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { createWebProjectApi } from '../storage/webProjectApi.ts'
+import { forgetProjectSlides } from './folderReaders.ts'
 import { importProjectImage, type ImportedImage } from './importProjectImage.ts'
 import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
 import { migrateProjectStorage } from './migrations/storageLayout.ts'
 import { completeManifest } from './openManifest.ts'
 import { buildProjectManifest } from './projectLayout.ts'
 import { projectPorts } from './projectPorts.ts'
-import { withKeyLock } from './projectPathLock.ts'
+import { withProjectFileLock } from './projectPathLock.ts'
 import { reconcileManifestFiles } from './reconcileManifestFiles.ts'
-import { scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
+import { scopeStorageBackend } from '../storage/scopeBackend.ts'
 import { mergeWithDisk } from './writeMerge.ts'
 
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
@@ -168,7 +169,8 @@ export class ProjectFileService {
   async writeFile<T extends object>(name: string, content: T, options: WriteFileOptions = {}): Promise<T> {
     if (this.isReadOnly()) return content
     const [path, api] = [this.filePath(name), this.api]
-    return withKeyLock(`file ${storageKey(this.getProjectBackend(), name)}`, async () => {
+    forgetProjectSlides(this.requireProject())
+    return withProjectFileLock(this.getProjectBackend(), name, async () => {
       const onDisk = options.newIdentity ? null : await api.heskfile.read(path).catch(() => null)
       const merged = mergeWithDisk(onDisk, content)
       await api.heskfile.write(path, merged)

@@ -1,4 +1,5 @@
 import type { ProjectManifest } from '../model/records.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
 
 /** What the theme service does to the manifest of a theme project. */
 export interface ThemeMarkers {
@@ -14,6 +15,13 @@ export interface ThemeMarkers {
   renameThemeDesignation(root: string, oldPath: string, newPath: string, name: string): Promise<void> | void
 }
 
+/** The view of a project's slides that exports and previews share. */
+export interface ProjectSlides {
+  getSlideIds(): Promise<string[]>
+  getStaleVariants(): Promise<{ slideId: string; variantKey: string }[]>
+  clearCache(): void
+}
+
 /** What project folders want from areas above or beside them. They join with `joinProjectPorts`. */
 export interface ProjectPorts {
   /** The registered shared project whose folder holds this path. */
@@ -22,6 +30,7 @@ export interface ProjectPorts {
   buttonDesignFile(): string | null
   isFileContentConfirmed(fileId: string): boolean
   themes: ThemeMarkers
+  createSlideService(projectPath: string, storage: StorageBackend): ProjectSlides
   /** After an open project's folder has moved. */
   onProjectMoved(oldPath: string, newPath: string): void
   /** Saves and closes the project before its folder moves, when it is the open one; answers how to open it again. */
@@ -45,6 +54,7 @@ export const projectPorts: ProjectPorts = {
     notifyThemeFolderChanged() {},
     renameThemeDesignation() {},
   },
+  createSlideService: () => ({ getSlideIds: async () => [], getStaleVariants: async () => [], clearCache() {} }),
   onProjectMoved() {},
   releaseProject: async () => null,
   catalogueNameForPack: () => null,
