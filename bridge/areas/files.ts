@@ -21,33 +21,39 @@ export interface SharedProject {
   id: string
   path: string
   label: string
+  /** Milliseconds since the epoch. */
+  addedAt: number
+  /** When the folder was last found reachable; 0 when never. */
+  lastSeenAt: number
+  /** Present while the entry takes no part: its folder lies inside the workspace. */
+  disabledReason?: string
+  readOnly?: boolean
   /** The folder of projects through which this one was registered. */
   parentFolder?: string
-  projectId?: string
-  registeredAt: number
-  lastSeenAt?: number
-}
-export interface SharedProjectAvailability {
-  reachable: boolean
-  writable: boolean
 }
 export interface SharedProjectsState {
   projects: SharedProject[]
   registryLost: boolean
-  availability: Record<string, SharedProjectAvailability>
+  /** By id; an entry that was not probed in this run is missing and counts as reachable. */
+  availability: Record<string, boolean>
 }
-/** A refusal is a value: `code` names it and `message` is the sentence for the user. */
+/** A refusal is a value: `code` names it and `reason` is the sentence for the user. */
 export interface SharedProjectRefusal {
   ok: false
   code: string
-  message: string
+  reason: string
 }
 export type SharedProjectAnswer =
   | { ok: true; project: SharedProject; state: SharedProjectsState }
   | SharedProjectRefusal
-export type SharedFolderAnswer =
-  | { ok: true; registered: SharedProject[]; skipped: number; state: SharedProjectsState }
-  | SharedProjectRefusal
+export interface SharedFolderRegistration {
+  ok: true
+  parentFolder: string
+  label: string
+  registered: SharedProject[]
+  skipped: { path: string; reason: string }[]
+}
+export type SharedFolderAnswer = (SharedFolderRegistration & { state: SharedProjectsState }) | SharedProjectRefusal
 
 export const filesArea = {
   fs: {
@@ -84,12 +90,16 @@ export const filesArea = {
     reconnect: request<(id: string, newPath: string) => SharedProjectAnswer>('sharedProjects:reconnect'),
     forget: request<(id: string) => { ok: boolean; state: SharedProjectsState }>('sharedProjects:forget'),
     forgetGroup:
-      request<(parentFolder: string) => { removed: number; state: SharedProjectsState }>('sharedProjects:forgetGroup'),
+      request<(parentFolder: string) => { removed: SharedProject[]; state: SharedProjectsState }>(
+        'sharedProjects:forgetGroup',
+      ),
     setLabel:
       request<(id: string, label: string) => { ok: boolean; state: SharedProjectsState }>('sharedProjects:setLabel'),
     refresh: request<() => SharedProjectsState>('sharedProjects:refresh'),
     revalidate:
-      request<(workspaceRoot: string) => { changed: boolean; state: SharedProjectsState }>('sharedProjects:revalidate'),
+      request<(workspaceRoot: string) => { changed: SharedProject[]; state: SharedProjectsState }>(
+        'sharedProjects:revalidate',
+      ),
     onAvailability: subscription<(state: SharedProjectsState) => void>('sharedProjects:availability'),
   },
   locateLooseHeskAssets:

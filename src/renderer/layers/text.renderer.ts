@@ -1,6 +1,6 @@
 import { Container, Text } from 'pixi.js'
 import type { LayerRenderer } from '../engine/types.ts'
-import { ensureFontReady } from '../../services/fonts/bundledFonts.ts'
+import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 
 export default {
   type: 'text',

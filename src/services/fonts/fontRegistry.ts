@@ -1,0 +1,90 @@
+import { fontFaceKey, normalizeFamily, normalizeFontWeight, type FontFaceSpec } from './fontFaceKey.ts'
+import { parseFont, type ParsedFont } from './parsedFont.ts'
+
+const fontsById = new Map<string, ParsedFont>()
+const idsByFace = new Map<string, string>()
+const idsByFamily = new Map<string, string>()
+const listeners = new Set<() => void>()
+let generation = 0
+
+/** Rises with every change of the fonts that text can be measured and drawn with. */
+export const fontGeneration = (): number => generation
+export const fontRegistryGeneration = fontGeneration
+export function raiseFontGeneration(): void {
+  generation++
+  for (const listener of Array.from(listeners)) listener()
+}
+/** Text that was laid out before must be laid out again. */
+export function onFontsChanged(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+// Faces of style sheets arrive without passing through here.
+globalThis.document?.fonts?.addEventListener?.('loadingdone', raiseFontGeneration)
+
+function tryParse(bytes: Uint8Array | readonly Uint8Array[]): ParsedFont | null {
+  try {
+    return parseFont(bytes)
+  } catch {
+    return null
+  }
+}
+
+/** A face may come in several files that share its characters. Null when the bytes are no font. */
+export function registerFontBinary(
+  id: string,
+  bytes: Uint8Array | readonly Uint8Array[],
+  family?: string,
+  weight?: number | string,
+  style?: string,
+): ParsedFont | null {
+  const font = tryParse(bytes)
+  if (!font) return null
+  fontsById.set(id, font)
+  if (family) {
+    if (weight !== undefined || style !== undefined) idsByFace.set(fontFaceKey({ family, weight, style }), id)
+    idsByFamily.set(normalizeFamily(family), id)
+  }
+  const ownFamily = normalizeFamily(font.family)
+  if (ownFamily && !idsByFamily.has(ownFamily)) idsByFamily.set(ownFamily, id)
+  raiseFontGeneration()
+  return font
+}
+
+export const hasRegisteredFace = (face: FontFaceSpec): boolean => idsByFace.has(fontFaceKey(face))
+/** Whether any file of the family can be measured with. */
+export const hasFontBinary = (family: string): boolean => idsByFamily.has(normalizeFamily(family))
+
+/** For a file that turned out to be another face than the one it was fetched for. */
+export function forgetFace(face: FontFaceSpec): void {
+  const key = fontFaceKey(face)
+  const id = idsByFace.get(key)
+  idsByFace.delete(key)
+  if (id && idsByFamily.get(normalizeFamily(face.family)) === id) idsByFamily.delete(normalizeFamily(face.family))
+}
+
+/** The face asked for, else whichever of its family came last. */
+export function getRegisteredParsedFont(
+  family: string,
+  weight?: number | string,
+  style?: string,
+): ParsedFont | undefined {
+  const id = idsByFace.get(fontFaceKey({ family, weight, style })) ?? idsByFamily.get(normalizeFamily(family))
+  return id === undefined ? undefined : fontsById.get(id)
+}
+
+/** The first 16 hexadecimal digits of the SHA-256 of the font's file. */
+export async function getFontFingerprint(id: string): Promise<string | null> {
+  const file = fontsById.get(id)?.files[0]
+  if (!file) return null
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', file as Uint8Array<ArrayBuffer>))
+  return Array.from(digest.subarray(0, 8), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+/** The weight that a page face of this file should carry, so that the page thickens letters only where it must. */
+export function pageFaceWeight(font: ParsedFont, wanted: number | string | undefined): string {
+  if (font.weightRange) return font.weightRange.join(' ')
+  const weight = normalizeFontWeight(wanted)
+  return String(Math.abs(font.weight - weight) >= 250 ? font.weight : weight)
+}

@@ -1,0 +1,29 @@
+import { foldName } from '../fileNames.ts'
+import { folderKey } from '../storage/scopeBackend.ts'
+
+const tails = new Map<string, Promise<unknown>>()
+
+/**
+ * Runs one piece of work at a time per key, in the order of the calls. Never call it from inside the work: it would
+ * wait for itself. What may run inside has a variant of its own that takes no lock.
+ */
+export function withKeyLock<T>(key: string, work: () => Promise<T> | T): Promise<T> {
+  const turn = (tails.get(key) ?? Promise.resolve()).then(work)
+  const tail = turn.then(
+    () => {},
+    () => {},
+  )
+  tails.set(key, tail)
+  void tail.then(() => {
+    if (tails.get(key) === tail) tails.delete(key)
+  })
+  return turn
+}
+
+const isPlaceKey = (path: string) => path.startsWith('place ')
+/**
+ * For a project's media and swatches: whoever changes `settings/assets.json` or `settings/swatches.json` holds it.
+ * Takes a folder of the host's disk, or a `storageKey`.
+ */
+export const withProjectPathLock = <T>(projectPath: string, work: () => Promise<T> | T): Promise<T> =>
+  withKeyLock(`media ${foldName(isPlaceKey(projectPath) ? projectPath : folderKey(projectPath))}`, work)

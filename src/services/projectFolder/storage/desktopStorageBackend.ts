@@ -1,0 +1,104 @@
+import type { DesktopApi } from '../../../../bridge/contract.ts'
+import { atomicWriteFile, versionedWrite, type VersionedFs } from '../versionedFileWriter.ts'
+import { parseJson } from './readRecord.ts'
+import { jsonBlob, toBytes, type StorageBackend, type StorageEntry } from './storageBackend.ts'
+
+type HostFiles = DesktopApi['fs']
+
+function hostFiles(): HostFiles {
+  const files = globalThis.desktopAPI?.fs
+  if (!files) throw new Error('This storage back end requires the desktop host')
+  return files
+}
+const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+
+/** One for all back ends of the window: the writer remembers by it when it last kept a version. */
+const writerFiles: VersionedFs = {
+  readFile: (path) =>
+    hostFiles()
+      .readFile(path)
+      .catch(() => null),
+  async writeFile(path, data) {
+    if (parentOf(path)) await hostFiles().mkdir(parentOf(path))
+    await hostFiles().writeFile(path, data)
+  },
+  rename: (from, to) => hostFiles().moveFile(from, to),
+  deleteFile: (path) =>
+    hostFiles()
+      .deleteFile(path)
+      .catch(() => {}),
+  fileExists: (path) => hostFiles().exists(path),
+  async listDirectory(path) {
+    const entries = await hostFiles()
+      .readdir(path)
+      .catch(() => [])
+    return entries.filter((entry) => !entry.isDirectory).map((entry) => entry.name)
+  },
+}
+
+/** A folder of the user's disk, reached through the host. With an empty base path it takes absolute paths. */
+export class DesktopStorageBackend implements StorageBackend {
+  private readonly basePath: string
+  constructor(basePath: string) {
+    this.basePath = basePath
+  }
+
+  getFullPath(path: string): string {
+    const [base, below] = [this.basePath.replaceAll('\\', '/'), path.replaceAll('\\', '/')]
+    return !base || base.endsWith('/') ? base + below : `${base}/${below}`
+  }
+  getAbsolutePath(path: string): string {
+    return this.getFullPath(path)
+  }
+  getBasePath(): string {
+    return this.basePath
+  }
+
+  async readFile(path: string) {
+    const bytes = await hostFiles()
+      .readFile(this.getFullPath(path))
+      .catch(() => null)
+    return bytes && (await toBytes(bytes))
+  }
+  async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
+    const [target, bytes] = [this.getFullPath(path), await toBytes(data)]
+    hostFiles()
+    if (target.endsWith('.hesk')) await versionedWrite(writerFiles, target, bytes)
+    else await atomicWriteFile(writerFiles, target, bytes)
+  }
+  async deleteFile(path: string) {
+    await hostFiles()
+      .deleteFile(this.getFullPath(path))
+      .catch(() => {})
+  }
+  async fileExists(path: string) {
+    return hostFiles().exists(this.getFullPath(path))
+  }
+  async readJSON<T>(path: string) {
+    return parseJson<T>(await this.readFile(path))
+  }
+  async writeJSON(path: string, value: unknown) {
+    await this.writeFile(path, jsonBlob(value))
+  }
+  async createDirectory(path: string) {
+    await hostFiles().mkdir(this.getFullPath(path))
+  }
+  async renameDirectory(from: string, to: string) {
+    await hostFiles().rename(this.getFullPath(from), this.getFullPath(to))
+  }
+  async listDirectory(path: string): Promise<StorageEntry[]> {
+    const entries = await this.listDirectoryDetailed(path)
+    return entries.map(({ name, isDirectory }) => ({ name, type: isDirectory ? 'directory' : 'file' }))
+  }
+  async listDirectoryDetailed(path: string) {
+    return hostFiles()
+      .readdir(this.getFullPath(path))
+      .catch(() => [])
+  }
+  async watch(path: string) {
+    await globalThis.desktopAPI?.fs?.watch(this.getFullPath(path))
+  }
+  async unwatch(path: string) {
+    await globalThis.desktopAPI?.fs?.unwatch(this.getFullPath(path))
+  }
+}

@@ -1,0 +1,59 @@
+import type { StorageBackend } from './storageBackend.ts'
+
+const readOnly = (operation: string) => Promise.reject(new Error(`S3StorageBackend is read-only. ${operation}`))
+
+/** Files that a server publishes under one address. */
+export class S3StorageBackend implements StorageBackend {
+  private readonly cache = new Map<string, Uint8Array<ArrayBuffer>>()
+  private readonly baseUrl: string
+  constructor(baseUrl: string) {
+    this.baseUrl = baseUrl.replace(/\/$/, '')
+  }
+  private urlOf(path: string) {
+    return `${this.baseUrl}/${path.replace(/^\/+/, '')}`
+  }
+
+  async readFile(path: string) {
+    const cached = this.cache.get(path)
+    if (cached) return cached
+    try {
+      const answer = await fetch(this.urlOf(path))
+      if (answer.status === 404) return null
+      if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
+      const bytes = new Uint8Array(await answer.arrayBuffer())
+      this.cache.set(path, bytes)
+      return bytes
+    } catch (error) {
+      console.error(`Error fetching ${path}:`, error)
+      return null
+    }
+  }
+  fileExists(path: string) {
+    return fetch(this.urlOf(path), { method: 'HEAD' }).then(
+      (answer) => answer.ok,
+      () => false,
+    )
+  }
+  async readJSON<T>(path: string) {
+    const bytes = await this.readFile(path)
+    return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
+  }
+  writeFile() {
+    return readOnly('Use API calls for writes.')
+  }
+  writeJSON() {
+    return readOnly('Use API calls for writes.')
+  }
+  deleteFile() {
+    return readOnly('Use API calls for deletes.')
+  }
+  renameDirectory() {
+    return readOnly('Directory rename is not supported.')
+  }
+  clearCache() {
+    this.cache.clear()
+  }
+  async preload(paths: string[]) {
+    await Promise.all(paths.map((path) => this.readFile(path)))
+  }
+}
