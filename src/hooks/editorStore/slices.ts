@@ -1,9 +1,11 @@
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
+import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
+import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
@@ -14,9 +16,11 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createDocumentSlice,
   createFileHistorySlice,
+  createFilesSlice,
   createHistorySlice,
   createLayerSlice,
   createModeSlice,
+  createProjectSlice,
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,

@@ -1,11 +1,12 @@
-import type { CoreActions } from './coreActions.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
+import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
@@ -17,13 +18,14 @@ import type { StackingActions } from './stackingSlice.ts'
 export interface EditorState
   extends
     CoreFields,
-    CoreActions,
     ClipboardSlice,
     DocumentActions,
     FileHistorySlice,
+    FilesSlice,
     HistorySlice,
     LayerActions,
     ModeSlice,
+    ProjectSlice,
     SelectionActions,
     SlideActions,
     StackingActions {}
