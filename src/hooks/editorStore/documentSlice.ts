@@ -3,7 +3,7 @@ import type { Size } from '../../layers/mask.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { getVariantKey, parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
@@ -11,7 +11,7 @@ import type { VariantKey } from '../../services/projectFolder/model/variantKeys.
 import { getActiveVariantAddress, getProjectionTargetAddress } from '../collabDocument/editorStoreBridge.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
-import { mirrorVariant } from './documentMirror.ts'
+import { mirrorSlides } from './documentMirror.ts'
 import { editorPorts, laterActions } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -76,10 +76,10 @@ const updateVariant =
       const key = findVariantKey(slide, wantedKey) ?? wantedKey
       const existing = slide.variants[key]
       const { layers, ...fields } = patch
-      const sameLayers = !layers || (existing && sameContent(getVariantLayers(slide, key), layers))
+      const sameLayers = !layers || (existing && jsonValuesEqual(getVariantLayers(slide, key), layers))
       const sameFields =
         existing &&
-        Object.entries(fields).every(([name, value]) => sameContent(existing[name as keyof StoreVariant], value))
+        Object.entries(fields).every(([name, value]) => jsonValuesEqual(existing[name as keyof StoreVariant], value))
       if (existing && sameLayers && sameFields) return
       const now = Date.now()
       const variant: StoreVariant = { ...(existing ?? newVariant(state, slide, key, now)), ...fields, updatedAt: now }
@@ -87,8 +87,8 @@ const updateVariant =
         delete variant.reformatRulesVersion
       const withVariant = { ...slide, updatedAt: now, variants: { ...slide.variants, [key]: variant } }
       const next = layers && !(existing && sameLayers) ? withVariantLayers(withVariant, key, layers) : withVariant
-      mirrorVariant(get, next, key, options.origin)
       set((latest) => ({ slides: replaceSlide(latest, next), isDirty: true }))
+      mirrorSlides(get, [slideId], [slide], options.origin)
     } else set({ isDirty: true })
     get().triggerAutoSave?.()
     if (options.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slideId, wantedKey).catch(() => {})
@@ -109,7 +109,7 @@ function saveCurrentLayersToVariant(get: EditorGet): void {
     state.baseCanvasSize ??
     formatSize(state, parseVariantKey(key)?.formatId || state.activeFormatId)
   // Nothing is copied for the many saves that find nothing new.
-  const unchanged = slide?.variants[key] && sameContent(getVariantLayers(slide, key), state.layers)
+  const unchanged = slide?.variants[key] && jsonValuesEqual(getVariantLayers(slide, key), state.layers)
   if (unchanged) return
   get().updateVariant(
     slideId,

@@ -1,7 +1,9 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
+import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { editorTuning } from './constants.ts'
-import { mirrorFileFields, mirrorFileSlides } from './documentMirror.ts'
+import { differingSlides, mirrorSlides } from './documentMirror.ts'
 import {
   holdMutationStep,
   noteDocumentSteps,
@@ -151,8 +153,12 @@ function commit(set: EditorSet, get: EditorGet): void {
 
 /** Brings document and working copy to the restored slides, before anything can save the old layers over them. */
 function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previous: StoreSlide[]): void {
-  mirrorFileSlides(get, entry.fileId, entry.touched, previous)
-  if (entry.timeline) mirrorFileFields(get, { timeline: timelineOf(get(), entry.fileId) })
+  mirrorSlides(get, differingSlides(get, entry.fileId, entry.touched), previous, storeSyncOrigin)
+  reorderSlidesInDoc(
+    entry.fileId,
+    slidesOf(get(), entry.fileId).map((slide) => slide.id),
+  )
+  if (entry.timeline) writeDocumentMetaToDoc(entry.fileId, { timeline: timelineOf(get(), entry.fileId) })
   const state = get()
   if (state.activeSlideId && !state.slides.some((slide) => slide.id === state.activeSlideId)) {
     const next = slidesOf(state, entry.fileId).toSorted((a, b) => a.order - b.order)[0]

@@ -1,8 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -22,15 +20,6 @@ export interface ThumbnailJob {
  * until then each answers honestly that there is nothing.
  */
 export const editorPorts = {
-  documents: {
-    /** The replicated copy of an open file, also while live collaboration is switched off. */
-    get: (fileId: string): DocumentEdits | null => {
-      const projected = getProjectedDocument()
-      return projected?.fileId === fileId ? projected.cdoc : null
-    },
-    /** Brings the layers of the address that is active now from the projected document into the store. */
-    rebindProjection: (): void => {},
-  },
   content: {
     /** Asked once for each edit, before it is written: it may record or detach a projected style. False refuses. */
     guardEdits: (_get: EditorGet, _edits: LayerEdit[]): boolean => true,
