@@ -23,7 +23,7 @@ const linesOf = (slides: { id: string; order: number; variants: Record<string, {
     .toSorted((a, b) => a.order - b.order)
     .flatMap((slide) =>
       Object.entries(slide.variants)
-        .toSorted()
+        .toSorted(([a], [b]) => a.localeCompare(b))
         .map(([key, { layers }]) => {
           const shown = layers.map(({ id, x, zIndex, name }) => `${String(zIndex).padStart(5)}/${id}/${x}/${name}`)
           return [slide.id, slide.order, key, ...shown.toSorted()].join(' ')
