@@ -76,7 +76,7 @@ export function syncSlidesToCollabDocument(
   }, origin)
 }
 const heldSlide = (cdoc: CollabDocument, slideId: string): HeskSlide =>
-  cdoc.serialize().slides.find((slide) => slide.id === slideId)!
+  cdoc.read().slides.find((slide) => slide.id === slideId)!
 
 /**
  * The store goes on alone while no projection is attached, and its document falls behind. A shared document does not:
@@ -89,7 +89,7 @@ export function bringCollabDocumentUpToDate(fileId: string): void {
   // A file whose slides are not in the store has nothing newer to say.
   if (!slides.length) return
   const listed = new Set(slides.map((slide) => slide.id))
-  const held = new Map(serializeSound(cdoc).slides?.map((slide) => [slide.id, slide]))
+  const held = new Map(readSound(cdoc).slides?.map((slide) => [slide.id, slide]))
   cdoc.transact(() => {
     cdoc.removeSlides([...held.keys()].filter((id) => !listed.has(id)))
     slides.forEach((slide, index) => {
@@ -100,23 +100,26 @@ export function bringCollabDocumentUpToDate(fileId: string): void {
   }, storeSyncOrigin)
 }
 
-function serializeSound(cdoc: CollabDocument): HeskFile {
+function readSound(cdoc: CollabDocument): HeskFile {
   try {
-    return cdoc.serialize()
+    return cdoc.read()
   } catch (error) {
     const repaired = cdoc.repairNumbers()
     console.warn(`[collabDocument] repaired ${repaired} number(s) that could not be saved:`, error)
-    return cdoc.serialize()
+    return cdoc.read()
   }
 }
 
-/** What saving writes for a file with a document: current, and sound whatever several editors did to it at once. */
+/**
+ * What saving writes for a file with a document: current, and sound whatever several editors did to it at once. The
+ * slides are shared with later calls: copy what needs changing.
+ */
 export function serializeCollabDocumentForSaving(fileId: string): HeskFile | null {
   const cdoc = getCollabDocument(fileId)
   if (!cdoc) return null
   bringCollabDocumentUpToDate(fileId)
-  cdoc.repairEveryVariant()
-  return serializeSound(cdoc)
+  cdoc.repairEditedVariants()
+  return readSound(cdoc)
 }
 
 const variantRuntime = ['createdAt', 'updatedAt', 'thumbnail', 'thumbnailDirty', 'backgroundMedia'] as const
@@ -153,7 +156,7 @@ export function refreshStoreSlidesFromCollabDocument(fileId: string): void {
   const own = slidesOfFile(state, fileId)
   const before = new Map(own.map((slide) => [slide.id, slide]))
   const fileType = state.files.find((file) => file.id === fileId)?.fileType
-  const loaded = loadFileSlides(serializeSound(cdoc), fileId)
+  const loaded = loadFileSlides(structuredClone(readSound(cdoc)), fileId)
   const slides = loaded.slides.map((slide) => {
     const previous = before.get(slide.id)
     return withRuntime({ ...slide, fileType: previous?.fileType ?? fileType ?? slide.fileType! }, previous)

@@ -4,7 +4,7 @@ import type { HeskFile, HeskSlide, HeskSlideVariant } from '../projectFolder/mod
 import type { VariantAddress, VariantKey } from '../projectFolder/model/variantKeys.ts'
 import type { DocumentEdits, EditOrigin, Patch } from './documentEdits.ts'
 import { writeLayerList } from './layerLists.ts'
-import { documentMapOf, hydrateManifest, serializeManifest, slidesOf } from './manifest.ts'
+import { documentMapOf, editedSlides, hydrateManifest, readManifest, serializeManifest, slidesOf } from './manifest.ts'
 import { localEditOrigin, repairOrigin } from './origins.ts'
 import {
   isList,
@@ -194,11 +194,16 @@ export class CollabDocument implements DocumentEdits {
     const layers = this.layersOf(address)
     return layers ? this.transact(() => repairLayerList(layers), origin) : createSchemaRepairReport()
   }
-  /** Before saving: what several editors did at once can leave any variant in need of it. */
-  repairEveryVariant(): void {
+  /** What is written to disk. Slides that were not edited are the same records every time: never write into them. */
+  read(): HeskFile {
+    return readManifest(this.doc)
+  }
+  /** Before saving: what several editors did at once can leave any variant that was edited in need of it. */
+  repairEditedVariants(): void {
+    const slides = editedSlides(this.doc)
     this.transact(() => {
-      for (const slide of slidesOf(this.doc)?.toArray() ?? []) {
-        const variants = isMap(slide) ? slide.get('variants') : undefined
+      for (const slide of slides) {
+        const variants = slide.get('variants')
         for (const variant of isMap(variants) ? variants.values() : []) {
           const layers = isMap(variant) ? variant.get('layers') : undefined
           if (isList(layers)) repairLayerList(layers)

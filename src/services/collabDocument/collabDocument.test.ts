@@ -254,7 +254,7 @@ it('ends alike for both editors, whatever they do to one list at once', () => {
       expect(cdoc.getLayers(at)).toEqual(wanted)
     }
     sync()
-    for (const cdoc of [first, second]) cdoc.repairEveryVariant()
+    for (const cdoc of [first, second]) cdoc.repairEditedVariants()
     expect(JSON.stringify(second.serialize())).toBe(JSON.stringify(first.serialize()))
     expect(new Set(ids(first)).size).toBe(ids(first).length)
   }

@@ -46,9 +46,41 @@ function plainSlide(slide: ReplicatedMap): HeskSlide {
   return inKeyOrder({ ...record, variants: Object.fromEntries(variants) as HeskSlide['variants'] }, slideKeys)
 }
 
-export function serializeManifest(doc: Y.Doc): HeskFile {
-  const record = toPlainRecord(documentMapOf(doc), ['slides'])
-  const slides = slidesOf(doc)?.toArray()
-  const plain = slides?.map((slide) => (isMap(slide) ? plainSlide(slide) : slide))
-  return inKeyOrder({ ...record, ...(plain && { slides: plain }) }, fileKeys) as unknown as HeskFile
+/** The plain form of slides that have not changed since, by document: a save reads only what was edited. */
+const plainSlides = new WeakMap<Y.Doc, WeakMap<object, HeskSlide>>()
+
+function knownSlidesOf(doc: Y.Doc): WeakMap<object, HeskSlide> {
+  const held = plainSlides.get(doc)
+  if (held) return held
+  const known = new WeakMap<object, HeskSlide>()
+  plainSlides.set(doc, known)
+  // Before the observers: they may read the document.
+  doc.on('beforeObserverCalls', (transaction: Y.Transaction) => {
+    for (const changed of transaction.changed.keys())
+      for (let type: object | null = changed; type; type = parentOf(type)) known.delete(type)
+  })
+  return known
 }
+const parentOf = (type: object) => (type as Y.AbstractType<unknown>)._item?.parent as object | null
+
+/** Slides that were edited since they were last read. */
+export function editedSlides(doc: Y.Doc): ReplicatedMap[] {
+  const known = knownSlidesOf(doc)
+  return (slidesOf(doc)?.toArray() ?? []).filter((slide): slide is ReplicatedMap => isMap(slide) && !known.has(slide))
+}
+
+/** As `serializeManifest`, but unedited slides are the same records every time: copy them, never write into them. */
+export function readManifest(doc: Y.Doc): HeskFile {
+  const record = toPlainRecord(documentMapOf(doc), ['slides'])
+  const known = knownSlidesOf(doc)
+  const read = (slide: unknown) => {
+    if (!isMap(slide)) return slide
+    // The edits of a transaction that is still open are not reported yet.
+    const plain = (!doc._transaction && known.get(slide)) || plainSlide(slide)
+    if (!doc._transaction) known.set(slide, plain)
+    return plain
+  }
+  const slides = slidesOf(doc)?.toArray()
+  return inKeyOrder({ ...record, ...(slides && { slides: slides.map(read) }) }, fileKeys) as unknown as HeskFile
+}
+export const serializeManifest = (doc: Y.Doc): HeskFile => structuredClone(readManifest(doc))
