@@ -1,9 +1,6 @@
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { localEditOrigin, storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import type { HeskSlide, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
-import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { syncSlidesToCollabDocument } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
@@ -31,29 +28,4 @@ export function mirrorSlides(
     const slides = state.slides.filter((slide) => fileIdOf(state, slide) === fileId)
     syncSlidesToCollabDocument(fileId, slides, previous, changedIds, origin)
   }
-}
-
-const comparable = (slide: HeskSlide | undefined) =>
-  slide && {
-    ...slide,
-    order: 0,
-    variants: Object.entries(slide.variants).map(([key, { layers, ...fields }]) => {
-      return [key, fields, layers.toSorted((a, b) => (a.id < b.id ? -1 : 1))]
-    }),
-  }
-
-/**
- * The slides that the document holds otherwise than the store. Where a layer stands in its list doesn't count: the
- * document's undo may bring it back in another place, and moving it would cut it off from its older steps.
- */
-export function differingSlides(get: EditorGet, fileId: string, slideIds: readonly string[]): string[] {
-  const cdoc = getCollabDocument(fileId)
-  if (!cdoc) return []
-  const held = new Map(cdoc.serialize().slides.map((slide) => [slide.id, slide]))
-  const own = new Map(get().slides.map((slide) => [slide.id, slide]))
-  return slideIds.filter((id) => {
-    const slide = own.get(id)
-    const wanted = slide && storeSlideToHeskSlide(slide, { stripRuntime: false })
-    return !jsonValuesEqual(comparable(held.get(id)), comparable(wanted))
-  })
 }

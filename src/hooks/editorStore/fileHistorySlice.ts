@@ -3,7 +3,7 @@ import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { editorTuning } from './constants.ts'
-import { differingSlides, mirrorSlides } from './documentMirror.ts'
+import { mirrorSlides } from './documentMirror.ts'
 import {
   holdMutationStep,
   noteDocumentSteps,
@@ -153,7 +153,7 @@ function commit(set: EditorSet, get: EditorGet): void {
 
 /** Brings document and working copy to the restored slides, before anything can save the old layers over them. */
 function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previous: StoreSlide[]): void {
-  mirrorSlides(get, differingSlides(get, entry.fileId, entry.touched), previous, storeSyncOrigin)
+  mirrorSlides(get, entry.touched, previous, storeSyncOrigin)
   reorderSlidesInDoc(
     entry.fileId,
     slidesOf(get(), entry.fileId).map((slide) => slide.id),

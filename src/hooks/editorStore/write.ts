@@ -67,9 +67,10 @@ export function writeLayerDiffToCollabDocument(
         if (Object.keys(patch).length) cdoc.updateLayerProps(addr, layer.id, patch)
       }
     })
-    const order = cdoc.getLayers(addr).map((layer) => layer.id)
     // Not `reorderLayers`: that renumbers every zIndex, and here the list already carries its own.
-    if (after.some((layer, index) => layer.id !== order[index])) cdoc.setVariantLayers(addr, after)
+    const stayed = before.filter((layer) => kept.has(layer.id))
+    const staying = after.filter((layer) => old.has(layer.id))
+    if (staying.some((layer, index) => layer.id !== stayed[index]?.id)) cdoc.setVariantLayers(addr, after)
   })
 }
 
