@@ -6,7 +6,7 @@ import { getVariantLayers } from '../../services/projectFolder/model/variantLaye
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
 import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
-import { currentPlace, initialHistoryFields, samePlace, type HistoryFields } from './historyPlaces.ts'
+import { currentPlace, initialHistoryFields, type HistoryFields } from './historyPlaces.ts'
 import { activeThemeId, editorPorts, laterActions } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
@@ -57,7 +57,8 @@ function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
   if (history) {
     const { historyMergeMs } = editorTuning
     if (force || now - recordedAt >= historyMergeMs) history.markBoundary()
-    if (!samePlace(get().historyPlace, currentPlace(get()))) set({ historyPlace: currentPlace(get()) })
+    // When the store goes on alone, its history begins at the last step, not at the state that was loaded.
+    set((state) => ({ historyStack: [state.layers], historyIndex: 0, historyPlace: currentPlace(state) }))
     recordedAt = now
     get().triggerAutoSave?.()
     return

@@ -2,6 +2,7 @@ import { createFill } from '../../fills/createFill.ts'
 import { createFrameLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import type { StructuredText, TextValue } from '../../text/textValue.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
@@ -159,10 +160,9 @@ function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySe
   })
   if (next.every((layer, index) => layer === layers[index])) return
   // Undo must not take this for an edit of the user's.
-  const wasRecorded = get().historyStack[get().historyIndex]
-  const isRecorded = wasRecorded?.every((layer, index) => layer === layers[index])
-  writeLayers(set, get, { kind: 'list', layers: next }, { isDirty })
-  set({ isDirty })
+  const recorded = get().historyStack[get().historyIndex]
+  const isRecorded = recorded?.length === layers.length && recorded.every((layer, index) => layer === layers[index])
+  writeLayers(set, get, { kind: 'list', layers: next }, { isDirty }, { origin: storeSyncOrigin })
   if (isRecorded) get().amendHistory()
 }
 

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTextLayer } from '../../layers/factories.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
+import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { editorPorts } from './ports.ts'
@@ -187,4 +189,36 @@ it('keeps the engines of someone who comes straight back', async () => {
   await vi.advanceTimersByTimeAsync(500)
   expect(release).toHaveBeenCalledOnce()
   expect(clear).toHaveBeenCalledOnce()
+})
+
+it('undo stays sound when live collaboration is switched between two steps', () => {
+  openSlides(three())
+  openDocument({ isLive: true })
+  edit(1)
+  edit(2)
+  switchLiveCollab(false)
+  getState().undo()
+  // The document kept those steps for itself: they are out of reach, but nothing else may be taken for one.
+  expect(getState().layers[0]!.x).toBe(2)
+  edit(3)
+  switchLiveCollab(true)
+  edit(4)
+  getState().undo()
+  expect(getState().layers[0]!.x).toBe(3)
+  getState().undo()
+  expect(getState().layers[0]!.x).toBe(3)
+})
+
+it('text that grew when its font arrived is neither an edit nor a step', () => {
+  const text = { ...createTextLayer(0, 0, 'Amazing grace'), id: 't' }
+  openSlides([
+    slideOf('1', { 'en.hd': [box('1a'), { ...text, width: 5, text: { ...text.text!, resize: 'auto-width' } }] }),
+  ])
+  edit(1)
+  setState({ isDirty: false })
+  getState().autoFitTextLayers(new Set(['Arial']))
+  expect(getState().layers[1]!.width).toBeGreaterThan(5)
+  expect(getState().isDirty).toBe(false)
+  getState().undo()
+  expect(getState().layers[0]!.x).toBe(0)
 })

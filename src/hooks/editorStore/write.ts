@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
+import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
@@ -85,22 +85,23 @@ function writeToDocument(cdoc: DocumentEdits, addr: VariantAddress, layers: Laye
 /**
  * The only way to change the active variant's layers: into the bound document, which brings them back into the store,
  * or into the store itself. `other` fields change in the same step. History and thumbnails are the caller's, when a
- * user's step ends.
+ * user's step ends. Another `origin` keeps the change out of the document's undo.
  */
 export function writeLayers(
   set: EditorSet,
   get: EditorGet,
   changes: LayerChange | readonly LayerChange[],
   other: OtherFields = {},
+  options: { origin?: EditOrigin } = {},
 ): void {
   const list = Array.isArray(changes) ? (changes as readonly LayerChange[]) : [changes as LayerChange]
   const target = getCollabWriteTarget(get())
   if (!target) {
     set((state) => ({
+      isDirty: true,
       ...other,
       layers: list.reduce(applyLayerChange, state.layers),
       renderVersion: state.renderVersion + 1,
-      isDirty: true,
     }))
     return
   }
@@ -112,6 +113,6 @@ export function writeLayers(
       writeToDocument(cdoc, addr, layers, change)
       layers = applyLayerChange(layers, change)
     }
-  })
-  set({ ...other, isDirty: true })
+  }, options.origin)
+  set({ isDirty: true, ...other })
 }
