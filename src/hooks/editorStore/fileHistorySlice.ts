@@ -117,7 +117,7 @@ function commit(set: EditorSet, get: EditorGet): void {
   const { touched, renumberedBefore, isSame } = compareSlides(open.beforeRefs, slidesOf(state, open.fileId))
   const hasNewTimeline = timelineOf(state, open.fileId) !== open.timelineBefore
   const isEmpty = isSame && !hasNewTimeline
-  const documentSteps = releaseMutationStep(get, { keep: !isEmpty })
+  releaseMutationStep(get, { keep: !isEmpty })
   set({ openFileMutation: null })
   if (isEmpty) {
     noteDocumentSteps(get)
@@ -139,7 +139,6 @@ function commit(set: EditorSet, get: EditorGet): void {
     commitsAfter: 0,
     editsAtBegin: open.editsAtBegin,
     editsAtCommit: countOf(state, open.fileId),
-    documentSteps,
     bytes: estimateBytes(before),
   }
   set((latest) => ({
@@ -200,7 +199,7 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
     ...(entry.timeline && { timelineAfter: timelineOf(state, entry.fileId) }),
   }
-  stepMutationThroughDocument(get, 'undo', entry.documentSteps)
+  stepMutationThroughDocument(get, 'undo')
   const { slidesBefore: copies, touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, { copies, touched, order, orders }),
@@ -224,7 +223,7 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
   if (!entry || state.openFileMutation || countOf(state, entry.fileId) !== entry.editsAtBegin) return false
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
-  stepMutationThroughDocument(get, 'redo', entry.documentSteps)
+  stepMutationThroughDocument(get, 'redo')
   const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, afterBytes: _bytes, ...before } = entry
   const side = { copies: slidesAfter!, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
   set((latest) => ({

@@ -15,8 +15,6 @@ export interface FileMutationEntry {
   editsAtBegin: number
   editsAtCommit: number
   timeline?: { before: PresentationTimeline | undefined }
-  /** Steps that the mutation made in the document's own history. */
-  documentSteps: number
   bytes: number
   slidesAfter?: StoreSlide[]
   orderAfter?: string[]

@@ -52,11 +52,8 @@ const amendSnapshot = (set: EditorSet) =>
 function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
   laterActions(get).commitHarvestLiterals?.()
   const now = Date.now()
-  const merges = !force && get().historyIndex > 0 && now - recordedAt < editorTuning.historyMergeMs
-  const history = noteDocumentSteps(get)
-  if (history) {
-    const { historyMergeMs } = editorTuning
-    if (force || now - recordedAt >= historyMergeMs) history.markBoundary()
+  const joinsLast = !force && now - recordedAt < editorTuning.historyMergeMs
+  if (noteDocumentSteps(get, currentPlace(get()), { joinsLast })) {
     // When the store goes on alone, its history begins at the last step, not at the state that was loaded.
     set((state) => ({ historyStack: [state.layers], historyIndex: 0, historyPlace: currentPlace(state) }))
     recordedAt = now
@@ -64,7 +61,7 @@ function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
     return
   }
   // The step before has asked for a save, which is still to come and takes this one with it.
-  if (merges) return amendSnapshot(set)
+  if (joinsLast && get().historyIndex > 0) return amendSnapshot(set)
   // A step without a change would only cost what can still be redone.
   if (!jsonValuesEqual(get().layers, get().historyStack[get().historyIndex])) {
     recordSnapshot(set, get)
@@ -154,22 +151,20 @@ function stepLayers(set: EditorSet, get: EditorGet, direction: Direction): 'none
     before = get().layers
     return isThere
   }
-  let taken = 0
-  if (documentHistory(get)) taken = stepThroughDocument(get, direction, goToPlace)
+  let isTaken = false
+  if (documentHistory(get)) isTaken = stepThroughDocument(get, direction, goToPlace)
   else {
     const next = () => get().historyIndex + (direction === 'undo' ? -1 : 1)
     const isHere = next() >= 0 && next() < get().historyStack.length
     if (isHere || reopenHistory(set, get, direction === 'undo' ? 'historyBefore' : 'historyAfter')) {
       before = get().layers
       restoreSnapshot(set, get, next())
-      taken = 1
+      isTaken = true
     }
   }
-  for (let step = 0; step < taken; step++) {
-    if (direction === 'undo') get().consumeLayerUndo()
-    else get().restoreLayerUndo()
-  }
-  if (!taken) return 'none'
+  if (!isTaken) return 'none'
+  if (direction === 'undo') get().consumeLayerUndo()
+  else get().restoreLayerUndo()
   return jsonValuesEqual(before, get().layers) ? 'idle' : 'changed'
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
+import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
@@ -149,8 +150,9 @@ it.each([false, true])('takes back one change after the other, whole slides too,
   expect(states()).toEqual([2, 'themed'])
 })
 
-it('steps that follow each other at once are one, and the next edit is its own', () => {
+it.each([false, true])('steps that follow each other at once are one, live collaboration %s', (isLive) => {
   openSlides(three())
+  openDocument({ isLive })
   const push = (x: number) => {
     getState().updateLayer('1a', { x })
     getState().pushHistory()
@@ -168,12 +170,27 @@ it('steps that follow each other at once are one, and the next edit is its own',
   expect(getState().layers[0]!.x).toBe(2)
 })
 
-it('undo in the middle of a gesture takes back the gesture and nothing older', () => {
+it.each([false, true])('a gesture is one step, also in its middle, live collaboration %s', (isLive) => {
   openSlides(three())
+  const document = openDocument({ isLive })
   edit(1)
-  getState().updateLayer('1a', { x: 50 })
+  const drag = () => {
+    getState().updateLayer('1a', { x: 50 })
+    // The pointer rests for longer than the document joins edits.
+    getProjectedDocument()?.history?.markBoundary()
+    getState().updateLayer('1a', { x: 60 })
+  }
+  drag()
   getState().undo()
   expect(getState().layers[0]!.x).toBe(1)
+  drag()
+  getState().pushHistory(true)
+  getState().undo()
+  expect(getState().layers[0]!.x).toBe(1)
+  getState().redo()
+  expect(getState().layers[0]!.x).toBe(60)
+  getState().saveCurrentLayersToVariant()
+  expect(document.serialize().slides[0]!.variants['en.hd.main']!.layers[0]!.x).toBe(60)
 })
 
 it('keeps the engines of someone who comes straight back', async () => {
