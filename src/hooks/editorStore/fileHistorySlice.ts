@@ -106,47 +106,52 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
   }))
 }
 
+/** What the open mutation changed; null when that is nothing. */
+function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry | null {
+  const { fileId, label, editsAtBegin, beforeRefs, timelineBefore } = open
+  const { touched, renumberedBefore, isSame } = compareSlides(beforeRefs, slidesOf(state, fileId))
+  const hasNewTimeline = timelineOf(state, fileId) !== timelineBefore
+  if (isSame && !hasNewTimeline) return null
+  const before = {
+    touched,
+    slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
+    orderBefore: beforeRefs.map((slide) => slide.id),
+    renumberedBefore,
+    ...(hasNewTimeline && { timeline: { before: timelineBefore } }),
+  }
+  return {
+    id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
+    fileId,
+    label,
+    at: Date.now(),
+    ...before,
+    commitsAfter: 0,
+    editsAtBegin,
+    editsAtCommit: countOf(state, fileId),
+    bytes: estimateBytes(before),
+  }
+}
+
 function commit(set: EditorSet, get: EditorGet): void {
-  const state = get()
-  const open = state.openFileMutation
+  const open = get().openFileMutation
   if (!open) return
   if (open.depth > 1) {
     set({ openFileMutation: { ...open, depth: open.depth - 1 } })
     return
   }
-  const { touched, renumberedBefore, isSame } = compareSlides(open.beforeRefs, slidesOf(state, open.fileId))
-  const hasNewTimeline = timelineOf(state, open.fileId) !== open.timelineBefore
-  const isEmpty = isSame && !hasNewTimeline
-  releaseMutationStep(get, { keep: !isEmpty })
+  const entry = entryOf(get(), open)
+  releaseMutationStep(get, { keep: entry !== null })
   set({ openFileMutation: null })
-  if (isEmpty) {
+  if (!entry) {
     noteDocumentSteps(get)
     return
   }
-  const before = {
-    touched,
-    slidesBefore: open.beforeRefs.filter((slide) => touched.includes(slide.id)),
-    orderBefore: open.beforeRefs.map((slide) => slide.id),
-    renumberedBefore,
-    ...(hasNewTimeline && { timeline: { before: open.timelineBefore } }),
-  }
-  const entry: FileMutationEntry = {
-    id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
-    fileId: open.fileId,
-    label: open.label,
-    at: Date.now(),
-    ...before,
-    commitsAfter: 0,
-    editsAtBegin: open.editsAtBegin,
-    editsAtCommit: countOf(state, open.fileId),
-    bytes: estimateBytes(before),
-  }
-  set((latest) => ({
-    ...withinBudget([...latest.fileUndoStack, entry], []),
+  set((state) => ({
+    ...withinBudget([...state.fileUndoStack, entry], []),
     // Steps made inside belong to the mutation and go with it.
-    historyStack: [latest.layers],
+    historyStack: [state.layers],
     historyIndex: 0,
-    historyAfter: latest.historyAfter.filter((left) => left.fileId !== open.fileId),
+    historyAfter: state.historyAfter.filter((left) => left.fileId !== open.fileId),
   }))
 }
 

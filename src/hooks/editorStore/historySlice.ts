@@ -7,7 +7,7 @@ import type { VariantPlace } from '../../services/projectFolder/model/variantPla
 import { editorTuning } from './constants.ts'
 import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
 import { currentPlace, initialHistoryFields, type HistoryFields } from './historyPlaces.ts'
-import { activeThemeId, editorPorts, laterActions } from './ports.ts'
+import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -75,7 +75,9 @@ function goTo(set: EditorSet, get: EditorGet, place: VariantPlace): boolean {
   const slide = get().slides.find((candidate) => candidate.id === place.slideId)
   if (!slide || !findVariantKey(slide, placeKey(place))) return false
   get().saveCurrentLayersToVariant()
+  const { activeFormatId } = get()
   enterVariant(set, get, place, { setAddress: true })
+  if (activeFormatId !== get().activeFormatId) refitView(get)
   return true
 }
 

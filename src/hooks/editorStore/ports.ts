@@ -1,6 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -65,3 +66,8 @@ interface LaterActions {
 /** The theme of the program, for files that name none. */
 export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
 export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions
+
+/** After the canvas took another size: once the new one is laid out. */
+export function refitView(get: EditorGet): void {
+  setTimeout(() => laterActions(get).fitToScreen?.(), editorTuning.viewRefitMs)
+}
