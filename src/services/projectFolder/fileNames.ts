@@ -28,6 +28,12 @@ export function toSafeName(text: string, fallback: string): string {
   return reserved.test(name) ? name.replace(reserved, '$1_') : name || fallback
 }
 
+/** As `toSafeName`, for a file that must keep its ending. */
+export function toSafeFileName(text: string, fallback: string): string {
+  const [, base = text, ending = ''] = /^(.+)(\.[a-z0-9]{1,10})$/i.exec(text.trim()) ?? []
+  return toSafeName(base, fallback) + ending
+}
+
 /** The folder of a project with this name; creation and renaming share it. */
 export const toProjectFolderName = (name: string): string => toSafeName(name, 'Untitled')
 

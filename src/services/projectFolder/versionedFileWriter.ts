@@ -71,7 +71,8 @@ const listNames = async (fs: VersionedFs, targetPath: string) =>
 async function snapshot(fs: VersionedFs, targetPath: string, now: number): Promise<boolean> {
   const current = await fs.readFile(targetPath)
   if (!current) return false
-  await fs.writeFile(`${versionsFolder(targetPath)}/${versionName(now)}`, current)
+  // Whole or not at all: a version cut short would be listed, and restored, like any other.
+  await atomicWriteFile(fs, `${versionsFolder(targetPath)}/${versionName(now)}`, current)
   snapshotTimes(fs).set(targetPath, now)
   const tooMany = (await listNames(fs, targetPath)).slice(MAX_VERSIONS_PER_FILE)
   for (const name of tooMany) await fs.deleteFile(`${versionsFolder(targetPath)}/${name}`)

@@ -68,7 +68,13 @@ export interface AssetImportResult {
   ref: AssetRef
 }
 
-export const resolveAssetRelPath = (entry: Pick<AssetEntry, 'storedName'>): string => `assets/${entry.storedName}`
+/** Entries of shared packages name no stored file; and no name of a foreign package may lead out of the folder. */
+export function resolveAssetRelPath(entry: Partial<Pick<AssetEntry, 'storedName' | 'originalName'>>): string {
+  const name = entry.storedName || entry.originalName || ''
+  const segments = name.split(/[\\/]/).filter((segment) => segment && segment !== '.' && segment !== '..')
+  return `assets/${segments.join('/')}`
+}
 export const storedAssetPath = resolveAssetRelPath
 /** As files under `files/` write it. */
-export const storedAssetSource = (entry: Pick<AssetEntry, 'storedName'>): string => `../${resolveAssetRelPath(entry)}`
+export const storedAssetSource = (entry: Pick<AssetEntry, 'storedName' | 'originalName'>): string =>
+  `../${resolveAssetRelPath(entry)}`

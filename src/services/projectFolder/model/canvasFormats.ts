@@ -1,4 +1,4 @@
-export type CanvasIntent = 'presentation' | 'broadcast' | 'signage' | 'stage' | 'social' | 'print'
+export type CanvasIntent = 'presentation' | 'broadcast' | 'signage' | 'stage' | 'social' | 'print' | 'lower-third'
 export interface CanvasFormat {
   id: string
   label: string
@@ -12,6 +12,8 @@ export interface CanvasFormat {
   /** Absent means that layers keep their fixed places. */
   layoutMode?: 'fluid'
   print?: { dpi: number; unit: 'in' | 'mm' }
+  /** Made from a size that the user chose. */
+  isCustom?: boolean
 }
 
 type Row = [
@@ -63,6 +65,14 @@ const formatAliases: Record<string, string> = {
 export const normalizeFormatId = (id: string | null | undefined): string => formatAliases[id ?? 'hd'] ?? id ?? 'hd'
 export const sameFormat = (a: string | null | undefined, b: string | null | undefined): boolean =>
   normalizeFormatId(a) === normalizeFormatId(b)
+
+/** Every id under which things of that format may have been stored, the canonical one first. */
+export function formatIdAliases(id: string | null | undefined): string[] {
+  const canonical = normalizeFormatId(id)
+  return [canonical, ...Object.keys(formatAliases).filter((alias) => formatAliases[alias] === canonical)]
+}
+
+export const builtInCanvasFormat = (id: string): CanvasFormat | undefined => getCanvasFormat(id)
 
 /** A built-in preset or one of the formats given, by its own id first and by its canonical one second. */
 export function getCanvasFormat(id: string, own: readonly CanvasFormat[] = []): CanvasFormat | undefined {

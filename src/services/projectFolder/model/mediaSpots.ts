@@ -1,5 +1,6 @@
 import type { Fill, MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { isRecord } from './equality.ts'
 
 /** One place of a layer that points at a picture or a clip. */
 export interface MediaSpot {
@@ -22,9 +23,6 @@ type Media = MediaSource & Record<string, unknown>
 export type MediaChange = (media: Media, spot: MediaSpot) => MediaSource
 type Records = Record<string, unknown>
 
-const isRecord = (value: unknown): value is Records =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** The holder itself when `change` answers what was there; an absent key is never added. */
 function withChanged(holder: Records, key: string, change: (value: unknown) => unknown): Records {
   const before = holder[key]
@@ -36,6 +34,20 @@ function mapList(value: unknown, change: (entry: Records) => Records): unknown {
   if (!Array.isArray(value)) return value
   const mapped = value.map((entry: unknown) => (isRecord(entry) ? change(entry) : entry))
   return mapped.some((entry, index) => entry !== value[index]) ? mapped : value
+}
+
+const inRecord = (holder: Records, key: string, map: (record: Records) => Records) =>
+  withChanged(holder, key, (value) => (isRecord(value) ? map(value) : value))
+
+/** Layers nested in a layer, wherever versions have kept them. The layer itself when none changes. */
+export function mapChildLayers(layer: Layer, change: (child: Layer) => Layer): Layer {
+  const mapChildren = (holder: Records) =>
+    withChanged(holder, 'childLayers', (list) =>
+      mapList(list, (child) => change(child as unknown as Layer) as unknown as Records),
+    )
+  let mapped = layer as unknown as Records
+  for (const place of ['frame', 'adjustment']) mapped = inRecord(mapped, place, mapChildren)
+  return mapChildren(mapped) as unknown as Layer
 }
 
 /**
@@ -64,14 +76,6 @@ export function mapMediaSpots(layer: Layer, change: MediaChange, options: MediaS
       ),
     )
   }
-  const mapChildren = (holder: Records) =>
-    options.children === false
-      ? holder
-      : withChanged(holder, 'childLayers', (list) =>
-          mapList(list, (child) => mapMediaSpots(child as unknown as Layer, change, options) as unknown as Records),
-        )
-  const inRecord = (holder: Records, key: string, map: (record: Records) => Records) =>
-    withChanged(holder, key, (value) => (isRecord(value) ? map(value) : value))
 
   let mapped = withChanged(layer as unknown as Records, 'image', apply({ kind: 'image', place: 'image' }))
   mapped = inRecord(mapped, 'shape', (shape) =>
@@ -84,8 +88,8 @@ export function mapMediaSpots(layer: Layer, change: MediaChange, options: MediaS
     mapped = withChanged(mapped, 'masks', (masks) =>
       mapList(masks, (mask) => withChanged(mask, 'textureSource', apply({ kind: 'mask', place: 'mask' }))),
     )
-  for (const place of ['frame', 'adjustment']) mapped = inRecord(mapped, place, mapChildren)
-  return mapChildren(mapped) as unknown as Layer
+  const own = mapped as unknown as Layer
+  return options.children === false ? own : mapChildLayers(own, (child) => mapMediaSpots(child, change, options))
 }
 
 /** The records passed to `visit` are the layer's own: a visitor that owns the layer may write to them. */

@@ -78,7 +78,48 @@ export interface ProjectionStamp {
 export interface ContentSource {
   streamId: string
   slice: { from: unknown; to: unknown }
+  /** Names the schema that says which fields the source has and which slots they fill. */
+  role?: string
+  fields?: Record<string, unknown>
+  blocks?: ContentBlock[]
+  /** `boxes` is the source's copy of the slide's text flows. */
+  flow?: { boxes?: TextFlow[]; [field: string]: unknown }
   [field: string]: unknown
+}
+export interface ContentBlock {
+  id: string
+  kind: string
+  text: string
+  /** The field that the block mirrors. */
+  fieldKey?: string
+  slot?: string
+  [field: string]: unknown
+}
+/** Which layers of a role take the words, in order. One entry for each role. */
+export interface TextFlow {
+  role: string
+  members: string[]
+  excluded?: string[]
+  overflow?: unknown
+  /** Milliseconds. */
+  touchedAt?: number
+  [field: string]: unknown
+}
+
+/** Changes made by hand to boxes that a theme laid out, applied again after every layout with that theme. */
+export interface StyleOverrides {
+  v: number
+  byTheme: Record<string, StyleOverrideBucket>
+}
+export interface StyleOverrideBucket {
+  touchedAt: number
+  /** By variant key, or by "*" for every variant of the slide. */
+  byVariant: Record<string, StyleOverrideEntry[]>
+}
+export interface StyleOverrideEntry {
+  slot: string
+  /** By style path. */
+  set: Record<string, unknown>
 }
 
 export interface HeskSlideVariant {
@@ -94,6 +135,8 @@ export interface HeskSlideVariant {
   textBuild?: StoredTextBuild
   /** Milliseconds. */
   autoAdvance?: number
+  /** Only when the user named the snapshot: else it follows from the id. */
+  snapshotName?: string
 }
 
 /** The optional fields that a slide keeps through every conversion. */
@@ -109,14 +152,14 @@ export interface SlideFields {
   autoAdvance?: unknown
   sourceHighlightText?: string
   sourceAnchor?: unknown
-  textFlows?: unknown[]
+  textFlows?: TextFlow[]
   previewOnly?: boolean
   themeRef?: { themeId: string; [field: string]: unknown }
   stageTemplateRef?: unknown
   stageOnly?: boolean
   templateForGame?: string
   contentSource?: ContentSource
-  styleOverrides?: { v: number; byTheme: Record<string, unknown> }
+  styleOverrides?: StyleOverrides
   actions?: unknown[]
   quickCreateQuestion?: unknown
   game?: unknown
@@ -202,14 +245,37 @@ export interface DocumentFile {
   songMetadata?: unknown
   chordProContent?: string
   linkedPresentations?: unknown[]
-  driveFileId?: string
-  driveMimeType?: string
-  driveLastSynced?: string
-  driveModifiedTime?: string
+  driveFileId?: string | null
+  driveMimeType?: string | null
+  driveLastSynced?: string | null
+  driveModifiedTime?: string | null
+}
+
+/** An open document as the editor holds it; times in milliseconds. */
+export interface EditorDocument {
+  id: string
+  name: string
+  /** The document's format, such as "generic". */
+  type: string
+  content: RichTextNode
+  createdAt: number
+  updatedAt: number
+  songMetadata?: unknown
+  chordProContent?: string
+  driveFileId?: string | null
+  driveMimeType?: string | null
+  driveLastSynced?: number | null
+  driveModifiedTime?: string | null
+  pageMetadata?: unknown
+  /** Set on documents that live elsewhere; they are never written here. */
+  linkId?: string
+  linkUnavailable?: boolean
+  creationThemeId?: string
+  openedFrom?: unknown
 }
 
 /** The editor's working form of a variant: its address, times in milliseconds and transient marks beside the content. */
-export interface StoreVariant extends Omit<HeskSlideVariant, 'transition' | 'autoAdvance'> {
+export interface StoreVariant extends Omit<HeskSlideVariant, 'transition' | 'autoAdvance' | 'snapshotName'> {
   languageCode: string
   formatId: string
   snapshotId: string
@@ -229,6 +295,8 @@ export interface StoreVariant extends Omit<HeskSlideVariant, 'transition' | 'aut
   thumbnailDirty?: boolean
   backgroundMedia?: unknown
   projectionStale?: unknown
+  /** Stored fields that this version does not know; they go back into the file as they came. */
+  unknownFields?: Record<string, unknown>
 }
 
 /** The editor's working form of a slide; `layers` caches its primary variant. */
@@ -244,6 +312,8 @@ export interface StoreSlide extends SlideFields {
   primaryFormatId: string
   layers: Layer[]
   variants: Record<VariantKey, StoreVariant>
+  /** As in `StoreVariant`. */
+  unknownFields?: Record<string, unknown>
 }
 
 /** A project file as the editor's `files` list holds it. */

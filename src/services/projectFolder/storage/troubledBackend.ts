@@ -48,9 +48,9 @@ export class TroubledBackend extends MemoryStorageBackend implements StorageBack
     return super.fileExists(this.at(path))
   }
   /** For a test's own look at the disk. */
-  async json(path: string): Promise<Record<string, never> & { [name: string]: unknown }> {
+  async json<T = Record<string, object>>(path: string): Promise<T> {
     const bytes = await super.readFile(this.at(path))
-    return JSON.parse(new TextDecoder().decode(bytes ?? undefined) || 'null')
+    return JSON.parse(new TextDecoder().decode(bytes ?? undefined) || 'null') as T
   }
   text(path: string, content: string): Promise<void> {
     return super.writeFile(path, new TextEncoder().encode(content))

@@ -1,0 +1,26 @@
+import { access, mkdir, readdir, readFile, rename, unlink, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { VersionedFs } from '../../src/services/projectFolder/versionedFileWriter.ts'
+
+export const pathExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+const createHostVfs = (flush: boolean): VersionedFs => ({
+  readFile: (path) => readFile(path).catch(() => null),
+  async writeFile(path, data) {
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, data, { flush })
+  },
+  rename,
+  deleteFile: (path) => unlink(path).catch(() => {}),
+  fileExists: pathExists,
+  listDirectory: (path) => readdir(path).catch(() => []),
+})
+
+/** For what a person made. Waits for the disk: after a power cut an unflushed file can come back empty. */
+export const hostVfs = createHostVfs(true)
+/** For what can be made again, such as previews. */
+export const quickVfs = createHostVfs(false)

@@ -1,0 +1,47 @@
+import type { AssetRef, Swatch } from '../../../fills/swatchRef.ts'
+import { formatToConvert } from './mediaTypes.ts'
+
+export type LibraryAssetRef = Extract<AssetRef, { library: unknown }>['library']
+export interface VideoFacts {
+  width?: number
+  height?: number
+  /** Seconds. */
+  duration?: number
+  hasAudio?: boolean
+}
+
+/** What media storage wants from areas above it or beside it. They join with `joinAssetPorts`. */
+export interface AssetPorts {
+  /** Shows a new medium's swatch in the editor. */
+  addSwatch(swatch: Swatch): void
+  /** The unsaved state of the open project as text, in which the keys of media in use can be found. */
+  mentionedInEditor(): string
+  announceMediaSource(source: string, media: { assetHash: string; swatchId: string }): void
+  convertUnsupportedImage(file: File): Promise<{ file: File } | { error: string }>
+  imageConversionErrorMessage(fileName: string, reason: string): string
+  probeVideo(absolutePath: string): Promise<VideoFacts>
+  /** The value behind a swatch, role, variable or library reference. */
+  resolveValueRef(reference: object, options: { brandId?: string }): unknown
+  /** The folder of a project of the workspace, by its manifest id. */
+  projectFolder(projectId: string): Promise<string | null> | string | null
+  reportMissingLibraryAssets(references: LibraryAssetRef[]): void
+}
+
+export const assetPorts: AssetPorts = {
+  addSwatch() {},
+  mentionedInEditor: () => '',
+  announceMediaSource() {},
+  convertUnsupportedImage: async (file) => (formatToConvert(file.name) ? { error: 'unsupported-platform' } : { file }),
+  imageConversionErrorMessage: (name) => `Couldn't convert "${name}" — export it as JPEG first.`,
+  async probeVideo(path) {
+    const probe = globalThis.desktopAPI?.ffmpeg?.probe
+    if (!probe) throw new Error('Videos can only be measured in the desktop app')
+    return probe(path)
+  },
+  resolveValueRef: () => null,
+  projectFolder: () => null,
+  reportMissingLibraryAssets() {},
+}
+export function joinAssetPorts(parts: Partial<AssetPorts>): void {
+  Object.assign(assetPorts, parts)
+}

@@ -1,0 +1,40 @@
+import { foldName } from '../fileNames.ts'
+import { normalizeStoragePath } from '../storage/storageBackend.ts'
+
+const elsewhere = /^(https?|data|blob|hesk-asset):/i
+
+/** Whether a page can load it as it stands. */
+export const isLoadableSource = (source: string | null | undefined): boolean => elsewhere.test(source ?? '')
+/** Missing, or a path of the project: it has to be made from the medium's key. */
+export const needsRebuild = (source: string | null | undefined): boolean => !isLoadableSource(source)
+export const isHostMediaUrl = (source: string | null | undefined): boolean => /^hesk-asset:/i.test(source ?? '')
+export const isInMemorySource = (source: string | null | undefined): boolean => /^(blob|data):/i.test(source ?? '')
+
+export function decodeName(name: string): string {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
+/** The name after "assets/" in a path of the project, as it is written there; null for every address. */
+export const storedNameInSource = (source: string): string | null =>
+  elsewhere.test(source) ? null : (/(?:^|[\\/])assets[\\/](.+)$/.exec(source)?.[1] ?? null)
+
+/** The file behind an address of the host's media scheme. */
+export const pathOfHostMediaUrl = (url: string): string =>
+  decodeName(url.replace(/^hesk-asset:\/\/[^/]*/i, '').replace(/[?#].*$/, ''))
+
+/**
+ * The stored file that a source names, be it a path of the project or the host's address of it. With a project given,
+ * an address of another project's file names nothing: two projects can hold different files of one name.
+ */
+export function assetPathFromSrc(source: string | null | undefined, projectPath?: string | null): string | null {
+  if (!source) return null
+  if (!isHostMediaUrl(source)) return storedNameInSource(source)
+  const path = normalizeStoragePath(pathOfHostMediaUrl(source))
+  if (!projectPath) return /^.*\/assets\/(.+)$/.exec(path)?.[1] ?? null
+  const folder = `${normalizeStoragePath(projectPath)}/assets/`
+  return foldName(path).startsWith(foldName(folder)) ? path.slice(folder.length) : null
+}

@@ -1,0 +1,44 @@
+import type { Swatch } from '../../../fills/swatchRef.ts'
+import { changeSwatches, UnreadableFileError } from '../project/swatchesFile.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
+import { assetPorts } from './assetPorts.ts'
+
+function makeMediaSwatch(hash: string, name: string): Swatch {
+  const now = Date.now()
+  return {
+    id: `sw_${hash.slice(0, 10)}`,
+    kind: 'media',
+    name,
+    value: { assetHash: hash },
+    permissions: { editable: false, replaceable: true },
+    createdAt: now,
+    lastModified: now,
+  }
+}
+export const assetHashOf = (swatch: Swatch): string | undefined =>
+  (swatch.value as { assetHash?: string } | null | undefined)?.assetHash
+
+/** Finds or makes the swatch by which layers point at a medium. The back end is the project's own. */
+export async function ensureMediaSwatchInStorage(backend: StorageBackend, hash: string, name: string): Promise<string> {
+  let swatch = makeMediaSwatch(hash, name)
+  let isNew = true
+  try {
+    await changeSwatches(backend, (file) => {
+      const known = Object.values(file.swatches ?? {}).find(
+        (candidate) => candidate.kind === 'media' && assetHashOf(candidate) === hash,
+      )
+      isNew = !known
+      swatch = known ?? swatch
+      return known ? null : { ...file, swatches: { ...file.swatches, [swatch.id]: swatch } }
+    })
+  } catch (error) {
+    // The editor's list still gets it, and writes it once the file can be read.
+    if (!(error instanceof UnreadableFileError)) throw error
+  }
+  try {
+    assetPorts.addSwatch(swatch)
+  } catch (error) {
+    console.warn(`[assets] addSwatch failed on ${isNew ? 'store' : 'reuse'}`, error)
+  }
+  return swatch.id
+}
