@@ -208,7 +208,7 @@ export interface AddressRequest {
   headers: Record<string, string | string[] | undefined>
   body: AsyncIterable<Uint8Array>
   /** Aborted when the page no longer waits for the answer. */
-  signal: AbortSignal
+  signal?: AbortSignal
 }
 export interface AddressAnswer {
   status: number
