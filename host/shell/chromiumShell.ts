@@ -102,7 +102,8 @@ interface Parts {
 async function joinParts({ options, server, browser, desktop, headless, extensionFolder, endAll }: Parts) {
   const { cdp } = browser
   const events = createEvents<ShellEvents>()
-  const siteData = createSiteData(cdp, server.cookie)
+  let anyPage = (): string | undefined => undefined
+  const siteData = createSiteData(cdp, server.cookie, () => anyPage())
   const permit = createPermit(cdp)
   let receive: (from: Sender, data: Uint8Array) => void = () => {}
   let ending: Promise<void> | undefined
@@ -115,8 +116,9 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
   ])
   const onData = (from: Sender, data: Uint8Array) => receive(from, data)
   const windows = createWindows({ cdp, extension, server, desktop, headless, onData })
+  anyPage = () => windows.all()[0]?.parts.session
   await cdp.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-  const displays = () => readDisplays(cdp, extension, windows.all()[0]?.parts.session)
+  const displays = () => readDisplays(cdp, extension, anyPage())
   watchWindows(extension, windows.all)
   extension.on('system.display.onDisplayChanged', async () => events.emit('displays', await displays()))
   extension.on('gpuLost', () => events.emit('gpuLost'), gpuLossScript)
@@ -150,7 +152,7 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
       if (event === 'secondLaunch') options.instance?.onLaunch((launch) => events.emit('secondLaunch', launch))
       return off
     },
-    control: (method, values) => cdp.send(method, values, windows.all()[0]?.parts.session),
+    control: (method, values) => cdp.send(method, values, anyPage()),
     end() {
       for (const stop of stopWatching.splice(0)) stop()
       return (ending ??= endAll().finally(windows.end))

@@ -1,3 +1,4 @@
+import { asPageScript } from './pageScript.ts'
 import type { Ask, Display, Shell } from './shell.ts'
 
 interface DrawnAsk extends Ask {
@@ -80,8 +81,11 @@ export async function askInWindow(shell: Pick<Shell, 'open' | 'displays'>, ask: 
   })
   const cancelled = { button: ask.cancelButton ?? ask.buttons.length - 1, text: '' }
   try {
-    const answer = win.run(`(${drawDialog.toString()})(${JSON.stringify(ask)})`)
-    const height = Number(await win.run('document.body.offsetHeight + outerHeight - innerHeight'))
+    const answer = win.run(asPageScript(drawDialog, ask))
+    // It may be closed before anybody waits for the answer.
+    answer.catch(() => {})
+    const end = 'document.body.lastElementChild.getBoundingClientRect().bottom'
+    const height = Number(await win.run(`Math.ceil(${end}) + 20 + outerHeight - innerHeight`))
     await win.setBounds(placeOn(display, height))
     return (await answer) as DrawnAnswer
   } catch {

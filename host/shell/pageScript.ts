@@ -2,10 +2,14 @@ import { ownOrigin } from './addressServer.ts'
 import { rewriteAddresses } from './pageAddressScript.ts'
 import { installPageLink } from './pageLinkScript.ts'
 
+/**
+ * A call of this function as text, to be run inside a page. The function may use nothing from outside itself.
+ * Some builds wrap the functions in it into `__name`.
+ */
+export const asPageScript = <Values extends unknown[]>(
+  run: (...values: Values) => unknown,
+  ...values: Values
+): string => `((__name) => (${run.toString()})(...${JSON.stringify(values)}))((value) => value)`
+
 /** What runs in every own page before its first script. */
-export const pageScript = `(() => {
-  const __name = (value) => value // Some builds wrap functions in it.
-  const own = ${JSON.stringify(ownOrigin)};
-  (${installPageLink.toString()})(own);
-  (${rewriteAddresses.toString()})(own)
-})()`
+export const pageScript = `${asPageScript(installPageLink, ownOrigin)}; ${asPageScript(rewriteAddresses, ownOrigin)}`

@@ -16,6 +16,7 @@ const belongsTo = (cookie: Cookie, domain: string) => {
 export function createSiteData(
   cdp: CdpPipe,
   launchCookie: AddressServer['cookie'],
+  anyPage: () => string | undefined,
 ): Pick<Shell, 'cookies' | 'clearOwnStorage'> & { admitLaunch(): Promise<void> } {
   const admitLaunch = async () => {
     await cdp.send('Storage.setCookies', { cookies: [launchCookie] })
@@ -42,7 +43,7 @@ export function createSiteData(
       await cdp.send('Storage.clearCookies')
       // Without it the program's pages would be strangers to the host from here on.
       await admitLaunch()
-      await cdp.send('Storage.clearDataForOrigin', { origin: ownOrigin, storageTypes: 'all' })
+      await cdp.send('Storage.clearDataForOrigin', { origin: ownOrigin, storageTypes: 'all' }, anyPage())
       await admitLaunch()
     },
   }

@@ -24,7 +24,7 @@ export async function startShell(pages: Pages = {}, options: Partial<ChromiumShe
     headless: true,
     screens,
     pages: ({ path }) => ({
-      status: path in pages || !path ? 200 : 404,
+      status: 200,
       headers: { 'content-type': 'text/html; charset=utf-8' },
       body: pages[path] ?? '<!doctype html><title>Page</title>',
     }),
@@ -36,7 +36,9 @@ export async function startShell(pages: Pages = {}, options: Partial<ChromiumShe
 export async function openPage(shell: Shell, path: string, options: Partial<WindowOptions> = {}): Promise<Win> {
   const url = path.includes(':') ? path : `${shell.ownOrigin}/${path}`
   const win = await shell.open({ url, ...options })
-  onTestFinished(async () => void (await win.close(true)))
+  onTestFinished(async () => {
+    await win.close(true)
+  })
   await once(win, 'loaded')
   return win
 }
