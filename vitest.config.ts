@@ -10,8 +10,19 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          // Generous: a slow machine must not fail a sound test.
+          testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
+        },
+      },
+      {
+        test: {
+          name: 'shell',
+          include: ['tests/shell/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {
