@@ -38,18 +38,8 @@ export const editorPorts = {
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
-  media: {
-    isProjectOpen: (): boolean => false,
-    /** True for a temporary address whose stored file the project already knows. */
-    isMapped: (_source: string): boolean => false,
-    /** Stores a file among the open project's media and answers its path, "assets/…". */
-    importFile: (_file: File): Promise<string> => Promise.reject(new Error('No project is open.')),
-    /** From now on, saving writes the stored path in place of the temporary address. */
-    registerMapping: (_storedPath: string, _source: string): void => {},
-  },
   engines: {
-    /** Frees the window's engines; true while another screen still holds one. */
-    release: (): Promise<boolean> | boolean => false,
+    /** The decoded pictures that the window's engines shared. */
     clearImageCaches: (): Promise<void> | void => {},
   },
   /** The document editor's own history takes the press first while that mode is open. */

@@ -3,10 +3,18 @@ import { createTextLayer } from '../../layers/factories.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { destroySharedEngine } from '../../renderer/engine/registry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { editorPorts } from './ports.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
+
+// The real one needs a browser to draw in.
+vi.mock('../../renderer/engine/registry.ts', () => ({
+  destroyRenderEngine: vi.fn(),
+  destroySharedEngine: vi.fn(),
+  hasLiveRenderEngines: () => false,
+}))
 
 const { getState, setState } = useEditorStore
 const slide = (id: string) => getState().slides.find((one) => one.id === id)!
@@ -194,7 +202,7 @@ it.each([false, true])('a gesture is one step, also in its middle, live collabor
 })
 
 it('keeps the engines of someone who comes straight back', async () => {
-  const release = vi.spyOn(editorPorts.engines, 'release').mockReturnValue(false)
+  const release = vi.mocked(destroySharedEngine)
   const clear = vi.spyOn(editorPorts.engines, 'clearImageCaches')
   getState().setEditorMode('canvas')
   expect(getState().editorMode).toBe('design')
