@@ -1,26 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { createRouter, sendIfAlive } from '../host/ipc/router.ts'
+import { joinPageAndHost } from '../host/ipc/joinPageAndHost.ts'
+import { sendIfAlive } from '../host/ipc/router.ts'
 import type { Sender, Win } from '../host/shell/shell.ts'
 import { desktopApi, internalApi, moduleHostApi } from './contract.ts'
-import { createLocalParts, toProtocolUrl } from './desktopApi.ts'
+import { toProtocolUrl } from './desktopApi.ts'
+import { buildBridgeObject } from './pageClient.ts'
 import { listMembers, type MemberTable, type SubscriptionMember } from './members.ts'
-import { buildBridgeObject, createPageClient, type PageLink } from './pageClient.ts'
 
-/** A page and a host joined in memory by the bytes that would cross between them. */
-function joinPageAndHost(pathOf?: PageLink['pathOf']) {
-  const router = createRouter()
-  let receive = (_data: Uint8Array): void => {}
-  const win = { destroyed: false, post: (data: Uint8Array) => (receive(data), true) } as unknown as Win
-  const sender: Sender = { win, frame: 'main', origin: 'http://hesk.localhost' }
-  const link: PageLink = {
-    send: (data) => void router.receive(sender, data),
-    onData: (listener) => (receive = listener),
-    pathOf,
-  }
-  const client = createPageClient(link)
-  const locals = createLocalParts(client, link)
-  return { router, win, client, page: buildBridgeObject(desktopApi, client, locals) }
-}
 type Call = (...values: unknown[]) => unknown
 const memberAt = (object: unknown, path: string) =>
   path.split('.').reduce((part, name) => (part as Record<string, unknown>)[name], object)

@@ -1,7 +1,8 @@
 import { open, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
+import type { Host } from './host.ts'
 import { isServableAssetPath, normalizeAssetPath } from './pathContainment.ts'
-import type { AddressAnswer, AddressRequest, Shell } from './shell/shell.ts'
+import type { AddressAnswer, AddressRequest } from './shell/shell.ts'
 
 const contentTypes: Record<string, string> = {
   '.mp4': 'video/mp4',
@@ -54,9 +55,10 @@ async function* readBytes(path: string, { start, end }: ByteRange): AsyncGenerat
 
 /** The file that an encoded address below the prefix names. */
 export function assetPathOf(address: string, platform: NodeJS.Platform = process.platform): string {
-  const path = normalizeAssetPath(`/${decodeURIComponent(address.replace(/[?#].*$/s, ''))}`)
-  // "/C:/Users/…" is how a Windows path stands in an address.
-  return platform === 'win32' ? path.replace(/^\/(?=[a-z]:)/i, '') : path
+  const path = `/${decodeURIComponent(address)}`
+  if (platform !== 'win32') return normalizeAssetPath(path)
+  // "/C:\Users\…" is how a Windows path stands in an address.
+  return normalizeAssetPath(path.replaceAll('\\', '/')).replace(/^\/(?=[a-z]:)/i, '')
 }
 
 export interface AssetRoots {
@@ -96,12 +98,11 @@ export async function answerAssetRequest(request: AddressRequest, roots: AssetRo
 }
 
 /** Pictures, video and sound straight from project folders. The window layer lets only own pages ask. */
-export function registerAssetProtocolHandler({
-  shell,
-  roots,
-}: {
-  shell: Pick<Shell, 'serve'>
-  roots: AssetRoots
-}): void {
+export function registerAssetProtocolHandler({ shell, files }: Pick<Host, 'shell' | 'files'>): void {
+  const { workspaceRoot, sharedProjectProbes: probes } = files
+  const roots: AssetRoots = {
+    servable: () => [...workspaceRoot.workspaceRootSpellings(), ...probes.currentAvailableSharedRoots()],
+    dead: () => probes.currentUnavailableSharedRoots(),
+  }
   shell.serve('/@asset/', (request) => answerAssetRequest(request, roots))
 }

@@ -1,3 +1,4 @@
+import type { FileServices } from './fileServices.ts'
 import type { Router } from './ipc/router.ts'
 import type { Launch } from './launch.ts'
 import type { Shell, Win } from './shell/shell.ts'
@@ -9,6 +10,7 @@ export interface Host {
   router: Router
   launch: Launch
   userDataFolder: string
+  files: FileServices
   /** The editor's window; null before it opens and after it closed. */
   mainWindow: () => Win | null
   /** Brings the editor forward, or opens it anew when there is none. */

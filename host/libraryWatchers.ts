@@ -1,6 +1,7 @@
-import { relative, sep } from 'node:path'
-import { watch, type FSWatcher } from 'chokidar'
+import type { ChildProcess } from 'node:child_process'
+import { stat } from 'node:fs/promises'
 import type { LibraryWatchEvent } from '../bridge/areas/files.ts'
+import { startOwnProcess } from './ownProcess.ts'
 
 export interface LibraryRoot {
   rootId: string
@@ -9,57 +10,88 @@ export interface LibraryRoot {
 /** Answers false when nobody listens any more; the watcher then ends. */
 type OnLibraryEvent = (event: LibraryWatchEvent) => boolean
 
-const kinds = ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const
-
-/** Only the part below the root counts: the workspace itself may lie in a hidden folder. */
-export const isHiddenBelow = (root: string, path: string): boolean =>
-  relative(root, path)
-    .split(sep)
-    .some((segment) => segment.startsWith('.') && segment !== '..')
-
-/** Polls, because synchronised folders often report nothing for changes that come from other machines. */
-const watchRoot = (path: string): FSWatcher =>
-  watch(path, {
-    ignored: (entry) => isHiddenBelow(path, entry),
-    persistent: true,
-    ignoreInitial: true,
-    awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
-    usePolling: true,
-    interval: 1000,
-    binaryInterval: 3000,
-  })
-
-export interface LibraryWatchers {
-  start(root: LibraryRoot, onEvent: OnLibraryEvent): Promise<void>
-  stop(rootId: string): Promise<void>
-  watchedRoots(): string[]
-  closeAll(): Promise<void>
+/** Null ends the watcher of that token. */
+export interface WatcherRequest {
+  token: number
+  path: string | null
+}
+export interface WatcherEvent {
+  token: number
+  kind: LibraryWatchEvent['kind']
+  path: string
 }
 
-export function createLibraryWatchers(): LibraryWatchers {
-  const watchers = new Map<string, FSWatcher>()
-  const stop = async (rootId: string) => {
-    const watcher = watchers.get(rootId)
-    watchers.delete(rootId)
-    await watcher?.close().catch(() => {})
+interface Watcher {
+  token: number
+  root: LibraryRoot
+  onEvent: OnLibraryEvent
+  child: ChildProcess | null
+}
+const RESTART_AFTER_MS = 5000
+
+/**
+ * Follows folders by polling. Thousands of files are looked at each second, so this runs outside the host, in one
+ * process per volume: a share that hangs silences nobody else.
+ */
+export class LibraryWatchers {
+  private readonly watchers = new Map<string, Watcher>()
+  private readonly children = new Map<number, ChildProcess>()
+  private lastToken = 0
+
+  async start(root: LibraryRoot, onEvent: OnLibraryEvent): Promise<void> {
+    this.stop(root.rootId)
+    const watcher: Watcher = { token: ++this.lastToken, root, onEvent, child: null }
+    this.watchers.set(root.rootId, watcher)
+    const volume = await stat(root.path).then(
+      (entry) => entry.dev,
+      () => -1,
+    )
+    // Stopped or started anew while the disk was asked.
+    if (this.watchers.get(root.rootId) !== watcher) return
+    watcher.child = this.childFor(volume)
+    watcher.child.send({ token: watcher.token, path: root.path } satisfies WatcherRequest)
   }
-  return {
-    async start({ rootId, path }, onEvent) {
-      const closing = stop(rootId)
-      // Kept before the old one has closed: a second start meanwhile must find this one.
-      const watcher = watchRoot(path)
-      watchers.set(rootId, watcher)
-      for (const kind of kinds)
-        watcher.on(kind, (changed: string) => {
-          if (!onEvent({ rootId, kind, path: changed }) && watchers.get(rootId) === watcher) void stop(rootId)
-        })
-      watcher.on('error', () => {})
-      await closing
-    },
-    stop,
-    watchedRoots: () => [...watchers.keys()],
-    async closeAll() {
-      await Promise.all([...watchers.keys()].map(stop))
-    },
+
+  stop(rootId: string): void {
+    const watcher = this.watchers.get(rootId)
+    this.watchers.delete(rootId)
+    const child = watcher?.child
+    if (!watcher || !child) return
+    if ([...this.watchers.values()].some((other) => other.child === child)) {
+      if (child.connected) child.send({ token: watcher.token, path: null } satisfies WatcherRequest)
+    } else this.end(child)
+  }
+  watchedRoots(): string[] {
+    return [...this.watchers.keys()]
+  }
+  closeAll(): void {
+    for (const rootId of this.watchedRoots()) this.stop(rootId)
+  }
+
+  private childFor(volume: number): ChildProcess {
+    const running = this.children.get(volume)
+    if (running) return running
+    const child = startOwnProcess('libraryWatcher')
+    this.children.set(volume, child)
+    child.on('message', (event: WatcherEvent) => this.pass(event))
+    child.on('error', () => this.end(child))
+    child.on('exit', () => {
+      this.end(child)
+      setTimeout(() => this.startAgain(child), RESTART_AFTER_MS).unref()
+    })
+    return child
+  }
+  private pass({ token, kind, path }: WatcherEvent): void {
+    const watcher = [...this.watchers.values()].find((each) => each.token === token)
+    const rootId = watcher?.root.rootId
+    if (rootId !== undefined && !watcher!.onEvent({ rootId, kind, path })) this.stop(rootId)
+  }
+  private end(child: ChildProcess): void {
+    for (const [volume, running] of this.children) if (running === child) this.children.delete(volume)
+    child.kill('SIGKILL')
+  }
+  private startAgain(child: ChildProcess): void {
+    const lost = [...this.watchers.values()].filter((watcher) => watcher.child === child)
+    for (const { root, onEvent } of lost) void this.start(root, onEvent)
   }
 }

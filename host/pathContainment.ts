@@ -1,4 +1,4 @@
-import { parse, posix, resolve, sep } from 'node:path'
+import { parse, posix, relative, resolve, sep } from 'node:path'
 
 const foldsCase = (platform: NodeJS.Platform) => platform === 'darwin' || platform === 'win32'
 
@@ -21,12 +21,18 @@ export const hasTraversalSegment = (candidate: string): boolean =>
  * The path of a name inside a folder, or null when it would leave it. An empty name yields the folder itself:
  * a caller that must never act on the folder compares with it.
  */
-export function resolveInsideRoot(resolvedRoot: string, relative: string): string | null {
-  if (relative.includes('\0')) return null
-  const path = resolve(resolvedRoot, relative)
+export function resolveInsideRoot(resolvedRoot: string, name: string): string | null {
+  if (name.includes('\0')) return null
+  const path = resolve(resolvedRoot, name)
   const prefix = resolvedRoot.endsWith(sep) ? resolvedRoot : resolvedRoot + sep
   return path === resolvedRoot || path.startsWith(prefix) ? path : null
 }
+
+/** Only the part below the root counts: the root itself may lie in a hidden folder. */
+export const isHiddenBelow = (root: string, path: string): boolean =>
+  relative(root, path)
+    .split(sep)
+    .some((segment) => segment.startsWith('.') && segment !== '..')
 
 /** True when a project-file request must be refused. Absolute paths without ".." pass wherever they point. */
 export function escapesProject(filePath: unknown): boolean {

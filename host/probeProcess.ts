@@ -1,13 +1,12 @@
-import { spawn, type ChildProcess } from 'node:child_process'
-import { asScript } from './ownScript.ts'
-import { canWriteInto } from './writeProbe.ts'
+import type { ChildProcess } from 'node:child_process'
+import { startOwnProcess } from './ownProcess.ts'
 
 export type ProbeKind = 'availability' | 'writability'
 export interface ProbeRoot {
   id: string
   path: string
 }
-interface ProbeRequest {
+export interface ProbeRequest {
   requestId: number
   roots: ProbeRoot[]
   kind: ProbeKind
@@ -18,27 +17,6 @@ export const PROBE_DEADLINE_MS = 2000
 const START_DEADLINE_MS = 10_000
 const MIN_THREADS = 64
 
-function sharedProjectAvailabilityWorker(load: NodeJS.Require, canWrite: typeof canWriteInto): void {
-  const disk = load('node:fs/promises') as typeof import('node:fs/promises')
-  process.title = 'shared-project-availability'
-  const probes = {
-    availability: (path: string) => disk.stat(path).then((entry) => entry.isDirectory()),
-    writability: (path: string) => canWrite(disk, path),
-  }
-  process.on('message', ({ requestId, roots, kind }: ProbeRequest) => {
-    if (!Array.isArray(roots)) return
-    const probe = kind === 'writability' ? probes.writability : probes.availability
-    for (const { id, path } of roots) {
-      const answer = (available: boolean) =>
-        process.send?.({ requestId, id, available }, undefined, undefined, () => {})
-      probe(path).then(answer, () => answer(false))
-    }
-  })
-  // The host is gone: a call that hangs in the system must not keep this process.
-  process.on('disconnect', () => process.exit())
-  process.send?.({ ready: true })
-}
-
 interface Worker {
   process: ChildProcess
   threads: number
@@ -46,12 +24,12 @@ interface Worker {
   ready: Promise<boolean>
 }
 
-function startWorker(threads: number, onMessage: (message: unknown) => void, onExit: () => void): Worker {
-  const child = spawn(process.execPath, ['-e', asScript(sharedProjectAvailabilityWorker, canWriteInto)], {
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-    // Each folder that hangs holds one thread; with too few, healthy folders would wait behind it.
-    env: { ...process.env, NODE_OPTIONS: '', UV_THREADPOOL_SIZE: String(threads) },
-  })
+function startWorker(
+  child: ChildProcess,
+  threads: number,
+  onMessage: (message: unknown) => void,
+  onExit: () => void,
+): Worker {
   const ready = new Promise<boolean>((resolve) => {
     const timer = setTimeout(() => resolve(false), START_DEADLINE_MS)
     const settle = (started: boolean) => {
@@ -65,8 +43,6 @@ function startWorker(threads: number, onMessage: (message: unknown) => void, onE
   child.on('message', onMessage)
   child.on('error', onExit)
   child.on('exit', onExit)
-  child.unref()
-  child.channel?.unref()
   return { process: child, threads, ready }
 }
 
@@ -76,6 +52,12 @@ export class ProbeProcess {
   private lastRequestId = 0
   private readonly receivers = new Map<number, (id: string, available: boolean) => void>()
   private startFailureLogged = false
+  private readonly startProcess: (threads: number) => ChildProcess
+
+  /** Each folder that hangs holds one thread; with too few, healthy folders would wait behind it. */
+  constructor(startProcess = (threads: number) => startOwnProcess('sharedProjectAvailabilityWorker', { threads })) {
+    this.startProcess = startProcess
+  }
 
   /** Never fails: a folder without an answer in time is false, and all are true when no process can be started. */
   async postProbeRequest(
@@ -142,6 +124,7 @@ export class ProbeProcess {
 
   private start(threads: number): Worker {
     const worker = startWorker(
+      this.startProcess(threads),
       threads,
       (message) => {
         const { requestId, id, available } = (message ?? {}) as Record<string, unknown>

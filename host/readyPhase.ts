@@ -1,7 +1,16 @@
 import { writePageSettings } from '../bridge/pageSettings.ts'
+import { registerAssetProtocolHandler } from './assetProtocol.ts'
+import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
+import { registerAssetHandlers } from './ipc/assetHandlers.ts'
+import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
+import { registerFsHandlers } from './ipc/fsHandlers.ts'
+import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
+import { registerProjectHandlers } from './ipc/projectHandlers.ts'
 import { createRouter } from './ipc/router.ts'
+import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
+import { registerLooseAssetHandlers } from './looseAssets.ts'
 import type { Shell, Win } from './shell/shell.ts'
 import { createTeardown, flushEditor } from './shutdown.ts'
 import { registerWake } from './wake.ts'
@@ -12,7 +21,18 @@ import { openMainWindow } from './windows/mainWindow.ts'
  * Every area of the host, each with the one call that registers it, in the order in which they start.
  * They are all there before the first page can ask for anything.
  */
-const areas: ((host: Host) => unknown)[] = [registerCollabWindow, registerWake]
+const areas: ((host: Host) => unknown)[] = [
+  registerDiagnostics,
+  registerHostStateHandlers,
+  registerSharedProjectHandlers,
+  registerFsHandlers,
+  registerLooseAssetHandlers,
+  registerAssetProtocolHandler,
+  registerProjectHandlers,
+  registerAssetHandlers,
+  registerCollabWindow,
+  registerWake,
+]
 
 async function registerAreas(host: Host): Promise<void> {
   for (const register of areas) {
@@ -70,6 +90,7 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     router,
     launch,
     userDataFolder: launch.userDataFolder,
+    files: createFileServices(launch.userDataFolder),
     mainWindow: () => mainWindow,
     async revealMainWindow() {
       if (!mainWindow) await (opening ??= open().finally(() => (opening = null)))

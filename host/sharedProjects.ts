@@ -8,9 +8,9 @@ import type {
   SharedProjectsState,
 } from '../bridge/areas/files.ts'
 import { generateUuid } from '../src/services/projectFolder/model/ids.ts'
+import { findManifestFilename } from '../src/services/projectFolder/projectListing.ts'
 import { isFolder } from './files/moveAndCopy.ts'
 import { checkContainment, isPathUnderRoot, type ContainmentVerdict } from './pathContainment.ts'
-import { isProjectFolder } from './projectManifest.ts'
 import { readStateFile, writeStateFile } from './stateFile.ts'
 import { canWriteInto } from './writeProbe.ts'
 
@@ -22,6 +22,10 @@ function defaultLabel(path: string): string {
   const parent = basename(dirname(path))
   return parent ? `${parent}/${basename(path)}` : basename(path)
 }
+
+/** Also false for a folder that can't be read. */
+const isProjectFolder = async (path: string) =>
+  findManifestFilename(await files.readdir(path).catch(() => [])) !== undefined
 
 const textOrNothing = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 const numberOr = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback)
@@ -98,7 +102,7 @@ export class SharedProjectRegistry {
     const candidate = await this.examine(path)
     const refusal = candidate.refusedAmong(this.enabled())
     if (refusal) return refusal
-    const readOnly = !(await canWriteInto(files, candidate.folder))
+    const readOnly = !(await canWriteInto(candidate.folder))
     // Asked again: the same folder may have been registered while the disk was busy.
     const late = candidate.refusedAmong(this.enabled())
     if (late) return late
@@ -151,7 +155,7 @@ export class SharedProjectRegistry {
     const others = () => this.enabled().filter((entry) => entry.id !== id)
     const refusal = candidate.refusedAmong(others())
     if (refusal) return refusal
-    const readOnly = !(await canWriteInto(files, candidate.folder))
+    const readOnly = !(await canWriteInto(candidate.folder))
     const entry = this.find(id)
     if (!entry) return notFound
     const late = candidate.refusedAmong(others())

@@ -72,10 +72,11 @@ export interface MemoryLogOptions {
   physFootprint?: MemoryLogLine['physFootprint']
 }
 export interface MemoryLog {
+  /** Notes the end of its page. Windows with a bridge are followed from their first report on. */
+  follow(win: Win): void
   sample(): Promise<void>
   takeReport(from: Win, report: unknown): Promise<void>
   noteChildGone(child: { type: string; reason: string; exitCode?: number }): void
-  stop(): void
 }
 
 /** One line every 30 s, and one for each process that dies. */
@@ -115,6 +116,7 @@ export function startMemoryLog(options: MemoryLogOptions): MemoryLog {
   timer.unref()
   void sample()
   return {
+    follow,
     sample,
     async takeReport(from, value) {
       follow(from)
@@ -126,6 +128,5 @@ export function startMemoryLog(options: MemoryLogOptions): MemoryLog {
       void write(`${now()} CHILD-PROCESS-GONE type=${type} reason=${reason} exitCode=${exitCode ?? ''}\n`)
       void sample()
     },
-    stop: () => clearInterval(timer),
   }
 }

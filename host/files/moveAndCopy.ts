@@ -90,15 +90,19 @@ export async function renameWithoutLoss(from: string, to: string): Promise<void>
   }
 }
 
-/** Moves a file over whatever file is at the target. */
-export async function moveFile(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true })
-  try {
-    await inPathOrder([source, target], () => rename(source, target))
-  } catch {
-    await copyFileWhole(source, target)
-    await rm(source)
-  }
+/** Moves a file over whatever file is at the target. `check` may refuse when its turn has come. */
+export async function moveFile(source: string, target: string, check?: () => Promise<void>): Promise<void> {
+  const moved = await inPathOrder([source, target], async () => {
+    await check?.()
+    await mkdir(dirname(target), { recursive: true })
+    return rename(source, target).then(
+      () => true,
+      () => false,
+    )
+  })
+  if (moved) return
+  await copyFileWhole(source, target)
+  await rm(source)
 }
 
 /** Packs and themes arrive read-only; their copies belong to the user. Links are left alone: they lead elsewhere. */

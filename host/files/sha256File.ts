@@ -1,7 +1,7 @@
+import type { ChildProcess } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { readFile, stat } from 'node:fs/promises'
-import { Worker } from 'node:worker_threads'
-import { asScript } from '../ownScript.ts'
+import { startOwnProcess } from '../ownProcess.ts'
 
 export interface Sha256Digest {
   /** Lower-case hexadecimal. */
@@ -11,70 +11,52 @@ export interface Sha256Digest {
 type Answer = { id: number; digest: Sha256Digest } | { id: number; error: string }
 
 /** Above this, hashing would hold up live frames, which pass through the host's event loop. */
-const OWN_THREAD_FROM_BYTES = 1024 * 1024
-
-function hashInThread(load: NodeJS.Require): void {
-  const { parentPort } = load('node:worker_threads') as typeof import('node:worker_threads')
-  const { createReadStream } = load('node:fs') as typeof import('node:fs')
-  const crypto = load('node:crypto') as typeof import('node:crypto')
-  const digest = async (path: string) => {
-    const hash = crypto.createHash('sha256')
-    let size = 0
-    for await (const chunk of createReadStream(path, { highWaterMark: 4 * 1024 * 1024 }) as AsyncIterable<Buffer>) {
-      hash.update(chunk)
-      size += chunk.byteLength
-    }
-    return { hex: hash.digest('hex'), size }
-  }
-  parentPort!.on('message', ({ id, path }: { id: number; path: string }) => {
-    digest(path).then(
-      (answer) => parentPort!.postMessage({ id, digest: answer }),
-      (error: unknown) => parentPort!.postMessage({ id, error: String(error) }),
-    )
-  })
-}
+const OWN_PROCESS_FROM_BYTES = 1024 * 1024
+const IDLE_END_MS = 20_000
 
 interface Hasher {
-  worker: Worker
+  child: ChildProcess
   waiting: Map<number, { resolve(digest: Sha256Digest): void; reject(error: Error): void }>
+  idle?: ReturnType<typeof setTimeout>
 }
 let hasher: Hasher | null = null
 let lastId = 0
 
 function startHasher(): Hasher {
-  const waiting: Hasher['waiting'] = new Map()
-  const worker = new Worker(asScript(hashInThread), { eval: true })
-  const own = { worker, waiting }
+  const own: Hasher = { child: startOwnProcess('sha256'), waiting: new Map() }
   const end = (reason: unknown) => {
     if (hasher === own) hasher = null
-    for (const caller of waiting.values()) caller.reject(new Error(`Hashing stopped: ${String(reason)}`))
-    waiting.clear()
+    for (const caller of own.waiting.values()) caller.reject(new Error(`Hashing stopped: ${String(reason)}`))
+    own.waiting.clear()
   }
-  worker.on('message', (answer: Answer) => {
-    const caller = waiting.get(answer.id)
-    waiting.delete(answer.id)
-    if (!waiting.size) worker.unref()
+  own.child.on('message', (answer: Answer) => {
+    const caller = own.waiting.get(answer.id)
+    own.waiting.delete(answer.id)
+    if (!own.waiting.size) {
+      own.child.channel?.unref()
+      own.idle = setTimeout(() => own.child.kill(), IDLE_END_MS).unref()
+    }
     if ('digest' in answer) caller?.resolve(answer.digest)
     else caller?.reject(new Error(answer.error))
   })
-  worker.on('error', end)
-  worker.on('exit', end)
-  worker.unref()
+  own.child.on('error', end)
+  own.child.on('exit', end)
   return own
 }
 
 /** SHA-256 of a file of any size at flat memory. Rejects when it can't be read. */
 export async function sha256File(path: string): Promise<Sha256Digest> {
-  if ((await stat(path)).size < OWN_THREAD_FROM_BYTES) {
+  if ((await stat(path)).size < OWN_PROCESS_FROM_BYTES) {
     const bytes = await readFile(path)
     return { hex: createHash('sha256').update(bytes).digest('hex'), size: bytes.byteLength }
   }
-  const { worker, waiting } = (hasher ??= startHasher())
+  const { child, waiting, idle } = (hasher ??= startHasher())
+  clearTimeout(idle)
   const id = ++lastId
   return new Promise((resolve, reject) => {
     waiting.set(id, { resolve, reject })
-    // Held only while it works, so that an idle thread keeps no program alive.
-    worker.ref()
-    worker.postMessage({ id, path })
+    // Held only while it works, so that an idle process keeps no program alive.
+    child.channel?.ref()
+    child.send({ id, path })
   })
 }

@@ -1,6 +1,7 @@
 import { copyFile, constants, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { basename, extname, join, relative, resolve, sep } from 'node:path'
+import { basename, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
+import { freeName } from '../../src/services/projectFolder/fileNames.ts'
 import { pathExists } from '../files/hostVfs.ts'
 import { sweepLeftovers } from '../files/leftovers.ts'
 import { temporarySibling } from '../files/moveAndCopy.ts'
@@ -42,13 +43,6 @@ async function compare(target: string, source: string): Promise<Taken> {
   return one.hex === other.hex ? 'same' : 'other'
 }
 
-function* freeNames(wanted: string): Generator<string> {
-  const extension = extname(wanted)
-  const base = basename(wanted, extension)
-  yield basename(wanted)
-  for (let count = 2; ; count++) yield `${base} (${count})${extension}`
-}
-
 interface Import {
   folder: string
   /** Absolute, inside the folder. */
@@ -71,11 +65,11 @@ async function importAsset({ folder, target, fill, source }: Import): Promise<st
       if (await claimName(temporary, target)) return target
       if ((await compare(target, source ?? temporary)) === 'same') return target
     }
-    for (const name of freeNames(target)) {
-      const path = join(folder, name)
-      if (path !== target && (await claimName(temporary, path))) return path
+    for (const taken = await readdir(folder); ;) {
+      const name = freeName(basename(target), taken)
+      if (await claimName(temporary, join(folder, name))) return join(folder, name)
+      taken.push(name)
     }
-    throw new Error('No free name')
   } finally {
     await rm(temporary, { force: true }).catch(() => {})
   }

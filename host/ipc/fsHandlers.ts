@@ -7,17 +7,11 @@ import { copyDirectory, copyFileWhole, moveFile, renameWithoutLoss, writeFileWho
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { watchTree } from '../files/watchTree.ts'
+import type { Host } from '../host.ts'
 import type { LibraryWatchers } from '../libraryWatchers.ts'
 import { isPathUnderRoot } from '../pathContainment.ts'
-import type { Win } from '../shell/shell.ts'
 import { sendIfAlive, type Router } from './router.ts'
 
-export interface FsHandlerOptions {
-  router: Router
-  allowedPaths: AllowedPaths
-  libraryWatchers: LibraryWatchers
-  getMainWindow: () => Win | null
-}
 type Require = (...paths: string[]) => void
 
 const requireAllowed =
@@ -101,18 +95,21 @@ function registerChanging(router: Router, require: Require, allowedPaths: Allowe
   })
   router.handle(fs.rmdir, async (_from, dirPath) => {
     require(dirPath)
-    await refuseBaseFolder(dirPath, allowedPaths)
-    await inPathOrder([dirPath], () => rm(dirPath, { recursive: true, force: true }))
+    await inPathOrder([dirPath], async () => {
+      await refuseBaseFolder(dirPath, allowedPaths)
+      await rm(dirPath, { recursive: true, force: true })
+    })
   })
   router.handle(fs.rename, async (_from, oldPath, newPath) => {
     require(oldPath, newPath)
-    await refuseBaseFolder(oldPath, allowedPaths)
-    await inPathOrder([oldPath, newPath], () => renameWithoutLoss(oldPath, newPath))
+    await inPathOrder([oldPath, newPath], async () => {
+      await refuseBaseFolder(oldPath, allowedPaths)
+      await renameWithoutLoss(oldPath, newPath)
+    })
   })
   router.handle(fs.moveFile, async (_from, sourcePath, destPath) => {
     require(sourcePath, destPath)
-    await refuseBaseFolder(sourcePath, allowedPaths)
-    await moveFile(sourcePath, destPath)
+    await moveFile(sourcePath, destPath, () => refuseBaseFolder(sourcePath, allowedPaths))
   })
   router.handle(fs.copyFile, async (_from, sourcePath, destPath) => {
     require(destPath)
@@ -136,45 +133,47 @@ function registerLibraryWatchers(router: Router, libraryWatchers: LibraryWatcher
       return !from.win.destroyed
     })
   })
-  router.handle(libraryWatcher.stop, async (_from, root) => {
-    if (typeof root?.rootId === 'string') await libraryWatchers.stop(root.rootId)
+  router.handle(libraryWatcher.stop, (_from, root) => {
+    if (typeof root?.rootId === 'string') libraryWatchers.stop(root.rootId)
   })
   router.handle(libraryWatcher.watchedRoots, () => libraryWatchers.watchedRoots())
 }
 
-/** Plain file access inside the allowed folders, and watchers. Answers the teardown for the program's end. */
-export function registerFsHandlers(options: FsHandlerOptions): { closeAllFileWatchers(): Promise<void> } {
-  const { router, allowedPaths, libraryWatchers, getMainWindow } = options
+function registerPlainWatchers({ router, files, mainWindow, atShutdown }: FsHost): void {
   const { fs } = desktopApi
-  const plainWatchers = new Map<string, () => void>()
-  const require = requireAllowed(allowedPaths)
-
-  registerReading(router, require, allowedPaths)
-  registerChanging(router, require, allowedPaths)
-  registerLibraryWatchers(router, libraryWatchers)
-  router.handle(fs.addAllowedPath, (_from, dirPath) => {
-    if (allowedPaths.registerAllowedPath(dirPath)) allowedPaths.persistAllowedPaths()
-  })
+  const watchers = new Map<string, () => void>()
   router.handle(fs.watch, (_from, dirPath) => {
-    if (!allowedPaths.isPathAllowed(dirPath) || plainWatchers.has(dirPath)) return
+    if (!files.allowedPaths.isPathAllowed(dirPath) || watchers.has(dirPath)) return
     try {
       const close = watchTree(dirPath, (eventType, filename) =>
-        sendIfAlive(getMainWindow(), fs.onChanged, { path: dirPath, eventType, filename }),
+        sendIfAlive(mainWindow(), fs.onChanged, { path: dirPath, eventType, filename }),
       )
-      plainWatchers.set(dirPath, close)
+      watchers.set(dirPath, close)
     } catch {
       // A folder that can't be watched reports nothing.
     }
   })
   const unwatch = (dirPath: string) => {
-    plainWatchers.get(dirPath)?.()
-    plainWatchers.delete(dirPath)
+    watchers.get(dirPath)?.()
+    watchers.delete(dirPath)
   }
   router.handle(fs.unwatch, (_from, dirPath) => unwatch(dirPath))
-  return {
-    async closeAllFileWatchers() {
-      for (const dirPath of plainWatchers.keys()) unwatch(dirPath)
-      await libraryWatchers.closeAll()
-    },
-  }
+  atShutdown('watcher', () => [...watchers.keys()].forEach(unwatch))
+}
+
+type FsHost = Pick<Host, 'router' | 'files' | 'mainWindow' | 'atShutdown'>
+
+/** Plain file access inside the allowed folders, and watchers. */
+export function registerFsHandlers(host: FsHost): void {
+  const { router, atShutdown } = host
+  const { allowedPaths, libraryWatchers } = host.files
+  const require = requireAllowed(allowedPaths)
+  registerReading(router, require, allowedPaths)
+  registerChanging(router, require, allowedPaths)
+  registerPlainWatchers(host)
+  registerLibraryWatchers(router, libraryWatchers)
+  atShutdown('watcher', () => libraryWatchers.closeAll())
+  router.handle(desktopApi.fs.addAllowedPath, (_from, dirPath) => {
+    if (allowedPaths.registerAllowedPath(dirPath)) allowedPaths.persistAllowedPaths()
+  })
 }

@@ -1,8 +1,13 @@
 import { lstat, mkdir, readdir, readFile, rm, unlink } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
-import { isJunkName } from '../../src/services/projectFolder/junkNames.ts'
 import { EMPTY_SCAN, scanOnlineOnly, type ScanFs } from '../../src/services/projectFolder/onlineOnlyScan.ts'
+import { PROJECT_FOLDERS } from '../../src/services/projectFolder/project/projectLayout.ts'
+import {
+  findManifestFilename,
+  listHeskFilesRecursive,
+  type ListedEntry,
+} from '../../src/services/projectFolder/projectListing.ts'
 import {
   atomicWriteFile,
   listFileVersions,
@@ -16,12 +21,8 @@ import { sweepLeftovers } from '../files/leftovers.ts'
 import { renameWithoutLoss } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { escapesProject, hasTraversalSegment, resolveInsideRoot } from '../pathContainment.ts'
-import { findManifestFilename } from '../projectManifest.ts'
 import type { Router } from './router.ts'
 
-const projectFolders = ['files', 'assets', 'previews', 'exports', 'settings']
-/** Deeper folders are most likely a loop of links or a misplaced backup. */
-const MAX_FILE_DEPTH = 8
 const ESCAPES = 'Access denied: path escapes the project'
 
 /** Null on any failure: pages treat a file that can't be read as absent. */
@@ -34,25 +35,12 @@ async function readJson<T>(path: string): Promise<T | null> {
   }
 }
 
-async function listHeskFilesRecursive(folder: string, prefix = '', depth = 0): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-  const found: string[] = []
-  for (const entry of entries) {
-    if (isJunkName(entry.name)) continue
-    const path = prefix + entry.name
-    if (entry.isDirectory()) {
-      if (depth < MAX_FILE_DEPTH)
-        found.push(...(await listHeskFilesRecursive(join(folder, entry.name), `${path}/`, depth + 1)))
-    } else if (entry.name.endsWith('.hesk')) found.push(path)
-  }
-  return found
+async function listEntries(path: string): Promise<ListedEntry[]> {
+  const entries = await readdir(path, { withFileTypes: true })
+  return entries.map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory() }))
 }
-
 const scanFs: ScanFs = {
-  async list(path) {
-    const entries = await readdir(path, { withFileTypes: true })
-    return entries.map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory() }))
-  },
+  list: listEntries,
   stat: (path) =>
     lstat(path).then(
       ({ size, blocks }) => ({ size, blocks: process.platform === 'win32' ? undefined : blocks }),
@@ -76,10 +64,12 @@ function registerProjectFolder(router: Router): void {
   router.handle(project.create, async (_from, parentDir, name) => {
     const folder = join(parentDir, name)
     await mkdir(folder, { recursive: true })
-    await Promise.all(projectFolders.map((part) => mkdir(join(folder, part), { recursive: true })))
+    await Promise.all(PROJECT_FOLDERS.map((part) => mkdir(join(folder, part), { recursive: true })))
     return folder
   })
-  router.handle(project.listFiles, (_from, projectPath) => listHeskFilesRecursive(join(projectPath, 'files')))
+  router.handle(project.listFiles, (_from, projectPath) =>
+    listHeskFilesRecursive(listEntries, join(projectPath, 'files')),
+  )
   router.handle(project.scanOnlineOnly, (_from, projectPath) =>
     scanOnlineOnly(scanFs, projectPath).catch(() => ({ ...EMPTY_SCAN })),
   )
@@ -95,9 +85,9 @@ function registerProjectFiles(router: Router): void {
   router.handle(heskfile.write, async (_from, filePath, data) => {
     refuseEscape(filePath)
     const text = JSON.stringify(data, stripNullAttrsReplacer, 2)
-    await sweepLeftovers(dirname(filePath))
     try {
       await inPathOrder([filePath], () => versionedWrite(hostVfs, filePath, text))
+      await sweepLeftovers(dirname(filePath))
     } catch (error) {
       console.error('[heskfile:write] Save failed:', filePath, error)
       throw error
@@ -105,8 +95,10 @@ function registerProjectFiles(router: Router): void {
   })
   router.handle(heskfile.rename, async (_from, oldPath, newPath) => {
     refuseEscape(oldPath, newPath)
-    await mkdir(dirname(newPath), { recursive: true })
-    await inPathOrder([oldPath, newPath], () => renameWithoutLoss(oldPath, newPath))
+    await inPathOrder([oldPath, newPath], async () => {
+      await mkdir(dirname(newPath), { recursive: true })
+      await renameWithoutLoss(oldPath, newPath)
+    })
   })
   router.handle(heskfile.delete, async (_from, filePath) => {
     if (!escapesProject(filePath)) await inPathOrder([filePath], () => unlink(filePath)).catch(() => {})

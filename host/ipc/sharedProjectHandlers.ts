@@ -1,23 +1,13 @@
 import { desktopApi } from '../../bridge/contract.ts'
-import type { AllowedPaths } from '../allowedPaths.ts'
-import type { LibraryWatchers } from '../libraryWatchers.ts'
-import type { SharedProjectProbes } from '../sharedProjectProbes.ts'
-import type { SharedProjectRegistry } from '../sharedProjects.ts'
-import type { Win } from '../shell/shell.ts'
-import { sendIfAlive, type Router } from './router.ts'
+import type { Host } from '../host.ts'
+import { sendIfAlive } from './router.ts'
 
-export interface SharedProjectHandlerOptions {
-  router: Router
-  registry: SharedProjectRegistry
-  probes: SharedProjectProbes
-  allowedPaths: AllowedPaths
-  libraryWatchers: LibraryWatchers
-  getMainWindow: () => Win | null
-}
-
-/** Project folders outside the workspace. Their folders join the allowed ones, for this run, at once. */
-export function registerSharedProjectHandlers(options: SharedProjectHandlerOptions): void {
-  const { router, registry, probes, allowedPaths, libraryWatchers, getMainWindow } = options
+/** Project folders outside the workspace. Their folders are allowed from here on, without being saved as such. */
+export function registerSharedProjectHandlers(
+  host: Pick<Host, 'router' | 'files' | 'mainWindow' | 'atShutdown'>,
+): void {
+  const { router, mainWindow, atShutdown } = host
+  const { allowedPaths, libraryWatchers, sharedProjects: registry, sharedProjectProbes: probes } = host.files
   const { sharedProjects } = desktopApi
 
   const changeAllowed = ({ add = [], remove = [] }: { add?: string[]; remove?: string[] }) => {
@@ -27,9 +17,11 @@ export function registerSharedProjectHandlers(options: SharedProjectHandlerOptio
   }
   const probeAndPush = () => {
     void probes.refreshAvailability().then(() => {
-      sendIfAlive(getMainWindow(), sharedProjects.onAvailability, registry.state())
+      sendIfAlive(mainWindow(), sharedProjects.onAvailability, registry.state())
     })
   }
+  probes.startAvailabilityWatchdog((state) => sendIfAlive(mainWindow(), sharedProjects.onAvailability, state))
+  atShutdown('shared-project probe', () => probes.shutdownSharedProjects())
   for (const { path } of registry.enabled()) allowedPaths.registerAllowedPath(path)
 
   router.handle(sharedProjects.list, () => registry.state())
@@ -55,18 +47,18 @@ export function registerSharedProjectHandlers(options: SharedProjectHandlerOptio
     probeAndPush()
     return { ok: true as const, project, state: registry.state() }
   })
-  router.handle(sharedProjects.forget, async (_from, id) => {
+  router.handle(sharedProjects.forget, (_from, id) => {
     const forgotten = registry.forget(id)
     if (forgotten) {
       changeAllowed({ remove: [forgotten.path] })
-      await libraryWatchers.stop(id)
+      libraryWatchers.stop(id)
     }
     return { ok: forgotten !== null, state: registry.state() }
   })
-  router.handle(sharedProjects.forgetGroup, async (_from, parentFolder) => {
+  router.handle(sharedProjects.forgetGroup, (_from, parentFolder) => {
     const removed = registry.forgetGroup(parentFolder)
     changeAllowed({ remove: removed.map(({ path }) => path) })
-    for (const { id } of removed) await libraryWatchers.stop(id)
+    for (const { id } of removed) libraryWatchers.stop(id)
     return { removed, state: registry.state() }
   })
   router.handle(sharedProjects.setLabel, (_from, id, label) => ({
