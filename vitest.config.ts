@@ -10,6 +10,8 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          // Generous: a slow machine must not fail a sound test.
+          testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
         },

@@ -108,9 +108,14 @@ export interface GroupRecord {
   [property: string]: unknown
 }
 
+export type AnchorPoint = 'tl' | 't' | 'tr' | 'l' | 'c' | 'r' | 'bl' | 'b' | 'br'
 export interface LayerAnchor {
   targetLayerId: string
-  point: 'tl' | 't' | 'tr' | 'l' | 'c' | 'r' | 'bl' | 'b' | 'br'
+  point: AnchorPoint
+  /** On the layer itself; absent means the same as `point`. */
+  selfPoint?: AnchorPoint
+  /** "ink" measures a text by its letters. */
+  bounds?: 'frame' | 'ink'
   dx: number
   dy: number
   followSize?: 'width' | 'height' | 'both'

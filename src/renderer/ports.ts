@@ -29,6 +29,8 @@ export interface LiveInputPort {
   release(key: string, owner: symbol): void
   peekElement(key: string): HTMLVideoElement | null
   getConfig(key: string): { chromaKey?: Record<string, unknown>; effects?: Fill[] } | null
+  /** Rises whenever an input comes, goes or is set up anew. */
+  revision(): number
 }
 export interface ValuePort {
   /** The value behind a swatch, variable, binding or library reference; null when nothing resolves. */
@@ -44,7 +46,14 @@ export interface LayerMotionPose {
   opacity: number
 }
 export interface MotionPort {
-  register(node: Container, motion: unknown, write: (pose: LayerMotionPose) => boolean | void, clock: string): void
+  register(
+    node: Container,
+    motion: unknown,
+    write: (pose: LayerMotionPose) => boolean | void,
+    clock: 'slide' | 'background',
+    bounds: { width: number; height: number },
+  ): void
+  elapsedMs(clock: 'slide' | 'background'): number
   unregister(node: Container): void
   evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
 }
@@ -52,7 +61,31 @@ export interface EffectPort {
   /** The filters of one effect row; empty when it yields none. */
   filters(fill: Fill, options: { resolveColor(ref: unknown, literal: string): string; stillT?: number }): Filter[]
   warp(fill: Fill, beneath: Texture, size: { width: number; height: number }): Container | null
+  /** One colour adjustment by its name and numbers; null for one that is unknown. */
+  adjustment(name: string, parameters: Record<string, unknown>): Filter | null
   generative(fill: Fill, size: { width: number; height: number }, still?: number): Container | null
+}
+export interface FontPort {
+  /** Rises whenever a face has become usable; texts are laid out anew then. */
+  generation(): number
+}
+export interface SlideRef {
+  fileId: string
+  slideId: string
+  formatId?: string
+}
+/** Pictures of other slides, and media of the project that owns the slide. */
+export interface SlidePicturePort {
+  storedPreview(ref: SlideRef): Promise<string | null>
+  /** Rises whenever that slide's stored preview is written anew. */
+  previewRevision(ref: SlideRef): number
+  ensurePreview(ref: SlideRef): Promise<void>
+  /** Turns a media reference into an address; null when the project has no such media. */
+  assetUrl(reference: unknown, projectPath: string | null): Promise<string | null>
+}
+/** Exports give way to what the room is watching, but not for ever. */
+export interface LiveOutputPort {
+  whenIdle(): Promise<{ waitedMs: number; gaveUp: boolean }>
 }
 export interface HealthPort {
   record(event: string, fields: Record<string, string | number | boolean | null>): void
@@ -66,6 +99,9 @@ export const rendererPorts: {
   values: ValuePort
   motion: MotionPort
   effects: EffectPort
+  fonts: FontPort
+  slidePictures: SlidePicturePort
+  liveOutput: LiveOutputPort
   health: HealthPort
 } = {
   video: {
@@ -85,9 +121,23 @@ export const rendererPorts: {
     reassignFill: () => false,
     onFrameUpdate: () => () => {},
   },
-  liveInputs: { retain: () => {}, release: () => {}, peekElement: () => null, getConfig: () => null },
+  liveInputs: {
+    retain: () => {},
+    release: () => {},
+    peekElement: () => null,
+    getConfig: () => null,
+    revision: () => 0,
+  },
   values: { resolve: () => null, revision: () => 0 },
-  motion: { register: () => {}, unregister: () => {}, evaluate: () => still },
-  effects: { filters: () => [], warp: () => null, generative: () => null },
+  motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
+  effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null },
+  fonts: { generation: () => 0 },
+  slidePictures: {
+    storedPreview: async () => null,
+    previewRevision: () => 0,
+    ensurePreview: async () => {},
+    assetUrl: async () => null,
+  },
+  liveOutput: { whenIdle: async () => ({ waitedMs: 0, gaveUp: false }) },
   health: { record: () => {} },
 }

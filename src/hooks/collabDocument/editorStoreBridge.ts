@@ -6,6 +6,22 @@ type ActiveAddress = Pick<
   EditorState,
   'activeSlideId' | 'activeLanguageCode' | 'activeFormatId' | 'activeSnapshotId_v2'
 >
+/** The undo history of the projected document; it records only local edits. */
+export interface DocumentHistory {
+  /** The number of steps that `undo` can take back. */
+  readonly undoDepth: number
+  /** True when something changed. The restored layers are sound when it returns. */
+  undo(): boolean
+  redo(): boolean
+  markBoundary(): void
+  /** While held, everything joins one step. */
+  holdStep(hold: boolean): void
+}
+export interface ProjectedDocument {
+  fileId: string
+  cdoc: DocumentEdits
+  history?: DocumentHistory
+}
 export interface CollabWriteTarget {
   cdoc: DocumentEdits
   addr: VariantAddress
@@ -13,7 +29,7 @@ export interface CollabWriteTarget {
 
 let editorStore: EditorStore | null = null
 /** The document whose changes come back into the store's `layers`; at most one, that of the active file. */
-let projected: { fileId: string; cdoc: DocumentEdits } | null = null
+let projected: ProjectedDocument | null = null
 let projectionTarget: VariantAddress | null = null
 
 export function registerEditorStore(store: EditorStore): void {
@@ -47,7 +63,7 @@ export function setProjectionTargetAddress(address: VariantAddress | null): void
 }
 
 /** Called by the projection when it starts and stops feeding the store. */
-export function setProjectedDocument(document: { fileId: string; cdoc: DocumentEdits } | null): void {
+export function setProjectedDocument(document: ProjectedDocument | null): void {
   projected = document
 }
 export const getProjectedDocument = () => projected

@@ -1,11 +1,32 @@
 import type { CoreActions } from './coreActions.ts'
+import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
+import type { DocumentActions } from './documentSlice.ts'
+import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { HistorySlice } from './historySlice.ts'
+import type { LayerActions } from './layerSlice.ts'
+import type { ModeSlice } from './modeSlice.ts'
+import type { SelectionActions } from './selectionSlice.ts'
+import type { SlideActions } from './slideSlice.ts'
+import type { StackingActions } from './stackingSlice.ts'
 
 /**
  * The whole store. Every slice declares its fields and actions as an interface in its own file and adds one name here
  * and one creator in `slices.ts`.
  */
-export interface EditorState extends CoreFields, CoreActions {}
+export interface EditorState
+  extends
+    CoreFields,
+    CoreActions,
+    ClipboardSlice,
+    DocumentActions,
+    FileHistorySlice,
+    HistorySlice,
+    LayerActions,
+    ModeSlice,
+    SelectionActions,
+    SlideActions,
+    StackingActions {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void
 export type EditorGet = () => EditorState

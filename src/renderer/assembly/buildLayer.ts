@@ -1,31 +1,83 @@
-import type { Container } from 'pixi.js'
+import type { Container, Filter } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
-import type { BuildContext, LayerRenderer } from '../engine/types.ts'
+import { createBlendModeFilter, isNativeBlendMode, toRendererBlendMode } from '../blendModes.ts'
+import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
+import { own } from '../gpu/ownership.ts'
+import { applyMasks, applyParentMasks } from '../masks/layerMasks.ts'
+import { applyEdgeFeather, buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
+import { placeNode } from './commonProperties.ts'
+import { applyFreeDistort } from './freeDistort.ts'
+import { hoistMaskedContent } from './hoistMaskedContent.ts'
 
 const modules = import.meta.glob<{ default: LayerRenderer }>('../layers/*.renderer.ts', { eager: true })
 const renderers = new Map(Object.values(modules).map((module) => [module.default.type, module.default]))
 
-/** A layer's place on its parent: its pivot, turned and scaled about that point. */
-export function applyCommonProperties(node: Container, layer: Layer): void {
-  const pivot = layer.pivotOverride ?? { x: layer.width / 2, y: layer.height / 2 }
-  const corner = layer.pivotOverride ? { x: layer.x - pivot.x, y: layer.y - pivot.y } : layer
-  node.pivot.set(pivot.x, pivot.y)
-  node.position.set(corner.x + pivot.x, corner.y + pivot.y)
-  node.angle = layer.rotation
-  node.scale.set((layer.scaleX ?? 1) * (layer.flipX ? -1 : 1), (layer.scaleY ?? 1) * (layer.flipY ? -1 : 1))
-  node.alpha = layer.opacity
+/** A frame is placed and bent at the size that its content gave it. */
+export function atEffectiveSize(ctx: Pick<BuildContext, 'effectiveSizes'>, layer: Layer): Layer {
+  const size = layer.type === 'frame' ? ctx.effectiveSizes.get(layer.id) : undefined
+  return size ? { ...layer, width: size.w, height: size.h } : layer
+}
+
+async function maskNode(ctx: BuildContext, layer: Layer, result: BuildResult): Promise<void> {
+  const { node, preCompositedTextureMask = false } = result
+  const masks = (layer.masks ?? []).filter((mask) => mask?.visible)
+  if (masks.some((mask) => mask.type !== 'texture' || !preCompositedTextureMask))
+    result.contentElement = (await applyMasks(ctx, node, layer, preCompositedTextureMask)) ?? result.contentElement
+}
+
+function addFilters(node: Container, filters: readonly Filter[]): void {
+  if (!filters.length) return
+  node.filters = [...(node.filters ?? []), ...filters]
+  own(node, ...filters)
+}
+
+/** Effects first, then the blend mode: on the last filter where there is one, else on the paint itself. */
+function applyEffectsAndBlend(ctx: BuildContext, layer: Layer, result: BuildResult, parentMask: unknown): void {
+  const { node } = result
+  const { ordinary, silhouette } = buildLayerEffectRows(ctx, layer)
+  const isMasked = !!node.mask && node.mask !== parentMask
+  addFilters(silhouette.length && isMasked ? hoistMaskedContent(node) : node, ordinary)
+  addFilters(node, silhouette)
+  const mode = toRendererBlendMode(layer.blendMode)
+  if (mode === 'normal') return
+  const last = [...ordinary, ...silhouette].at(-1)
+  if (!last) result.contentElement.blendMode = mode
+  else if (isNativeBlendMode(mode)) last.blendMode = mode
+  else
+    addFilters(
+      node,
+      [createBlendModeFilter(mode)].filter((filter) => filter !== null),
+    )
+}
+
+async function build(ctx: BuildContext, layer: Layer): Promise<Container | null> {
+  const renderer = renderers.get(layer.type)
+  if (!renderer) {
+    console.warn(`Unknown layer type: ${layer.type}`)
+    return null
+  }
+  const result = await renderer.build(ctx, layer)
+  if (!result) return null
+  const { node } = result
+  const sized = atEffectiveSize(ctx, layer)
+  placeNode(ctx, node, sized)
+  await maskNode(ctx, layer, result)
+  const ownMask = node.mask
+  if (layer.parentId) await applyParentMasks(ctx, node, layer)
+  const parentMask = node.mask === ownMask ? null : node.mask
+  applyEdgeFeather(ctx, node, layer)
+  addFilters(node, buildLayerStyleFilters(ctx, layer))
+  applyEffectsAndBlend(ctx, layer, result, parentMask)
+  return applyFreeDistort(ctx, node, sized)
 }
 
 /** A layer that can't be drawn is left out: one damaged layer must not cost the slide. */
 export async function buildLayer(ctx: BuildContext, layer: Layer): Promise<Container | null> {
+  if (!layer.visible || layer.type === 'adjustment') return null
   try {
-    const result = await renderers.get(layer.type)?.build(ctx, layer)
-    if (!result) return null
-    result.node.label = layer.id
-    applyCommonProperties(result.node, layer)
-    return result.node
+    return await build(ctx, layer)
   } catch (error) {
-    console.warn('[RenderEngine] layer skipped:', layer.id, layer.type, error)
+    console.warn(`[RenderEngine] layer "${layer.name}" (${layer.type}) could not be drawn:`, error)
     return null
   }
 }

@@ -1,6 +1,14 @@
-import { Container, type Graphics } from 'pixi.js'
+import { Container, type Graphics, type RenderTexture, type Sprite } from 'pixi.js'
 import type { Size } from '../../layers/mask.ts'
-import type { ScenePose, SubSceneOptions } from './types.ts'
+import { createAdjustmentCache, type AdjustmentCache } from '../assembly/adjustments.ts'
+import { createStagingState, type StagingState } from '../assembly/staging.ts'
+import { createTextBuildState, type TextBuildState } from '../builds/state.ts'
+import type { EffectCache } from '../styles/effectCache.ts'
+import { createTransitionState, type TransitionState } from '../transitions/state.ts'
+import { createMediaState, type MediaState } from './mediaContinuity.ts'
+import type { RenderEngine } from './RenderEngine.ts'
+import { createRenderQueue, type RenderQueue } from './renderQueue.ts'
+import type { BuiltLayer, ScenePose, SubSceneOptions } from './types.ts'
 
 export const DEFAULT_SCENE = 'default'
 
@@ -12,22 +20,42 @@ export class SubScene {
   /** Sets the renderer's clear colour. */
   readonly backdrop: boolean
   readonly offset: { x: number; y: number }
-  readonly viewport: Size | null
+  viewport: Size | null
+  /** Under which the scene keeps its videos loaded. */
+  readonly videoPinOwner: symbol
 
   /** root > bandGroup > mainContainer; the built layers live in the last. */
   root: Container | null = null
   bandGroup: Container | null = null
   mainContainer: Container | null = null
   backdropRect: Graphics | null = null
+  backgroundSprite: Container | null = null
+  backgroundKey = ''
+  /** The last whole frame, shown while a rebuild is half done. */
+  holdSprite: Sprite | null = null
+  holdTexture: RenderTexture | null = null
 
   isRendering = false
+  /** The new slide is partly on stage: only a hold frame may be painted. */
+  isHalfBuilt = false
   lastRenderHash = ''
+  readonly queue: RenderQueue = createRenderQueue()
+  /** Layers on stage by id, with what they were built from. */
+  readonly displayCache = new Map<string, BuiltLayer>()
+  readonly adjustments: AdjustmentCache = createAdjustmentCache()
+  readonly effects: EffectCache = new Map()
+
+  /** Written by whoever drives a transition; `motionWriteSeq` tells a later writer's pose from one saved earlier. */
   motionState: ScenePose | null = null
+  motionWriteSeq = 0
+  lastFitScaleFactor = 1
   currentSlideSize: Size = { width: 0, height: 0 }
   buildStep: number | null = null
-  /** Built nodes by layer id, with what they were built from. */
-  displayCache = new Map<string, Container>()
-  structuralHashCache = new Map<string, string>()
+
+  readonly media: MediaState = createMediaState()
+  readonly staging: StagingState = createStagingState()
+  readonly transition: TransitionState = createTransitionState()
+  readonly textBuilds: TextBuildState = createTextBuildState()
 
   constructor(name: string, options: SubSceneOptions = {}) {
     this.name = name
@@ -36,6 +64,7 @@ export class SubScene {
     this.backdrop = !this.localBackdrop && (options.backdrop ?? name === DEFAULT_SCENE)
     this.offset = options.offset ?? { x: 0, y: 0 }
     this.viewport = options.viewport ?? null
+    this.videoPinOwner = Symbol(`RenderEngine:${name}`)
   }
 
   createTree(): Container {
@@ -48,3 +77,6 @@ export class SubScene {
     return this.root
   }
 }
+
+export const sceneViewport = (engine: RenderEngine, scene: SubScene): Size =>
+  scene.viewport ?? engine.app!.renderer.screen

@@ -1,15 +1,31 @@
 import { Application } from 'pixi.js'
-import { startApplication } from '../gpu/application.ts'
+import { disposeStaging } from '../assembly/staging.ts'
+import { FillCompositor } from '../fills/FillCompositor.ts'
+import { chooseBackend, destroyApplication, startApplication } from '../gpu/application.ts'
 import { withRenderLock } from '../gpu/renderLock.ts'
+import { keepMaskSurfaces } from '../masks/layerMasks.ts'
+import { rendererPorts } from '../ports.ts'
+import { stopWatching, watchGpu } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
-import { attachSceneRoot } from './scenes.ts'
+import { attachSceneRoot, disposeSceneContent } from './scenes.ts'
 import type { InitOptions } from './types.ts'
 
-const capped = (engine: RenderEngine, resolution: number) =>
-  Math.min(resolution, engine.maxResolutionMultiplier ?? Infinity)
+const wantedResolution = (engine: RenderEngine, { resolution }: InitOptions) =>
+  Math.min(resolution ?? globalThis.devicePixelRatio ?? 1, engine.maxResolutionMultiplier ?? Infinity)
+
+/** Starts the engine, or gives a running one another size and resolution. After a lost context it starts anew. */
+export async function initEngine(engine: RenderEngine, options: InitOptions): Promise<void> {
+  for (const scene of engine.scenes.values()) disposeStaging(engine, scene)
+  await engine.pendingDestroy
+  await engine.pendingInit?.catch(() => {})
+  if (engine.isInitialized && engine.contextLost) await withRenderLock('restart', () => teardown(engine))
+  if (engine.isInitialized) return adapt(engine, options)
+  engine.pendingInit ??= start(engine, options).finally(() => (engine.pendingInit = null))
+  return engine.pendingInit
+}
 
 function adapt(engine: RenderEngine, options: InitOptions): void {
-  const resolution = capped(engine, options.resolution ?? globalThis.devicePixelRatio ?? 1)
+  const resolution = wantedResolution(engine, options)
   if (resolution !== engine.currentResolution) {
     engine.app!.renderer.resolution = resolution
     engine.currentResolution = resolution
@@ -18,41 +34,115 @@ function adapt(engine: RenderEngine, options: InitOptions): void {
 }
 
 async function start(engine: RenderEngine, options: InitOptions): Promise<void> {
+  engine.isDestroying = false
   const app = new Application()
   engine.app = app
-  engine.isDestroying = false
-  const resolution = capped(engine, options.resolution ?? globalThis.devicePixelRatio ?? 1)
-  await startApplication(app, { ...options, resolution })
+  const resolution = wantedResolution(engine, options)
+  const preference = chooseBackend(options.rendererPreference)
+  await startApplication(app, { ...options, resolution }, preference)
   if (engine.app !== app) {
     // A newer start or a destruction overtook this one.
-    app.destroy({ removeView: true }, { children: true })
+    destroyApplication(app)
     return
   }
   for (const scene of [...engine.scenes.values()].sort((a, b) => a.order - b.order)) attachSceneRoot(engine, scene)
+  engine.fillCompositor = new FillCompositor(engine)
   engine.rendererKind = app.renderer.name.toLowerCase().includes('webgpu') ? 'webgpu' : 'webgl'
   engine.currentResolution = resolution
   engine.surfaceLabel = options.surface ?? engine.surfaceLabel
   engine.contextLost = false
   engine.isInitialized = true
-}
-
-export async function initEngine(engine: RenderEngine, options: InitOptions): Promise<void> {
-  await engine.pendingInit
-  if (engine.isInitialized) return adapt(engine, options)
-  engine.pendingInit = start(engine, options).finally(() => (engine.pendingInit = null))
-  return engine.pendingInit
+  for (const state of [engine.recovery, ...[...engine.scenes.values()].map((scene) => scene.transition)])
+    Object.assign(state, { mixSuppressedUntil: 0, mixSuppressionPending: false })
+  watchGpu(engine, app)
+  rendererPorts.health.record('engine.init', {
+    renderer: app.renderer.name,
+    preference,
+    webgpuUsable: 'GPUTextureUsage' in globalThis,
+    resolution,
+    width: options.width,
+    height: options.height,
+    surface: engine.surfaceLabel,
+  })
 }
 
 export function resizeEngine(engine: RenderEngine, width: number, height: number): void {
-  engine.app?.renderer.resize(width, height)
+  const { renderer } = engine.app ?? {}
+  if (!renderer || (renderer.screen.width === width && renderer.screen.height === height)) return
+  renderer.resize(width, height)
+  // Its picture was laid out for the other size.
+  for (const scene of engine.scenes.values()) scene.lastRenderHash = ''
 }
 
-export async function destroyEngine(engine: RenderEngine): Promise<void> {
-  engine.isDestroying = true
-  await withRenderLock('destroy', () => {
-    const { app } = engine
-    engine.app = null
-    engine.isInitialized = false
-    app?.destroy({ removeView: true }, { children: true })
+/** Another renderer on another surface, which the host must put in place of the old one. */
+export function setRenderResolution(engine: RenderEngine, resolution: number): Promise<HTMLCanvasElement | null> {
+  return withRenderLock('setRenderResolution', async () => {
+    const { app, currentResolution } = engine
+    if (!app || !engine.isInitialized) return null
+    if (Math.abs(resolution - currentResolution) <= 0.01) return app.canvas
+    const { width, height } = app.screen
+    const options: InitOptions = {
+      width,
+      height,
+      resolution,
+      antialias: app.renderer.view.antialias,
+      // A page can't change its back end: the second renderer would fail.
+      rendererPreference: engine.rendererKind,
+      surface: engine.surfaceLabel,
+    }
+    teardown(engine, { keepsCanvas: true })
+    await initEngine(engine, options)
+    return engine.getCanvas()
   })
+}
+
+export function destroyEngine(engine: RenderEngine): Promise<void> {
+  engine.isDestroying = true
+  engine.pendingDestroy ??= end(engine).finally(() => (engine.pendingDestroy = null))
+  return engine.pendingDestroy
+}
+
+async function end(engine: RenderEngine): Promise<void> {
+  await engine.pendingInit?.catch(() => {})
+  engine.isDestroying = true
+  await withRenderLock('destroy', ({ waitedMs }) => {
+    logDestroyWait(waitedMs)
+    teardown(engine)
+  })
+}
+
+function logDestroyWait(waitedMs: number): void {
+  try {
+    if (localStorage.getItem('vtyLogDestroyLock') !== '1') return
+  } catch {
+    return
+  }
+  const averted = waitedMs > 1 ? ' — waited on an in-flight render (blackout race averted)' : ''
+  console.debug(`[RenderEngine] destroy acquired teardown lock after ${waitedMs.toFixed(1)}ms${averted}`)
+}
+
+/** Each step runs whatever became of those before it: nothing may keep GPU memory because something else failed. */
+function teardown(engine: RenderEngine, { keepsCanvas = false } = {}): void {
+  const { app } = engine
+  const steps: [name: string, run: () => void][] = [
+    ['contextLossWatch', () => stopWatching(engine)],
+    ['fillCompositor', () => engine.fillCompositor?.dispose()],
+    ...[...engine.scenes.values()].map((scene): [string, () => void] => [
+      `scene:${scene.name}`,
+      () => disposeSceneContent(engine, scene),
+    ]),
+    ['maskSurfaces', () => keepMaskSurfaces(engine, new Set())],
+    ['flushPendingDestroy', () => engine.garbage.destroyNow()],
+    ['renderer', () => app && engine.isInitialized && destroyApplication(app, { keepsCanvas })],
+  ]
+  for (const [name, run] of steps) {
+    try {
+      run()
+    } catch (error) {
+      console.warn(`[RenderEngine] teardown step "${name}" threw:`, error)
+    }
+  }
+  engine.fillCompositor = null
+  engine.app = null
+  engine.isInitialized = false
 }

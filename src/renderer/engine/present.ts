@@ -1,10 +1,42 @@
+import { setSlideMotion } from '../assembly/sceneMotion.ts'
+import { endTransition } from '../transitions/overlay.ts'
+import { recoverFromPresentFailure } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
+import type { SubScene } from './SubScene.ts'
+
+/**
+ * A scene alone on its engine keeps its last frame while it is rebuilt. Beside others it goes on showing it, but never
+ * half a slide.
+ */
+function isPaintable(engine: RenderEngine, scene: SubScene): boolean {
+  if (!scene.isRendering) return true
+  return engine.scenes.size > 1 && (!scene.isHalfBuilt || !!scene.holdSprite)
+}
+
+function clearStalledOverlays(engine: RenderEngine): void {
+  for (const scene of engine.scenes.values()) {
+    const { overlay, overlayExpiresAt } = scene.transition
+    if (!overlay || performance.now() <= overlayExpiresAt) continue
+    console.warn('[RenderEngine] transition overlay outlived its duration — force-cleared (driver stalled?)')
+    endTransition(engine, scene)
+    setSlideMotion(engine, null, scene.name)
+  }
+}
 
 /** Paints what the scenes show now. False when nothing was painted. */
 export function present(engine: RenderEngine): boolean {
-  if (!engine.app || !engine.isInitialized || engine.isDestroying || engine.contextLost) return false
-  if ([...engine.scenes.values()].some((scene) => scene.isRendering)) return false
-  engine.app.render()
+  const { app } = engine
+  if (!app || !engine.isInitialized || engine.isDestroying || engine.contextLost) return false
+  if (![...engine.scenes.values()].every((scene) => isPaintable(engine, scene))) return false
+  clearStalledOverlays(engine)
+  try {
+    app.render()
+  } catch (error) {
+    recoverFromPresentFailure(engine, error)
+    return false
+  }
+  engine.recovery.failureStreak = 0
   engine.presentsPainted++
+  void engine.garbage.flush(app, () => !engine.isDestroying)
   return true
 }

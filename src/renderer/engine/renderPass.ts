@@ -1,11 +1,28 @@
+import { layersAtStep } from '../../layers/buildSteps.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { assembleScene } from '../assembly/assembleScene.ts'
-import { withRenderLock } from '../gpu/renderLock.ts'
-import { renderRequestKey } from '../hash.ts'
+import { assembleScene, type AssemblyCounts } from '../assembly/assembleScene.ts'
+import { forgetBuiltLayers } from '../assembly/builtLayers.ts'
+import { discardStagedScene } from '../assembly/staging.ts'
+import { stagingStamp } from '../assembly/prewarm.ts'
+import { withRenderLock, type LockWait } from '../gpu/renderLock.ts'
+import { keepMaskSurfaces } from '../masks/layerMasks.ts'
+import { rendererPorts } from '../ports.ts'
+import { evictStaleEffects } from '../styles/effectCache.ts'
+import { continueMedia } from './mediaContinuity.ts'
 import type { RenderEngine } from './RenderEngine.ts'
+import { computeRenderHash, passResolution } from './renderHash.ts'
+import { enqueue } from './renderQueue.ts'
+import type { SubScene } from './SubScene.ts'
 import type { RenderOptions } from './types.ts'
 
-/** Rebuilds what changed in one scene and paints once. An unchanged request costs a comparison. */
+/** Beyond these a pass is worth a line in the health log. */
+const NOTABLE_MS = { lockWait: 8, assembly: 40, pass: 80 }
+const COLLECTION_INTERVAL_MS = 15_000
+
+/**
+ * Shows a layer list in a scene: rebuilds what changed and paints once. An unchanged request costs a comparison.
+ * Requests that come while the scene renders become one, the newest.
+ */
 export async function render(
   engine: RenderEngine,
   layers: readonly Layer[],
@@ -13,18 +30,118 @@ export async function render(
 ): Promise<void> {
   if (engine.isDestroying || engine.contextLost) return
   const scene = engine.scene(options.scene)
-  await withRenderLock(`render:${scene.name}`, async () => {
-    const key = renderRequestKey(layers, options)
-    if (!engine.app || key === scene.lastRenderHash) return
-    scene.isRendering = true
-    try {
-      await assembleScene(engine, scene, layers, options)
-      scene.lastRenderHash = key
-    } finally {
-      scene.isRendering = false
-    }
+  if (scene.isRendering) return enqueue(scene.queue, layers, options)
+  const shown = layersAtStep(layers, options.buildStep)
+  if (isUnchanged(engine, scene, shown, options)) return
+  scene.isRendering = true
+  try {
+    await withRenderLock(`render:${scene.name}`, (wait) => runPass(engine, scene, shown, options, wait))
+  } finally {
+    scene.isRendering = false
+    if (scene.queue.next) setTimeout(() => renderNext(engine, scene))
+  }
+}
+
+/** Callers that fit a canvas into the surface wait for the paint itself, so theirs always runs. */
+const isUnchanged = (
+  engine: RenderEngine,
+  scene: SubScene,
+  layers: readonly Layer[],
+  options: RenderOptions,
+): boolean =>
+  !options.sourceCanvasSize && !!engine.app && computeRenderHash(engine, layers, options) === scene.lastRenderHash
+
+function renderNext(engine: RenderEngine, scene: SubScene): void {
+  const { next, waiters } = scene.queue
+  if (!next) return
+  // Another request may have started a pass meanwhile; its end comes back here.
+  if (scene.isRendering) return
+  const released = waiters.splice(0)
+  scene.queue.next = null
+  const settle = () => released.forEach((release) => release())
+  if (!engine.isInitialized) return settle()
+  // The error was logged, and belongs to nobody who waits here.
+  render(engine, next.layers, next.options).then(settle, settle)
+}
+
+async function runPass(
+  engine: RenderEngine,
+  scene: SubScene,
+  layers: readonly Layer[],
+  options: RenderOptions,
+  { waitedMs, heldBy }: LockWait,
+): Promise<void> {
+  const { health } = rendererPorts
+  const startedAt = performance.now()
+  const layerCount = layers.length
+  if (waitedMs > NOTABLE_MS.lockWait) health.record('render.lockWait', { ms: Math.round(waitedMs), heldBy, layerCount })
+  if (!engine.app || engine.isDestroying || engine.contextLost || !scene.mainContainer) return
+  try {
+    await engine.garbage.flush(engine.app, () => !engine.isDestroying)
+    scene.buildStep = options.buildStep ?? null
+    dropStaleStaging(engine, scene)
+    // Taken before building: what changes meanwhile is drawn by the next request.
+    const hash = computeRenderHash(engine, layers, options)
+    continueMedia(scene, layers)
+    keepMaskSurfaces(engine, new Set(layers.map((layer) => layer.id)))
+    applyRenderScale(engine, options.renderScale)
+    const assemblyStartedAt = performance.now()
+    const counts = await assembleScene(engine, scene, layers, options)
+    reportAssembly(performance.now() - assemblyStartedAt, layerCount, counts)
+    paintPass(engine, scene, options)
+    scene.lastRenderHash = hash
+  } catch (error) {
+    console.error('[RenderEngine] Render failed:', error)
+    forgetBuiltLayers(scene)
+    keepMaskSurfaces(engine, new Set())
+    throw error
+  } finally {
+    const ms = Math.round(performance.now() - startedAt)
+    if (ms > NOTABLE_MS.pass) health.record('render.slow', { ms, layerCount })
+  }
+}
+
+function dropStaleStaging(engine: RenderEngine, scene: SubScene): void {
+  const { staged } = scene.staging
+  if (!staged || staged.stamp === stagingStamp(engine, scene, staged.readsLiveValues)) return
+  rendererPorts.health.record('prerender.stale', { key: staged.key })
+  discardStagedScene(engine, scene.name)
+}
+
+function applyRenderScale(engine: RenderEngine, renderScale: number | undefined): void {
+  const resolution = passResolution(engine, renderScale)
+  if (resolution === engine.currentResolution) return
+  engine.app!.renderer.resolution = resolution
+  engine.currentResolution = resolution
+}
+
+function reportAssembly(tookMs: number, layerCount: number, counts: AssemblyCounts): void {
+  const ms = Math.round(tookMs)
+  if (ms > NOTABLE_MS.assembly || counts.adopted || counts.offered)
+    rendererPorts.health.record('render.assemble', { ms, layerCount, ...counts })
+}
+
+function paintPass(engine: RenderEngine, scene: SubScene, options: RenderOptions): void {
+  try {
     options.onBeforeFirstPaint?.()
-    engine.app.render()
-    engine.sceneRenderCount++
-  })
+  } catch (error) {
+    console.error('[RenderEngine] onBeforeFirstPaint threw — painting the scene anyway:', error)
+  }
+  engine.app!.render()
+  engine.presentsPainted++
+  engine.sceneRenderCount++
+  evictStaleEffects(scene)
+  collectTextures(engine)
+}
+
+/** The renderer frees by hand what no frame has used for a while: never in the middle of a transition. */
+function collectTextures(engine: RenderEngine): void {
+  const now = performance.now()
+  if (now - engine.collectedAt < COLLECTION_INTERVAL_MS) return
+  engine.collectedAt = now
+  try {
+    engine.app!.renderer.gc.run()
+  } catch (error) {
+    console.warn('[RenderEngine] manual texture GC failed:', error)
+  }
 }

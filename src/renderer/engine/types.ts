@@ -1,7 +1,9 @@
-import type { Container, Filter } from 'pixi.js'
+import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
-import type { MaskStroke, Size } from '../../layers/mask.ts'
+import type { LayerTree } from '../../layers/layerTree.ts'
+import type { Size } from '../../layers/mask.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
+import type { EffectCache } from '../styles/effectCache.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { SubScene } from './SubScene.ts'
 
@@ -82,10 +84,11 @@ export interface ResolverContext {
 export interface BuildContext {
   engine: RenderEngine
   scene: SubScene
+  /** Only a "live" build may lease live inputs, start videos or register with clocks. */
   purpose: 'live' | 'prewarm' | 'detached'
-  /** The whole list of this pass. */
+  /** The whole list of this pass, with its parents and children. */
   layers: readonly Layer[]
-  layersById: ReadonlyMap<string, Layer>
+  tree: LayerTree
   /** Sizes that frames take after laying out their content. */
   effectiveSizes: ReadonlyMap<string, { w: number; h: number }>
   editingLayerIds: ReadonlySet<string>
@@ -94,26 +97,84 @@ export interface BuildContext {
   resolver: ResolverContext
   resolveScope: unknown
   sourceProjectPath: string | null
+  slideSize: Size
   /** Device pixels per canvas unit, for what is painted into textures. */
   scale: number
+  /** The moment that an export shows; moving content stands still there. */
   motionTimeMs?: number
   fullResolution: boolean
   suppressMaskPaintSurface: boolean
-  /** Children of groups and frames are built through this; null leaves the layer out. */
+  textBuild: TextBuildRequest | null
+  /** Baked textures that several builds share. */
+  effects: EffectCache
+  /** What the layer being built leaves behind beside its node. */
+  claims: BuildClaims
+  /** Children of frames are built through this; null leaves the layer out. */
   buildLayer(layer: Layer): Promise<Container | null>
 }
+/** Lives and ends with the built layer; a frame's claims hold those of its children too. */
+export interface BuildClaims {
+  textTargets: Map<string, TextBuildTargetSet>
+  effectKeys: Set<string>
+}
+/** A layer as it was built: kept while its hash stays, handed from a prewarm to the stage, or carried off it whole. */
+export interface BuiltLayer {
+  node: Container
+  hash: string
+  size: Size
+  claims: BuildClaims
+  /** For a group with a look of its own: the content that it was last composed for. */
+  decoratedFor?: string
+}
+/**
+ * What a layer renderer answers. The node owns its textures and filters (`own` in `gpu/ownership.ts`): whoever
+ * destroys the node ends them, and nobody else does. Shared textures come from a cache and are never owned.
+ */
 export interface BuildResult {
   node: Container
   /** The node that carries the paint: blend mode and masks go there. */
   contentElement: Container
   /** The texture mask is already in the pixels. */
   preCompositedTextureMask?: boolean
-  filters?: Filter[]
 }
 /** Draws one layer type. Position, opacity, masks and blend mode come afterwards, for all types alike. */
 export interface LayerRenderer {
   type: Layer['type']
   build(ctx: BuildContext, layer: Layer): Promise<BuildResult | null> | BuildResult | null
+}
+
+export interface TextBuildRequest {
+  granularity: string
+  mask?: string
+  /** The mask clips at the sides too. */
+  maskX?: boolean
+  pivot?: string
+  blurPx?: number
+  motionBlur?: boolean
+}
+export interface TextBuildUnit {
+  /** The nodes of one piece, moved together, and where each of them rests. */
+  nodes: Container[]
+  rest: NodePose[]
+}
+export interface NodePose {
+  x: number
+  y: number
+  scaleX: number
+  scaleY: number
+  rotation: number
+  skewX: number
+  alpha: number
+}
+/** The pieces of one text layer that a build moves. */
+export interface TextBuildTargetSet {
+  units: TextBuildUnit[]
+  /** Rises with every registration, so that the driver notices a rebuilt layer. */
+  epoch: number
+  emPx: number
+  settleKey: string
+  build?: ResolvedTextBuild
+  claimed?: boolean
 }
 
 export interface ScenePose {
@@ -123,13 +184,24 @@ export interface ScenePose {
   dy: number
 }
 export interface UnitPose {
-  alpha?: number
-  dx?: number
-  dy?: number
-  scale?: number
-  rotation?: number
-  skew?: number
-  blurPx?: number
-  reveal?: number
+  alpha: number
+  dx: number
+  dy: number
+  scale: number
+  rotation: number
+  skewX?: number
+  blur?: number
 }
-export type { MaskStroke }
+export interface OverlayPose extends ScenePose {
+  dim?: number
+}
+export interface OverlayOptions {
+  scene?: string
+  ttlMs?: number
+  /** Under the incoming slide, with a dim layer of its own. */
+  below?: boolean
+}
+export interface MixWeights {
+  incoming: number
+  outgoing: number
+}

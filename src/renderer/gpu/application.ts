@@ -1,6 +1,7 @@
 import { Application } from 'pixi.js'
 import 'pixi.js/advanced-blend-modes'
 import type { InitOptions } from '../engine/types.ts'
+import { patchRenderer } from './patches.ts'
 
 export type RendererKind = 'webgpu' | 'webgl'
 
@@ -15,7 +16,12 @@ function forcedWebGl(): boolean {
 export const chooseBackend = (preference?: RendererKind): RendererKind =>
   forcedWebGl() || preference === 'webgl' || !('GPUTextureUsage' in globalThis) ? 'webgl' : 'webgpu'
 
-export async function startApplication(app: Application, options: InitOptions): Promise<void> {
+export async function startApplication(
+  app: Application,
+  options: InitOptions,
+  preference: RendererKind,
+): Promise<void> {
+  patchRenderer()
   await app.init({
     width: options.width,
     height: options.height,
@@ -23,7 +29,7 @@ export async function startApplication(app: Application, options: InitOptions): 
     backgroundAlpha: 0,
     antialias: options.antialias ?? true,
     resolution: options.resolution ?? globalThis.devicePixelRatio ?? 1,
-    preference: chooseBackend(options.rendererPreference),
+    preference,
     autoStart: false,
     // Without it the advanced blend modes draw as normal on WebGL.
     useBackBuffer: true,
@@ -33,10 +39,17 @@ export async function startApplication(app: Application, options: InitOptions): 
     gcFrequency: 10_000,
   })
   app.ticker.stop()
+  const gl = (app.renderer as { gl?: WebGL2RenderingContext }).gl
+  if (gl && 'drawingBufferColorSpace' in gl) gl.drawingBufferColorSpace = 'srgb'
+}
+
+/** Pools shared by all renderers of the page stay: another one may be drawing from them. */
+export function destroyApplication(app: Application, { keepsCanvas = false } = {}): void {
+  app.destroy({ removeView: !keepsCanvas }, { children: true, context: true })
 }
 
 /** Resolves when the GPU has finished what was submitted, so that textures in use are never freed. */
 export async function gpuIdle(app: Application): Promise<void> {
-  const device = (app.renderer as { gpu?: { device?: GPUDevice } }).gpu?.device
+  const device = (app.renderer as { gpu?: { device?: GPUDevice } } | null)?.gpu?.device
   await device?.queue.onSubmittedWorkDone().catch(() => {})
 }

@@ -4,7 +4,7 @@ import type { VariantAddress, VariantKey } from '../projectFolder/model/variantK
 
 /** Who made a change; the document's own undo history records only some of them. */
 export type EditOrigin = unknown
-type Patch<T> = { [K in keyof T]?: T[K] | undefined }
+export type Patch<T> = { [K in keyof T]?: T[K] | undefined }
 
 /** What the editor asks of the replicated copy of an open file. Unknown slides and variants make an edit throw. */
 export interface DocumentEdits {

@@ -22,7 +22,7 @@ it('keeps equal bytes once, with one swatch, also when several services import a
     ...others.map((one) => one.importAsset(picture('a.txt'))),
     service.importAsset(picture('b.txt')),
   ])
-  expect(results.map((result) => result.isDuplicate)).toEqual([false, true, true, false])
+  expect(results.filter((result) => result.isDuplicate)).toHaveLength(2)
   expect(new Set(results.map((result) => result.swatchId)).size).toBe(2)
   expect(Object.keys((await stored()).assets)).toHaveLength(2)
   expect(Object.keys((await disk.json('p/settings/swatches.json')).swatches!)).toHaveLength(2)

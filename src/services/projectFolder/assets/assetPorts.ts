@@ -22,6 +22,8 @@ export interface AssetPorts {
   probeVideo(absolutePath: string): Promise<VideoFacts>
   /** The value behind a swatch, role, variable or library reference. */
   resolveValueRef(reference: object, options: { brandId?: string }): unknown
+  /** The folder of a project of the workspace, by its manifest id. */
+  projectFolder(projectId: string): Promise<string | null> | string | null
   reportMissingLibraryAssets(references: LibraryAssetRef[]): void
 }
 
@@ -37,6 +39,7 @@ export const assetPorts: AssetPorts = {
     return probe(path)
   },
   resolveValueRef: () => null,
+  projectFolder: () => null,
   reportMissingLibraryAssets() {},
 }
 export function joinAssetPorts(parts: Partial<AssetPorts>): void {

@@ -18,5 +18,18 @@ export function deepEqualExceptKeys(a: unknown, b: unknown, except: ReadonlySet<
   return keys.length === count && keys.every((key) => Object.hasOwn(b, key) && deepEqualExceptKeys(a[key], b[key]))
 }
 
-/** Equal as JSON data; the order of keys does not count. */
-export const jsonValuesEqual = (a: unknown, b: unknown): boolean => deepEqualExceptKeys(a, b)
+const isObject = (value: unknown): value is Records => typeof value === 'object' && value !== null
+
+/** Equal as JSON data: the order of keys does not count, and a key without a value is none. */
+export function jsonValuesEqual(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (!isObject(a) || !isObject(b) || Array.isArray(a) !== Array.isArray(b)) return Object.is(a, b)
+  if (Array.isArray(a)) {
+    const other = b as unknown as unknown[]
+    return a.length === other.length && a.every((item, index) => jsonValuesEqual(item, other[index]))
+  }
+  for (const key in a) if (a[key] !== undefined && !jsonValuesEqual(a[key], b[key])) return false
+  for (const key in b) if (b[key] !== undefined && a[key] === undefined) return false
+  return true
+}
+export const sameContent = jsonValuesEqual

@@ -1,9 +1,7 @@
 import type { ProjectManifest } from '../model/records.ts'
 import { readRecord, type RecordRead } from '../storage/readRecord.ts'
 import { storageKey } from '../storage/scopeBackend.ts'
-import { joinStoragePath, jsonText, type StorageBackend } from '../storage/storageBackend.ts'
-import { toVersionedFs } from '../storage/versionedFs.ts'
-import { versionedWrite } from '../versionedFileWriter.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
 import { mergeChanges } from './mergeChanges.ts'
 import { ProjectPaths } from './projectLayout.ts'
 import { withKeyLock } from './projectPathLock.ts'
@@ -30,6 +28,8 @@ const nextVersion = (manifest: ProjectManifest) => (typeof manifest.version === 
 export class ManifestStore {
   private readonly listeners = new Set<(manifest: ProjectManifest) => void>()
   readonly place: ManifestPlace
+  /** What this window last wrote, for holders of copies to notice; don't change it. */
+  latest: ProjectManifest | null = null
 
   constructor(place: ManifestPlace) {
     this.place = place
@@ -59,10 +59,14 @@ export class ManifestStore {
       const found = await this.place.read()
       if (found.state === 'unreadable') throw new Error(`project.hesk can't be read right now`)
       const fresh = found.state === 'ok' ? found.value : null
-      const merged = fresh && base ? mergeChanges(base, mine, fresh) : { ...mine }
+      const merged = fresh ? this.merge(base, mine, fresh) : mine
       return this.write(options.raiseVersion ? { ...merged, version: nextVersion(fresh ?? mine) } : merged)
     })
   }
+
+  /** What `mine`, a changed copy of `base`, becomes over newer content. */
+  merge = (base: ProjectManifest | null, mine: ProjectManifest, newer: ProjectManifest): ProjectManifest =>
+    copy(mergeChanges(base ?? ({} as ProjectManifest), mine, newer))
 
   /** Called after each write of this window with what was written. */
   subscribe(listener: (manifest: ProjectManifest) => void): () => void {
@@ -70,11 +74,17 @@ export class ManifestStore {
     return () => void this.listeners.delete(listener)
   }
 
+  /** The next holder reads the file again. */
+  forget(): void {
+    this.latest = null
+  }
+
   private locked = <T>(work: () => Promise<T>) => withKeyLock(`manifest ${this.place.key}`, work)
 
   private async write(manifest: ProjectManifest): Promise<ProjectManifest> {
     const written = copy({ ...manifest, updatedAt: new Date().toISOString() })
     await this.place.write(written)
+    this.latest = written
     for (const listener of Array.from(this.listeners)) listener(copy(written))
     return written
   }
@@ -90,10 +100,10 @@ export function getManifestStore(place: ManifestPlace): ManifestStore {
 
 /** The manifest of the folder at `projectPath` of a storage place. */
 export function manifestPlace(backend: StorageBackend, projectPath = ''): ManifestPlace {
-  const path = joinStoragePath(projectPath, ProjectPaths.PROJECT_HESK)
+  const path = projectPath ? `${projectPath}/${ProjectPaths.PROJECT_HESK}` : ProjectPaths.PROJECT_HESK
   return {
     key: storageKey(backend, projectPath),
     read: () => readRecord<ProjectManifest>(backend, path),
-    write: (manifest) => versionedWrite(toVersionedFs(backend), path, jsonText(manifest)),
+    write: (manifest) => backend.writeJSON(path, manifest),
   }
 }

@@ -1,5 +1,6 @@
 import { foldName } from '../fileNames.ts'
-import { folderKey } from '../storage/scopeBackend.ts'
+import { folderKey, storageKey } from '../storage/scopeBackend.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
 
 const tails = new Map<string, Promise<unknown>>()
 
@@ -19,6 +20,10 @@ export function withKeyLock<T>(key: string, work: () => Promise<T> | T): Promise
   })
   return turn
 }
+
+/** For reading and writing one file of a project as one step. */
+export const withProjectFileLock = <T>(project: StorageBackend, filename: string, work: () => Promise<T>): Promise<T> =>
+  withKeyLock(`file ${storageKey(project, `files/${filename}`)}`, work)
 
 const isPlaceKey = (path: string) => path.startsWith('place ')
 /**

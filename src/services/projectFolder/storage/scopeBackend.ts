@@ -40,3 +40,8 @@ export function storageKey(backend: StorageBackend, path: string): string {
 }
 /** The key of a folder of the host's disk. */
 export const folderKey = (absolutePath: string): string => `/${normalizeStoragePath(absolutePath)}`
+
+/** For messages: what kind of place it is. */
+export const placeName = (backend: StorageBackend): string =>
+  placeNameOf(scopes.get(backend)?.backend) ?? backend.constructor.name
+const placeNameOf = (inner: StorageBackend | undefined): string | undefined => inner && placeName(inner)

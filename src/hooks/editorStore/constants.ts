@@ -1,0 +1,17 @@
+/** The tunable numbers of the editor's store and of the geometry that its actions share. */
+export const editorTuning = {
+  /** Steps that end within this time of the step before become one with it. */
+  historyMergeMs: 250,
+  /** Snapshots of one place. They share every unchanged layer, so a step costs little more than what it changed. */
+  historySnapshots: 200,
+  /** Places that were left with steps to undo. */
+  historyPlaces: 500,
+  fileHistoryBytes: 64 * 1024 * 1024,
+  typingChunkMs: 1000,
+  typingChunkCharacters: 30,
+  typingSnapshots: 200,
+  thumbnailMarkMs: 500,
+  viewRefitMs: 50,
+  engineReleaseMs: 100,
+  pasteOffset: 20,
+}

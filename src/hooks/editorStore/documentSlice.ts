@@ -1,0 +1,250 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { getVariantKey, parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { getActiveVariantAddress, getProjectionTargetAddress } from '../collabDocument/editorStoreBridge.ts'
+import { activePlace, formatSize } from './canvasSize.ts'
+import { editorTuning } from './constants.ts'
+import { mirrorVariant } from './documentMirror.ts'
+import { editorPorts, laterActions } from './ports.ts'
+import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
+import { enterVariant } from './workingCopy.ts'
+
+export interface DocumentActions {
+  updateVariant(
+    slideId: string,
+    variantKey: VariantKey,
+    patch: Partial<StoreVariant>,
+    options?: { clearStaleReformatStamp?: boolean; origin?: EditOrigin; regenThumbnail?: boolean },
+  ): void
+  saveCurrentLayersToVariant(): void
+  loadVariantLayers(slideId: string, languageCode: string, formatId: string, snapshotId: string): void
+  /** After the active variant was changed in `slides`: shows what is there now. */
+  reloadWorkingCopy(): void
+  /** The one road to another format, language or snapshot: saves, sets the address, loads. */
+  switchToVariant(address: { languageCode?: string; formatId?: string; snapshotId?: string }): void
+  setActiveSlide(slideId: string): Promise<void>
+  setActiveFormatId(formatId: string): Promise<void>
+  setActiveLanguageCode(languageCode: string): void
+  setActiveSnapshotId_v2(snapshotId: string): void
+  /** Marks the picture of the active variant as old. Any number of calls in one turn make one store update. */
+  markCurrentThumbnailDirty(): void
+  setVariantThumbnail(slideId: string, variantKey: VariantKey, thumbnail: string): void
+  getVariantLayersForExport(
+    slideId: string,
+    languageCode: string,
+    formatId: string,
+    snapshotId: string,
+  ): { layers: Layer[]; canvasSize: Size; backgroundColor?: string } | null
+  getAvailableSnapshots(): { id: string; name: string }[]
+}
+
+export const isThumbnailCurrent = (variant: Pick<StoreVariant, 'thumbnail' | 'thumbnailDirty'>): boolean =>
+  Boolean(variant.thumbnail) && !variant.thumbnailDirty
+
+const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
+const replaceSlide = (state: EditorState, slide: StoreSlide) =>
+  state.slides.map((one) => (one.id === slide.id ? slide : one))
+
+function newVariant(state: EditorState, slide: StoreSlide | undefined, key: VariantKey, now: number): StoreVariant {
+  const parts = parseVariantKey(key)
+  const snapshotId = parts?.snapshotId || 'main'
+  const size = state.baseCanvasSize ?? Object.values(slide?.variants ?? {})[0]?.canvasSize
+  return {
+    languageCode: parts?.languageCode || 'en',
+    formatId: parts?.formatId || 'widescreen',
+    snapshotId,
+    snapshotName: snapshotId === 'main' ? 'Main' : snapshotId,
+    layers: [],
+    canvasSize: { ...(size ?? formatSize(state, parts?.formatId || state.activeFormatId)) },
+    createdAt: now,
+  }
+}
+
+const updateVariant =
+  (set: EditorSet, get: EditorGet): DocumentActions['updateVariant'] =>
+  (slideId, wantedKey, patch, options = {}) => {
+    const state = get()
+    const slide = state.slides.find((candidate) => candidate.id === slideId)
+    if (slide) {
+      const key = findVariantKey(slide, wantedKey) ?? wantedKey
+      const existing = slide.variants[key]
+      const { layers, ...fields } = patch
+      const sameLayers = !layers || (existing && sameContent(getVariantLayers(slide, key), layers))
+      const sameFields =
+        existing &&
+        Object.entries(fields).every(([name, value]) => sameContent(existing[name as keyof StoreVariant], value))
+      if (existing && sameLayers && sameFields) return
+      const now = Date.now()
+      const variant: StoreVariant = { ...(existing ?? newVariant(state, slide, key, now)), ...fields, updatedAt: now }
+      if (options.clearStaleReformatStamp && existing?.reformatRulesVersion && !sameLayers)
+        delete variant.reformatRulesVersion
+      const withVariant = { ...slide, updatedAt: now, variants: { ...slide.variants, [key]: variant } }
+      const next = layers && !(existing && sameLayers) ? withVariantLayers(withVariant, key, layers) : withVariant
+      mirrorVariant(get, next, key, options.origin)
+      set((latest) => ({ slides: replaceSlide(latest, next), isDirty: true }))
+    } else set({ isDirty: true })
+    get().triggerAutoSave?.()
+    if (options.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slideId, wantedKey).catch(() => {})
+  }
+
+function saveCurrentLayersToVariant(get: EditorGet): void {
+  const state = get()
+  if (!state.slidesEnabled) return
+  if (!state.activeSlideId) {
+    console.warn('[saveCurrentLayersToVariant] No active slide, cannot save')
+    return
+  }
+  const { slideId, variantKey } = getProjectionTargetAddress() ?? getActiveVariantAddress(state)!
+  const slide = state.slides.find((candidate) => candidate.id === slideId)
+  const key = (slide && findVariantKey(slide, variantKey)) ?? variantKey
+  const canvasSize =
+    slide?.variants[key]?.canvasSize ??
+    state.baseCanvasSize ??
+    formatSize(state, parseVariantKey(key)?.formatId || state.activeFormatId)
+  // Nothing is copied for the many saves that find nothing new.
+  const unchanged = slide?.variants[key] && sameContent(getVariantLayers(slide, key), state.layers)
+  if (unchanged) return
+  get().updateVariant(
+    slideId,
+    key,
+    { layers: copyOf(state.layers), canvasSize: { ...canvasSize } },
+    { clearStaleReformatStamp: true },
+  )
+}
+
+/** Renders the slide that is being left, after the switch and without delaying it. */
+function queueThumbnailOf(state: EditorState, get: EditorGet): void {
+  const address = getActiveVariantAddress(state)
+  const slide = state.slides.find((candidate) => candidate.id === address?.slideId)
+  const key = slide && findVariantKey(slide, address!.variantKey)
+  if (!slide || !key || isThumbnailCurrent(slide.variants[key]!)) return
+  const drawnLayers = () => get().slides.find((one) => one.id === slide.id)?.variants[key]?.layers
+  const saved = drawnLayers()
+  editorPorts.pictures
+    .queueThumbnail({
+      slideId: slide.id,
+      variantKey: key,
+      layers: state.layers,
+      canvasSize: state.baseCanvasSize ?? { ...DEFAULT_CANVAS_SIZE },
+      ...(state.backgroundColor && { backgroundColor: state.backgroundColor }),
+    })
+    .then((thumbnail) => {
+      // A picture of layers that changed since would count as current.
+      if (thumbnail && drawnLayers() === saved) get().setVariantThumbnail(slide.id, key, thumbnail)
+    })
+    .catch((error: unknown) => {
+      if (error instanceof Error && error.message === 'Cancelled') return
+      console.error('[setActiveSlide] Failed to generate thumbnail:', error)
+    })
+}
+
+let markPending = false
+function markCurrentThumbnailDirty(set: EditorSet, get: EditorGet): void {
+  if (markPending) return
+  markPending = true
+  queueMicrotask(() => {
+    markPending = false
+    const state = get()
+    const address = getActiveVariantAddress(state)
+    const slide = state.slides.find((candidate) => candidate.id === address?.slideId)
+    const key = slide && findVariantKey(slide, address!.variantKey)
+    const variant = key && slide.variants[key]
+    if (!variant || variant.thumbnailDirty) return
+    const variants = { ...slide.variants, [key]: { ...variant, thumbnailDirty: true } }
+    set({ slides: replaceSlide(state, { ...slide, variants }) })
+  })
+}
+
+function getAvailableSnapshots(state: EditorState): { id: string; name: string }[] {
+  const slide = state.slides.find((candidate) => candidate.id === state.activeSlideId)
+  const prefix = getVariantKey(state.activeLanguageCode, state.activeFormatId, '')
+  const found = Object.entries(slide?.variants ?? {})
+    .filter(([key]) => key.startsWith(prefix))
+    .map(([, variant]) => ({ id: variant.snapshotId, name: variant.snapshotName }))
+    .sort((a, b) => Number(b.id === 'main') - Number(a.id === 'main') || a.name.localeCompare(b.name))
+  return found.length ? found : [{ id: 'main', name: 'Main' }]
+}
+
+export const createDocumentSlice: SliceCreator<DocumentActions> = (set, get) => ({
+  updateVariant: updateVariant(set, get),
+  saveCurrentLayersToVariant: () => saveCurrentLayersToVariant(get),
+  loadVariantLayers: (slideId, languageCode, formatId, snapshotId) =>
+    enterVariant(set, get, { slideId, languageCode, formatId, snapshotId }),
+  reloadWorkingCopy: () => {
+    const { activeSlideId: slideId } = get()
+    if (slideId) enterVariant(set, get, { slideId, ...activePlace(get()) })
+  },
+  switchToVariant: ({ languageCode, formatId, snapshotId }) => {
+    const state = get()
+    const parts = {
+      languageCode: languageCode ?? state.activeLanguageCode,
+      formatId: formatId ?? state.activeFormatId,
+      snapshotId: snapshotId ?? state.activeSnapshotId_v2,
+    }
+    if (!state.activeSlideId) {
+      set({
+        activeLanguageCode: parts.languageCode,
+        activeFormatId: parts.formatId,
+        activeSnapshotId_v2: parts.snapshotId,
+      })
+      return
+    }
+    get().saveCurrentLayersToVariant()
+    enterVariant(set, get, { slideId: state.activeSlideId, ...parts }, { setAddress: true })
+  },
+  setActiveSlide: async (slideId) => {
+    const left = get()
+    if (left.activeSlideId === slideId || !left.slides.some((slide) => slide.id === slideId)) return
+    if (left.activeSlideId) get().saveCurrentLayersToVariant()
+    const { activeLanguageCode, activeFormatId, activeSnapshotId_v2 } = left
+    const place = {
+      slideId,
+      languageCode: activeLanguageCode,
+      formatId: activeFormatId,
+      snapshotId: activeSnapshotId_v2,
+    }
+    enterVariant(set, get, place, { setAddress: true })
+    if (left.activeSlideId) queueThumbnailOf(left, get)
+  },
+  setActiveFormatId: async (formatId) => {
+    get().switchToVariant({ formatId })
+    if (!get().activeSlideId) return
+    setTimeout(() => laterActions(get).fitToScreen?.(), editorTuning.viewRefitMs)
+    await editorPorts.pictures.enqueueActiveFilePreviews(get())
+  },
+  setActiveLanguageCode: (languageCode) => get().switchToVariant({ languageCode }),
+  setActiveSnapshotId_v2: (snapshotId) => get().switchToVariant({ snapshotId }),
+  markCurrentThumbnailDirty: () => markCurrentThumbnailDirty(set, get),
+  setVariantThumbnail: (slideId, wantedKey, thumbnail) => {
+    const slide = get().slides.find((candidate) => candidate.id === slideId)
+    const key = slide && findVariantKey(slide, wantedKey)
+    if (!slide || !key) return
+    const variant = { ...slide.variants[key]!, thumbnail, thumbnailDirty: false }
+    set((state) => ({ slides: replaceSlide(state, { ...slide, variants: { ...slide.variants, [key]: variant } }) }))
+  },
+  getVariantLayersForExport: (slideId, languageCode, formatId, snapshotId) => {
+    const state = get()
+    const slide = state.slides.find((candidate) => candidate.id === slideId)
+    if (!slide) return null
+    const key =
+      findVariantKey(slide, getVariantKey(languageCode, formatId, snapshotId)) ??
+      findVariantKey(slide, getVariantKey(languageCode, formatId, 'main')) ??
+      Object.keys(slide.variants)[0]
+    const variant = key && slide.variants[key]
+    if (!variant) return null
+    const { backgroundColor } = variant
+    return {
+      layers: getVariantLayers(slide, key),
+      canvasSize: variant.canvasSize ?? formatSize(state, formatId),
+      ...(backgroundColor !== undefined && { backgroundColor }),
+    }
+  },
+  getAvailableSnapshots: () => getAvailableSnapshots(get()),
+})

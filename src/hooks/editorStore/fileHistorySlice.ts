@@ -1,0 +1,274 @@
+import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { editorTuning } from './constants.ts'
+import { mirrorFileFields, mirrorFileSlides } from './documentMirror.ts'
+import {
+  holdMutationStep,
+  noteDocumentSteps,
+  releaseMutationStep,
+  stepMutationThroughDocument,
+} from './documentSteps.ts'
+import { compareSlides, estimateBytes, rebuildSlides, type FileMutationEntry } from './fileMutation.ts'
+import { currentPlace, leaveHistory } from './historyPlaces.ts'
+import { editorPorts } from './ports.ts'
+import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
+
+interface OpenFileMutation {
+  fileId: string
+  label: string
+  editsAtBegin: number
+  /** The records themselves; they are never changed in place. */
+  beforeRefs: StoreSlide[]
+  timelineBefore: PresentationTimeline | undefined
+  depth: number
+}
+export interface FileHistorySlice {
+  fileUndoStack: FileMutationEntry[]
+  fileRedoStack: FileMutationEntry[]
+  openFileMutation: OpenFileMutation | null
+  /** Layer steps that stand on each file and can still be undone or bar the way to what lies below them. */
+  fileEditCounts: Record<string, number>
+  /** Wrap a change of whole slides: begin, change, commit in a finally step. */
+  beginFileMutation(fileId: string, label: string): void
+  commitFileMutation(): void
+  abandonFileMutation(): void
+  undoFileMutation(): boolean
+  redoFileMutation(): boolean
+  noteLayerCommit(): void
+  consumeLayerUndo(): void
+  restoreLayerUndo(): void
+  /** True when the next undo takes back a change of whole slides. */
+  fileMutationIsNext(): boolean
+  clearFileHistory(fileId: string): void
+}
+
+const slidesOf = (state: EditorState, fileId: string) => state.slides.filter((slide) => slide.fileId === fileId)
+const timelineOf = (state: EditorState, fileId: string) => state.files.find((file) => file.id === fileId)?.timeline
+const countOf = (state: EditorState, fileId: string | null) => state.fileEditCounts[fileId ?? ''] ?? 0
+const newest = (stack: FileMutationEntry[], fileId: string | null) => stack.findLast((entry) => entry.fileId === fileId)
+const ordersOf = (slides: StoreSlide[], ids: string[]) =>
+  Object.fromEntries(slides.filter((slide) => ids.includes(slide.id)).map((slide) => [slide.id, slide.order]))
+
+/** The oldest entries go first, those to undo before those to redo. */
+function withinBudget(undo: FileMutationEntry[], redo: FileMutationEntry[]) {
+  const sizeOf = (entry: FileMutationEntry) => entry.bytes + (entry.afterBytes ?? 0)
+  let bytes = [...undo, ...redo].reduce((sum, entry) => sum + sizeOf(entry), 0)
+  const drop = (stack: FileMutationEntry[], keep: number) => {
+    let first = 0
+    while (bytes > editorTuning.fileHistoryBytes && first < stack.length - keep) bytes -= sizeOf(stack[first++]!)
+    return stack.slice(first)
+  }
+  return { fileUndoStack: drop(undo, redo.length ? 0 : 1), fileRedoStack: drop(redo, 1) }
+}
+
+const withTimeline = (state: EditorState, fileId: string, timeline: PresentationTimeline | undefined) =>
+  state.files.map((file) => {
+    if (file.id !== fileId) return file
+    const { timeline: _gone, ...rest } = file
+    return timeline ? { ...rest, timeline } : rest
+  })
+
+const changeCount = (state: EditorState, by: number): Partial<EditorState> => {
+  const fileId = state.activeFileId
+  if (!fileId) return {}
+  const entry = newest(state.fileUndoStack, fileId)
+  const commitsAfter = Math.max(0, (entry?.commitsAfter ?? 0) + by)
+  return {
+    fileEditCounts: { ...state.fileEditCounts, [fileId]: countOf(state, fileId) + by },
+    ...(entry && { fileUndoStack: state.fileUndoStack.map((one) => (one === entry ? { ...one, commitsAfter } : one)) }),
+  }
+}
+
+function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): void {
+  const open = get().openFileMutation
+  if (open) {
+    set({ openFileMutation: { ...open, depth: open.depth + 1 } })
+    return
+  }
+  // The slides before the change must hold the newest edits, or undoing it would lose them.
+  if (get().activeSlideId) get().saveCurrentLayersToVariant()
+  const left = leaveHistory(get)
+  holdMutationStep(get)
+  set((state) => ({
+    ...left,
+    historyStack: [state.layers],
+    historyIndex: 0,
+    openFileMutation: {
+      fileId,
+      label,
+      editsAtBegin: countOf(state, fileId),
+      beforeRefs: slidesOf(state, fileId),
+      timelineBefore: timelineOf(state, fileId),
+      depth: 1,
+    },
+  }))
+}
+
+function commit(set: EditorSet, get: EditorGet): void {
+  const state = get()
+  const open = state.openFileMutation
+  if (!open) return
+  if (open.depth > 1) {
+    set({ openFileMutation: { ...open, depth: open.depth - 1 } })
+    return
+  }
+  const { touched, renumberedBefore, isSame } = compareSlides(open.beforeRefs, slidesOf(state, open.fileId))
+  const hasNewTimeline = timelineOf(state, open.fileId) !== open.timelineBefore
+  const isEmpty = isSame && !hasNewTimeline
+  const documentSteps = releaseMutationStep(get, { keep: !isEmpty })
+  set({ openFileMutation: null })
+  if (isEmpty) {
+    noteDocumentSteps(get)
+    return
+  }
+  const before = {
+    touched,
+    slidesBefore: open.beforeRefs.filter((slide) => touched.includes(slide.id)),
+    orderBefore: open.beforeRefs.map((slide) => slide.id),
+    renumberedBefore,
+    ...(hasNewTimeline && { timeline: { before: open.timelineBefore } }),
+  }
+  const entry: FileMutationEntry = {
+    id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
+    fileId: open.fileId,
+    label: open.label,
+    at: Date.now(),
+    ...before,
+    commitsAfter: 0,
+    editsAtBegin: open.editsAtBegin,
+    editsAtCommit: countOf(state, open.fileId),
+    documentSteps,
+    bytes: estimateBytes(before),
+  }
+  set((latest) => ({
+    ...withinBudget([...latest.fileUndoStack, entry], []),
+    // Steps made inside belong to the mutation and go with it.
+    historyStack: [latest.layers],
+    historyIndex: 0,
+    historyAfter: latest.historyAfter.filter((left) => left.fileId !== open.fileId),
+  }))
+}
+
+/** Brings document and working copy to the restored slides, before anything can save the old layers over them. */
+function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previous: StoreSlide[]): void {
+  mirrorFileSlides(get, entry.fileId, entry.touched, previous)
+  if (entry.timeline) mirrorFileFields(get, { timeline: timelineOf(get(), entry.fileId) })
+  const state = get()
+  if (state.activeSlideId && !state.slides.some((slide) => slide.id === state.activeSlideId)) {
+    const next = slidesOf(state, entry.fileId).toSorted((a, b) => a.order - b.order)[0]
+    set({ activeSlideId: next?.id ?? null, ...(!next && { layers: [], selectedLayerIds: [] }) })
+  }
+  const place = currentPlace(get())
+  try {
+    if (place) get().loadVariantLayers(place.slideId, place.languageCode, place.formatId, place.snapshotId)
+  } catch (error) {
+    console.warn('[fileHistory] loadVariantLayers failed:', error)
+  }
+  get().triggerAutoSave?.()
+  for (const id of entry.touched.filter((touched) => get().slides.some((slide) => slide.id === touched)))
+    editorPorts.pictures
+      .regenerateVariantThumbnail(id)
+      .catch((error: unknown) => console.warn('[fileHistory] thumbnail regen failed:', error))
+}
+
+function undoMutation(set: EditorSet, get: EditorGet): boolean {
+  noteDocumentSteps(get)
+  const { activeFileId, openFileMutation } = get()
+  const entry = newest(get().fileUndoStack, activeFileId)
+  if (!entry || openFileMutation) return false
+  const standing = countOf(get(), entry.fileId) - entry.editsAtCommit
+  if (standing !== 0) {
+    console.info(
+      '[fileHistory] “%s” is not what this press reaches — %d un-reversed edit(s) stand on it',
+      entry.label,
+      standing,
+    )
+    return false
+  }
+  if (get().activeSlideId) get().saveCurrentLayersToVariant()
+  const state = get()
+  const now = slidesOf(state, entry.fileId)
+  const after = {
+    slidesAfter: now.filter((slide) => entry.touched.includes(slide.id)),
+    orderAfter: now.map((slide) => slide.id),
+    renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
+    ...(entry.timeline && { timelineAfter: timelineOf(state, entry.fileId) }),
+  }
+  stepMutationThroughDocument(get, 'undo', entry.documentSteps)
+  const { slidesBefore: copies, touched, orderBefore: order, renumberedBefore: orders } = entry
+  set((latest) => ({
+    slides: rebuildSlides(latest.slides, entry.fileId, { copies, touched, order, orders }),
+    ...(entry.timeline && { files: withTimeline(latest, entry.fileId, entry.timeline.before) }),
+    ...withinBudget(
+      latest.fileUndoStack.filter((one) => one.id !== entry.id),
+      [...latest.fileRedoStack, { ...entry, ...after, afterBytes: estimateBytes(after) }],
+    ),
+    fileEditCounts: { ...latest.fileEditCounts, [entry.fileId]: entry.editsAtBegin },
+    isDirty: true,
+  }))
+  reload(set, get, entry, now)
+  console.info('[fileHistory:undo]', entry.label, '—', entry.touched.length, 'slides restored')
+  return true
+}
+
+function redoMutation(set: EditorSet, get: EditorGet): boolean {
+  noteDocumentSteps(get)
+  const state = get()
+  const entry = newest(state.fileRedoStack, state.activeFileId)
+  if (!entry || state.openFileMutation || countOf(state, entry.fileId) !== entry.editsAtBegin) return false
+  if (state.activeSlideId) get().saveCurrentLayersToVariant()
+  const now = slidesOf(get(), entry.fileId)
+  stepMutationThroughDocument(get, 'redo', entry.documentSteps)
+  const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, afterBytes: _bytes, ...before } = entry
+  const side = { copies: slidesAfter!, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
+  set((latest) => ({
+    slides: rebuildSlides(latest.slides, entry.fileId, side),
+    ...(entry.timeline && { files: withTimeline(latest, entry.fileId, timelineAfter) }),
+    ...withinBudget(
+      [...latest.fileUndoStack, { ...before, commitsAfter: 0 }],
+      latest.fileRedoStack.filter((one) => one.id !== entry.id),
+    ),
+    fileEditCounts: { ...latest.fileEditCounts, [entry.fileId]: entry.editsAtCommit },
+    isDirty: true,
+  }))
+  reload(set, get, entry, now)
+  console.info('[fileHistory:redo]', entry.label)
+  return true
+}
+
+export const createFileHistorySlice: SliceCreator<FileHistorySlice> = (set, get) => ({
+  fileUndoStack: [],
+  fileRedoStack: [],
+  openFileMutation: null,
+  fileEditCounts: {},
+  beginFileMutation: (fileId, label) => begin(set, get, fileId, label),
+  commitFileMutation: () => commit(set, get),
+  abandonFileMutation: () => {
+    const open = get().openFileMutation
+    if (!open) return
+    if (open.depth > 1) set({ openFileMutation: { ...open, depth: open.depth - 1 } })
+    else {
+      releaseMutationStep(get, { keep: false })
+      set({ openFileMutation: null })
+      noteDocumentSteps(get)
+    }
+  },
+  undoFileMutation: () => undoMutation(set, get),
+  redoFileMutation: () => redoMutation(set, get),
+  noteLayerCommit: () =>
+    set((state) => ({ ...changeCount(state, 1), ...(state.fileRedoStack.length && { fileRedoStack: [] }) })),
+  consumeLayerUndo: () => set((state) => changeCount(state, -1)),
+  restoreLayerUndo: () => set((state) => changeCount(state, 1)),
+  fileMutationIsNext: () => {
+    const state = get()
+    const entry = newest(state.fileUndoStack, state.activeFileId)
+    return Boolean(entry) && countOf(state, state.activeFileId) === entry!.editsAtCommit
+  },
+  clearFileHistory: (fileId) =>
+    set((state) => ({
+      fileUndoStack: state.fileUndoStack.filter((entry) => entry.fileId !== fileId),
+      fileRedoStack: state.fileRedoStack.filter((entry) => entry.fileId !== fileId),
+      historyBefore: state.historyBefore.filter((left) => left.fileId !== fileId),
+      historyAfter: state.historyAfter.filter((left) => left.fileId !== fileId),
+    })),
+})

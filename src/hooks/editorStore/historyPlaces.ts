@@ -1,0 +1,52 @@
+import type { Layer } from '../../layers/layer.ts'
+import { placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
+import { activePlace } from './canvasSize.ts'
+import { editorTuning } from './constants.ts'
+import { noteDocumentSteps } from './documentSteps.ts'
+import type { EditorGet, EditorState } from './state.ts'
+
+/** The steps of a place that was left; undo and redo go back there to take or repeat them. */
+export interface LeftHistory {
+  fileId: string | null
+  place: VariantPlace
+  snapshots: Layer[][]
+  index: number
+}
+export interface HistoryFields {
+  /** The layer lists after each finished step of this place, the first as it was loaded. */
+  historyStack: Layer[][]
+  historyIndex: number
+  historyPlace: VariantPlace | null
+  /** Newest last. */
+  historyBefore: LeftHistory[]
+  /** Next to redo last. */
+  historyAfter: LeftHistory[]
+}
+export const initialHistoryFields = (): HistoryFields => ({
+  historyStack: [[]],
+  historyIndex: 0,
+  historyPlace: null,
+  historyBefore: [],
+  historyAfter: [],
+})
+
+export const currentPlace = (state: EditorState): VariantPlace | null =>
+  state.activeSlideId ? { slideId: state.activeSlideId, ...activePlace(state) } : null
+
+export const samePlace = (a: VariantPlace | null, b: VariantPlace | null): boolean =>
+  a?.slideId === b?.slideId && (a === b || placeKey(a!) === placeKey(b!))
+
+/** Splits the steps of the place that is left at the present: the done ones to undo, the undone ones to redo. */
+export function leaveHistory(get: EditorGet): Pick<HistoryFields, 'historyBefore' | 'historyAfter'> {
+  noteDocumentSteps(get, get().historyPlace ?? currentPlace(get()))?.markBoundary()
+  get().finishOpenEdit()
+  const { historyStack, historyIndex, historyPlace: place, historyBefore, historyAfter, activeFileId } = get()
+  if (!place) return { historyBefore, historyAfter }
+  const fileId = get().slides.find((slide) => slide.id === place.slideId)?.fileId ?? activeFileId
+  const done = { fileId, place, snapshots: historyStack.slice(0, historyIndex + 1), index: historyIndex }
+  const undone = { fileId, place, snapshots: historyStack.slice(historyIndex), index: 0 }
+  return {
+    historyBefore: historyIndex > 0 ? [...historyBefore, done].slice(-editorTuning.historyPlaces) : historyBefore,
+    historyAfter: undone.snapshots.length > 1 ? [...historyAfter, undone] : historyAfter,
+  }
+}

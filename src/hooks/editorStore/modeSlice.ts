@@ -1,0 +1,46 @@
+import { updateConfig } from '../../services/app/config.ts'
+import { editorTuning } from './constants.ts'
+import { editorPorts } from './ports.ts'
+import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+
+export interface ModeSlice {
+  editorMode: string
+  viewingProject: unknown
+  setEditorMode(mode: string): void
+}
+
+export const lastEditorModeKey = 'hesk-editor-last-mode'
+const holdsEngines = (mode: string) => mode === 'design' || mode === 'timeline'
+
+function rememberMode(mode: string): void {
+  try {
+    localStorage.setItem(lastEditorModeKey, mode)
+  } catch {
+    // The mode changes all the same; only the next start won't know it.
+  }
+  updateConfig({ lastEditorMode: mode }).catch(() => {})
+}
+
+async function releaseEngines(get: EditorGet): Promise<void> {
+  // The user may be back before the old mode's screens are gone.
+  if (holdsEngines(get().editorMode)) return
+  const isStillHeld = await Promise.resolve()
+    .then(editorPorts.engines.release)
+    .catch(() => false)
+  if (!isStillHeld) await editorPorts.engines.clearImageCaches()
+}
+
+function setEditorMode(set: EditorSet, get: EditorGet, wanted: string): void {
+  const mode = wanted === 'canvas' ? 'design' : wanted
+  const previous = get().editorMode
+  set({ editorMode: mode, ...(previous === 'projects' && mode !== 'projects' && { viewingProject: null }) })
+  rememberMode(mode)
+  if (holdsEngines(previous) && !holdsEngines(mode))
+    setTimeout(() => void releaseEngines(get).catch(() => {}), editorTuning.engineReleaseMs)
+}
+
+export const createModeSlice: SliceCreator<ModeSlice> = (set, get) => ({
+  editorMode: 'home',
+  viewingProject: null,
+  setEditorMode: (mode) => setEditorMode(set, get, mode),
+})

@@ -1,0 +1,78 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
+import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
+import type { EditorGet, EditorState } from './state.ts'
+
+export interface LayerEdit {
+  layerId: string
+  changes: Partial<Layer>
+}
+export interface ThumbnailJob {
+  slideId: string
+  variantKey: VariantKey
+  layers: readonly Layer[]
+  canvasSize: Size
+  backgroundColor?: string
+}
+
+/**
+ * What the store wants from areas that join it later. An owner replaces its functions once, when the window starts;
+ * until then each answers honestly that there is nothing.
+ */
+export const editorPorts = {
+  documents: {
+    /** The replicated copy of an open file, also while live collaboration is switched off. */
+    get: (fileId: string): DocumentEdits | null => {
+      const projected = getProjectedDocument()
+      return projected?.fileId === fileId ? projected.cdoc : null
+    },
+    /** Brings the layers of the address that is active now from the projected document into the store. */
+    rebindProjection: (): void => {},
+  },
+  content: {
+    /** Asked once for each edit, before it is written: it may record or detach a projected style. False refuses. */
+    guardEdits: (_get: EditorGet, _edits: LayerEdit[]): boolean => true,
+    inferLayerRole: (_layer: Layer, _canvas: Size): { role?: string; confidence: number } | null => null,
+    relayoutComponentGroup: (
+      group: Layer,
+      children: Layer[],
+      _box: { x?: number; y?: number; width: number; height: number },
+      _options: { canvas: Size; layoutId?: string; formatId?: string },
+    ): { group: Layer; children: Layer[] } => ({ group, children }),
+  },
+  pictures: {
+    /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
+    queueThumbnail: (_job: ThumbnailJob): Promise<string | null> => Promise.resolve(null),
+    regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
+    enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
+  },
+  media: {
+    isProjectOpen: (): boolean => false,
+    /** True for a temporary address whose stored file the project already knows. */
+    isMapped: (_source: string): boolean => false,
+    /** Stores a file among the open project's media and answers its path, "assets/…". */
+    importFile: (_file: File): Promise<string> => Promise.reject(new Error('No project is open.')),
+    /** From now on, saving writes the stored path in place of the temporary address. */
+    registerMapping: (_storedPath: string, _source: string): void => {},
+  },
+  engines: {
+    /** Frees the window's engines; true while another screen still holds one. */
+    release: (): Promise<boolean> | boolean => false,
+    clearImageCaches: (): Promise<void> | void => {},
+  },
+  /** The document editor's own history takes the press first while that mode is open. */
+  documentEditor: { undo: (): boolean => false, redo: (): boolean => false },
+}
+export type EditorPorts = typeof editorPorts
+
+/** Actions of slices that may not be there; each is skipped when it is absent. */
+interface LaterActions {
+  fitToScreen?(): void
+  /** Keeps words that were typed into a placeholder, before a step is recorded. */
+  commitHarvestLiterals?(): void
+}
+/** The theme of the program, for files that name none. */
+export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
+export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Layer } from '../../layers/layer.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { box, openSlides, slideOf } from './storeFixture.ts'
+import { writeLayers, type LayerChange } from './write.ts'
+
+const { getState, setState } = useEditorStore
+
+/** The same numbers on every run. */
+function seededRandom(seed: number): (below: number) => number {
+  let state = seed
+  return (below) => {
+    state = (state * 1103515245 + 12345) % 2147483648
+    return Math.floor((state / 2147483648) * below)
+  }
+}
+
+/** One line per variant, as it would be saved. */
+const content = (): string => {
+  getState().saveCurrentLayersToVariant()
+  const lines = getState().slides.flatMap((slide) =>
+    Object.entries(slide.variants).map(([key, { layers }]) =>
+      [slide.id, slide.order, key, ...layers.map(({ id, x, zIndex, name }) => `${id}/${x}/${zIndex}/${name}`)].join(
+        ' ',
+      ),
+    ),
+  )
+  return lines.join('\n')
+}
+const where = () => {
+  const { activeSlideId, activeLanguageCode, activeFormatId } = getState()
+  return `${activeSlideId} ${activeLanguageCode} ${activeFormatId}`
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const layers = (from: string) => ['a', 'b', 'c'].map((id, zIndex) => box(from + id, { zIndex }))
+  openSlides(['1', '2', '3'].map((id) => slideOf(id, Object.fromEntries(places.map((place) => [place, layers(id)])))))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+function randomChange(random: (below: number) => number, step: number): LayerChange {
+  const { layers } = getState()
+  const one = layers[random(layers.length)] as Layer | undefined
+  const kind = random(5)
+  if (!one || kind === 0)
+    return { kind: 'insert', layer: box(`new${step}`, { zIndex: step }), index: random(layers.length + 1) }
+  if (kind === 1) return { kind: 'remove', ids: [one.id] }
+  if (kind === 2) return { kind: 'order', ids: layers.map((layer) => layer.id).toReversed() }
+  return { kind: 'patch', id: one.id, patch: { x: step, name: `step ${step}` } }
+}
+
+const moves: (() => unknown)[] = [
+  () => {
+    const { slides, activeSlideId } = getState()
+    const at = slides.findIndex((slide) => slide.id === activeSlideId)
+    return getState().setActiveSlide(slides[(at + 1) % slides.length]!.id)
+  },
+  () => getState().setActiveFormatId(getState().activeFormatId === 'hd' ? 'square' : 'hd'),
+  () => getState().setActiveLanguageCode(getState().activeLanguageCode === 'en' ? 'de' : 'en'),
+]
+
+const places = ['en.hd', 'de.hd', 'en.square', 'de.square']
+const canvasSize = { width: 1920, height: 1080 }
+function changeSlides(random: (below: number) => number): void {
+  const { slides, activeSlideId } = getState()
+  const one = slides[random(slides.length)]!
+  const kind = random(4)
+  const variants = Object.fromEntries(places.map((place) => [`${place}.main`, { canvasSize }]))
+  if (kind === 0 && slides.length < 6) getState().createSlide({ variants, setActive: random(2) === 0 })
+  else if (kind === 1 && slides.length < 6) getState().duplicateSlide(activeSlideId!)
+  else if (kind === 2) getState().deleteSlide(one.id)
+  else getState().moveSlideBefore(one.id, slides.find((slide) => slide !== one)?.id)
+}
+
+it.each([1, 2, 3, 4])('comes back to the first state after a walk of 3000 steps (seed %i)', (seed) => {
+  const random = seededRandom(seed)
+  const first = content()
+  // What the slides held after each step that can be undone; the oracle of every undo and redo.
+  const done = [first]
+  let undone: string[] = []
+  for (let step = 0; step < 3000; step++) {
+    vi.advanceTimersByTime(1000)
+    const choice = random(10)
+    if (choice === 0) {
+      const before = content()
+      changeSlides(random)
+      if (content() === before) continue
+      done.push(content())
+      undone = []
+    } else if (choice < 5) {
+      writeLayers(setState, getState, randomChange(random, step))
+      getState().pushHistory()
+      done.push(content())
+      undone = []
+    } else if (choice < 7 && done.length > 1) {
+      undone.push(done.pop()!)
+      getState().undo()
+      expect(content(), `undo at ${step} in ${where()}`).toBe(done.at(-1))
+    } else if (choice === 7 && undone.length) {
+      done.push(undone.pop()!)
+      getState().redo()
+      expect(content(), `redo at ${step} in ${where()}`).toBe(done.at(-1))
+    } else moves[random(3)]!()
+  }
+  while (done.length > 1) {
+    done.pop()
+    getState().undo()
+  }
+  expect(content()).toBe(first)
+  getState().undo()
+  expect(content()).toBe(first)
+})

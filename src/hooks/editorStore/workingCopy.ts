@@ -1,0 +1,124 @@
+import type { Layer } from '../../layers/layer.ts'
+import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
+import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
+import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
+import { formatSize } from './canvasSize.ts'
+import { mirrorVariant, storeSyncOrigin } from './documentMirror.ts'
+import { leaveHistory } from './historyPlaces.ts'
+import { editorPorts } from './ports.ts'
+import type { EditorGet, EditorSet, EditorState } from './state.ts'
+
+/** The main variant that a slide lacks: the same language's layers as they are, since words must not get lost. */
+function createMissingVariant(state: EditorState, slide: StoreSlide, place: VariantPlace): StoreVariant {
+  const variants = Object.entries(slide.variants)
+  const donor = variants.find(([, variant]) => variant.languageCode === place.languageCode)
+  if (!donor) {
+    const languages = variants.map(([, variant]) => variant.languageCode)
+    console.warn(
+      '[loadVariantLayers] No same-language variant found for',
+      place.languageCode,
+      '- creating empty variant. Available variants:',
+      languages,
+    )
+  }
+  const layers = donor ? getVariantLayers(slide, donor[0]) : []
+  return createMainVariant(place.languageCode, place.formatId, layers, formatSize(state, place.formatId))
+}
+
+function reportMissingSources(layers: readonly Layer[]): void {
+  const missing = layers.filter((layer) => layer.type === 'image' && !layer.image?.src)
+  if (!missing.length) return
+  const details = missing.map(({ id, name, image }) => ({ id, name, image }))
+  console.error('[loadVariantLayers] ERROR: Image layers missing src after load!', details)
+}
+
+interface Found {
+  slide: StoreSlide
+  key: VariantKey
+}
+function findOrCreateVariant(get: EditorGet, slide: StoreSlide, place: VariantPlace): Found {
+  const key =
+    findVariantKey(slide, placeKey(place)) ?? findVariantKey(slide, placeKey({ ...place, snapshotId: 'main' }))
+  if (key) return { slide, key }
+  const variant = createMissingVariant(get(), slide, place)
+  const newKey = placeKey({ ...place, snapshotId: 'main' })
+  const next = { ...slide, variants: { ...slide.variants, [newKey]: variant } }
+  // Nobody made this as a step, so no undo may remove it under the layers that are being edited.
+  mirrorVariant(get, next, newKey, storeSyncOrigin)
+  return { slide: next, key: newKey }
+}
+
+/** The parts of the address as the chosen key spells them: the next save must find the same variant. */
+const addressOf = (place: VariantPlace, key: VariantKey): Partial<EditorState> => {
+  const parts = parseVariantKey(key)
+  return {
+    activeSnapshotId_v2: parts?.snapshotId ?? place.snapshotId,
+    ...(parts && sameFormat(parts.formatId, place.formatId) && { activeFormatId: parts.formatId }),
+  }
+}
+
+function backgroundOf(variant: StoreVariant): Partial<EditorState> {
+  const { backgroundColor, backgroundUrl = null } = variant
+  if (!backgroundColor || backgroundColor === 'transparent') return { backgroundEnabled: false, backgroundUrl }
+  return { backgroundColor, backgroundEnabled: true, backgroundUrl }
+}
+
+/**
+ * Makes a variant the working copy, in one store update: whoever listens never sees the layers of one place under the
+ * address of another. Saves nothing; the caller does, when the place that is left survives.
+ */
+export function enterVariant(
+  set: EditorSet,
+  get: EditorGet,
+  place: VariantPlace,
+  options: { setAddress?: boolean } = {},
+): void {
+  const known = get().slides.find((slide) => slide.id === place.slideId)
+  if (!known) return
+  const left = leaveHistory(get)
+  const { slide, key } = findOrCreateVariant(get, known, place)
+  const variant = slide.variants[key]!
+  const projected = getProjectedDocument()
+  const isProjected =
+    projected?.fileId === (slide.fileId ?? get().activeFileId) &&
+    projected.cdoc.hasVariant({ slideId: slide.id, variantKey: key })
+  const layers = isProjected
+    ? projected.cdoc.getLayers({ slideId: slide.id, variantKey: key })
+    : [...getVariantLayers(slide, key)]
+  reportMissingSources(layers)
+  set((state) => ({
+    ...left,
+    ...(options.setAddress && {
+      activeSlideId: place.slideId,
+      activeLanguageCode: place.languageCode,
+      activeFormatId: place.formatId,
+    }),
+    ...addressOf(place, key),
+    ...backgroundOf(variant),
+    layers,
+    selectedLayerIds: [],
+    historyStack: [layers],
+    historyIndex: 0,
+    historyPlace: { ...place, ...parseVariantKey(key) },
+    baseCanvasSize: variant.canvasSize,
+    // The projection raises it when it applies these layers.
+    renderVersion: state.renderVersion + (isProjected ? 0 : 1),
+    ...(slide !== known && { slides: state.slides.map((one) => (one.id === slide.id ? slide : one)) }),
+    ...legacyDesignSize(state, variant),
+  }))
+  if (isProjected) editorPorts.documents.rebindProjection()
+}
+
+/** Projects of an older kind hold a design whose size follows the canvas. */
+function legacyDesignSize(state: EditorState, variant: StoreVariant): Partial<EditorState> {
+  const { manifest, activeDesignId } = state as { manifest?: { designs?: { id: string }[] }; activeDesignId?: string }
+  if (!manifest?.designs || !activeDesignId) return {}
+  const designs = manifest.designs.map((design) =>
+    design.id === activeDesignId ? { ...design, dimensions: variant.canvasSize } : design,
+  )
+  return { manifest: { ...manifest, designs } } as Partial<EditorState>
+}

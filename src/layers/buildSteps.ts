@@ -1,0 +1,16 @@
+import type { Layer } from './layer.ts'
+
+const stepOf = (layer: Layer): number => {
+  const { buildStep } = layer as { buildStep?: number }
+  return buildStep && buildStep > 0 ? buildStep : 0
+}
+
+/** What a slide shows at a click; without a step, everything. */
+export const layersAtStep = (layers: readonly Layer[], step: number | null | undefined): readonly Layer[] =>
+  step === null || step === undefined ? layers : layers.filter((layer) => stepOf(layer) <= step)
+
+/** How many lines of a text are shown at a click; null for a text that comes all at once. */
+export function revealedLines(layer: Layer, step: number | null | undefined): number | null {
+  if (step === null || step === undefined || layer.text?.revealBy !== 'line') return null
+  return Math.max(0, step - Math.max(1, stepOf(layer)) + 1)
+}

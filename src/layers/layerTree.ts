@@ -1,0 +1,47 @@
+import type { Layer } from './layer.ts'
+
+/** Who lies in whom, looked up once for a list. Siblings are in paint order: bottom first. */
+export interface LayerTree {
+  byId: ReadonlyMap<string, Layer>
+  parentOf(layer: Layer): Layer | null
+  childrenOf(parentId: string): readonly Layer[]
+  /** Everything below the given layers, without them, each once. */
+  descendantsOf(ids: readonly string[]): Layer[]
+  /** Parents before their children, siblings in paint order; parents that contain each other come last. */
+  parentsFirst: readonly Layer[]
+}
+
+const nobody: readonly Layer[] = Object.freeze([])
+
+export function createLayerTree(layers: readonly Layer[]): LayerTree {
+  const byId = new Map(layers.map((layer) => [layer.id, layer]))
+  // Older files name the parent instead of giving its id.
+  const holders = layers.filter(({ type }) => type === 'group' || type === 'frame')
+  const byName = new Map(holders.toReversed().map((layer) => [layer.name, layer]))
+  const parentOf = ({ parentId }: Layer) => (parentId ? (byId.get(parentId) ?? byName.get(parentId) ?? null) : null)
+  const sorted = layers.toSorted((a, b) => a.zIndex - b.zIndex)
+  const children = new Map<string, Layer[]>()
+  const roots: Layer[] = []
+  for (const layer of sorted) {
+    const parent = parentOf(layer)
+    if (!parent) roots.push(layer)
+    else if (children.has(parent.id)) children.get(parent.id)!.push(layer)
+    else children.set(parent.id, [layer])
+  }
+  const reached = new Map<string, Layer>()
+  const visit = (layer: Layer): void => {
+    if (reached.has(layer.id)) return
+    reached.set(layer.id, layer)
+    children.get(layer.id)?.forEach(visit)
+  }
+  roots.forEach(visit)
+  sorted.forEach(visit)
+  const childrenOf = (id: string) => children.get(id) ?? nobody
+  const descendantsOf = (ids: readonly string[]) => {
+    const found = new Set(ids)
+    // A set takes new entries while it is walked, and each only once: loops end.
+    for (const id of found) for (const child of childrenOf(id)) found.add(child.id)
+    return [...found].slice(new Set(ids).size).map((id) => byId.get(id)!)
+  }
+  return { byId, parentOf, childrenOf, descendantsOf, parentsFirst: [...reached.values()] }
+}

@@ -1,0 +1,76 @@
+import type { Layer } from './layer.ts'
+import type { LayerTree } from './layerTree.ts'
+
+const unseen = [
+  'locked',
+  'collapsed',
+  'colorLabel',
+  'lockedProperties',
+  'excludeFromTranslation',
+  'role',
+  'inferredRole',
+  'roleConfidence',
+  'componentChildRole',
+  'spineOrigin',
+  'templateProvenance',
+  'gameOverlay',
+  'anchor',
+  'originalManifestData',
+  '_pendingDuplicate',
+  '_isPrimaryVariant',
+  'credits',
+]
+const placed = ['x', 'y', 'rotation', 'opacity', 'scaleX', 'scaleY', 'skewX', 'skewY', 'flipX', 'flipY']
+
+/** Fields that change nothing in the picture. */
+export const RENDER_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set(unseen)
+/** The same, and those that only place what is already drawn. */
+export const STRUCTURAL_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([...unseen, ...placed])
+
+type Fields = Record<string, unknown>
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function signable(layer: Fields, ignored: ReadonlySet<string>): Fields {
+  const signed: Fields = {}
+  for (const key of Object.keys(layer).sort()) {
+    if (ignored.has(key)) continue
+    const value = layer[key]
+    signed[key] = (key === 'frame' || key === 'adjustment') && isRecord(value) ? withoutSizes(value, ignored) : value
+  }
+  return signed
+}
+
+function withoutSizes(source: Fields, ignored: ReadonlySet<string>): Fields {
+  const record = { ...source }
+  delete record.effectiveSizes
+  const { childLayers } = record
+  if (!Array.isArray(childLayers)) return record
+  return { ...record, childLayers: childLayers.map((child) => (isRecord(child) ? signable(child, ignored) : child)) }
+}
+
+/** The layer as text, whatever order its fields were written in. */
+export const stableLayerSignature = (layer: Layer, ignored: ReadonlySet<string>): string =>
+  JSON.stringify(signable(layer as unknown as Fields, ignored))
+
+/** What a layer's masks take from other layers, and whether its place matters to them. */
+export function getMaskDependencyKey(layer: Layer, tree: LayerTree): string[] {
+  const sourcesOf = ({ masks = [] }: Layer) =>
+    masks.flatMap((mask) => {
+      const source = mask?.type === 'shape' && mask.shapeSource && tree.byId.get(mask.shapeSource.layerId)
+      return source ? ['ms', stableLayerSignature(source, RENDER_HASH_IGNORED_KEYS)] : []
+    })
+  const place = hasPositionDependentMask(layer, tree) ? ['mo', String(layer.x ?? 0), String(layer.y ?? 0)] : []
+  const parent = tree.parentOf(layer)
+  const above =
+    parent?.type !== 'group' && parent?.masks?.length ? ['pm', JSON.stringify(parent.masks), ...sourcesOf(parent)] : []
+  return [...sourcesOf(layer), ...place, ...above]
+}
+
+export function hasPositionDependentMask(layer: Layer, tree: LayerTree): boolean {
+  const visible = (layer.masks ?? []).filter((mask) => mask?.visible)
+  if (layer.type === 'group' && visible.length) return true
+  if (visible.some((mask) => mask.type === 'shape' && mask.shapeSource?.layerId)) return true
+  const parent = tree.parentOf(layer)
+  return !!parent && parent.type !== 'group' && !!parent.masks?.length
+}

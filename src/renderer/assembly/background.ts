@@ -1,0 +1,59 @@
+import { Graphics, Sprite, Texture, type Container } from 'pixi.js'
+import type { Size } from '../../layers/mask.ts'
+import type { SubScene } from '../engine/SubScene.ts'
+import { own } from '../gpu/ownership.ts'
+
+const opaque = (color: string | null | undefined, enabled: boolean | undefined) =>
+  enabled !== false && color !== 'transparent'
+
+interface Background {
+  backgroundColor?: string | null
+  backgroundEnabled?: boolean
+}
+
+/** What an export is cleared with; nothing given means fully transparent. */
+export const exportClearColor = ({ backgroundColor, backgroundEnabled }: Background): string | [0, 0, 0, 0] =>
+  backgroundColor && opaque(backgroundColor, backgroundEnabled) ? backgroundColor : [0, 0, 0, 0]
+
+interface Clearing {
+  background: { color: unknown; alpha: number }
+}
+
+/** A scene paints its own rectangle or sets the colour that the renderer clears with; others stay see-through. */
+export function paintBackdrop(renderer: Clearing, scene: SubScene, options: Background, viewport: Size): void {
+  const { backgroundColor, backgroundEnabled } = options
+  const shown = opaque(backgroundColor, backgroundEnabled)
+  const color = backgroundColor ?? '#000000'
+  if (scene.localBackdrop) {
+    if (!shown) {
+      scene.backdropRect?.destroy()
+      scene.backdropRect = null
+      return
+    }
+    scene.backdropRect ??= new Graphics({ label: `subscene-backdrop:${scene.name}` })
+    scene.backdropRect.clear().rect(0, 0, viewport.width, viewport.height).fill(color)
+    scene.root!.addChildAt(scene.backdropRect, 0)
+  } else if (scene.backdrop) {
+    renderer.background.color = shown ? color : 0
+    renderer.background.alpha = shown ? 1 : 0
+  }
+}
+
+/** A picture of the slide's size; null when it cannot be shown, and the slide goes on without it. */
+export async function loadBackground(url: string, size: Size): Promise<Container | null> {
+  try {
+    const picture = new Image()
+    picture.crossOrigin = 'anonymous'
+    picture.src = url
+    await picture.decode()
+    const resizeWidth = Math.min(picture.naturalWidth, Math.ceil(size.width * (globalThis.devicePixelRatio || 1)))
+    const bitmap = await createImageBitmap(picture, { resizeWidth, resizeQuality: 'high' })
+    const texture = Texture.from(bitmap, true)
+    const sprite = new Sprite({ texture, ...size, label: 'background' })
+    own(sprite, texture)
+    return sprite
+  } catch (error) {
+    console.error('[RenderEngine] Failed to load background image:', error)
+    return null
+  }
+}

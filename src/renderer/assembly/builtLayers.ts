@@ -1,0 +1,71 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { RenderEngine } from '../engine/RenderEngine.ts'
+import type { SubScene } from '../engine/SubScene.ts'
+import type { BuildContext, BuiltLayer } from '../engine/types.ts'
+import { withOwnClaims } from './buildContext.ts'
+import { atEffectiveSize } from './buildLayer.ts'
+import { placeNode } from './commonProperties.ts'
+
+/** Stretching further than this would show. */
+const STRETCH_LIMIT = 4
+/** Text re-wraps, and frames and groups lay out anew, when their size changes. */
+const stretchable = new Set(['image', 'shape', 'vector', 'drawing'])
+
+/** Builds a layer from scratch; one that shows nothing is left out. */
+export async function buildInto(
+  built: Map<string, BuiltLayer>,
+  ctx: BuildContext,
+  layer: Layer,
+  hash: string,
+): Promise<void> {
+  const own = withOwnClaims(ctx)
+  const node = await own.buildLayer(layer)
+  if (!node) return
+  node.label ||= layer.id
+  ctx.engine.layerBuildCount++
+  built.set(layer.id, { node, hash, size: { width: layer.width, height: layer.height }, claims: own.claims })
+}
+
+const isStretchFactor = (factor: number) => factor >= 1 / STRETCH_LIMIT && factor <= STRETCH_LIMIT
+
+/** While a layer is being resized its old picture is stretched; it is built anew when the drag has ended. */
+export function canStretch(ctx: BuildContext, layer: Layer, built: BuiltLayer): boolean {
+  if (!ctx.resizingLayerIds.has(layer.id) || !stretchable.has(layer.type)) return false
+  const { width, height } = built.size
+  if (!(width > 0 && height > 0 && layer.width > 0 && layer.height > 0)) return false
+  return isStretchFactor(layer.width / width) && isStretchFactor(layer.height / height)
+}
+
+function stretched(layer: Layer, { size: { width, height } }: BuiltLayer): Layer {
+  const [sx, sy] = [layer.width / width, layer.height / height]
+  const scaled = { ...layer, width, height, scaleX: (layer.scaleX ?? 1) * sx, scaleY: (layer.scaleY ?? 1) * sy }
+  if (layer.pivotOverride) return scaled
+  // The pivot is the centre, and that must stay.
+  return { ...scaled, x: layer.x + (layer.width - width) / 2, y: layer.y + (layer.height - height) / 2 }
+}
+
+export function placeBuilt(ctx: BuildContext, layer: Layer, built: BuiltLayer): void {
+  const isStretched = canStretch(ctx, layer, built)
+  placeNode(ctx, built.node, isStretched ? stretched(layer, built) : atEffectiveSize(ctx, layer))
+}
+
+/** Takes a layer off the scene's books and hands its node to whoever goes on showing it. */
+export function releaseLayer(scene: SubScene, id: string): BuiltLayer | null {
+  const built = scene.displayCache.get(id) ?? null
+  scene.displayCache.delete(id)
+  for (const [key, set] of built?.claims.textTargets ?? [])
+    if (scene.textBuilds.targets.get(key) === set) scene.textBuilds.targets.delete(key)
+  return built
+}
+
+export function installLayer(engine: RenderEngine, scene: SubScene, id: string, built: BuiltLayer): void {
+  engine.garbage.discard(releaseLayer(scene, id)?.node)
+  scene.displayCache.set(id, built)
+  for (const [key, set] of built.claims.textTargets) scene.textBuilds.targets.set(key, set)
+}
+
+/** The next pass builds everything anew; what is on stage goes on showing until then. */
+export function forgetBuiltLayers(scene: SubScene): void {
+  scene.lastRenderHash = ''
+  for (const id of scene.displayCache.keys()) releaseLayer(scene, id)
+}

@@ -1,0 +1,90 @@
+import type { Container } from 'pixi.js'
+import type { Layer } from '../../layers/layer.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { rendererPorts, type LayerMotionPose } from '../ports.ts'
+
+interface BasePose {
+  x: number
+  y: number
+  rotation: number
+  scaleX: number
+  scaleY: number
+  alpha: number
+}
+type PlacingContext = Pick<BuildContext, 'purpose' | 'motionTimeMs'>
+
+const toRadians = (degrees: number | undefined) => ((degrees || 0) * Math.PI) / 180
+const numeric = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+
+/** A skew of 90 degrees has no scale that makes up for it. */
+function undoSkew(scale: number, otherSkew: number): number {
+  const cosine = Math.cos(otherSkew)
+  return Math.abs(cosine) < 1e-6 ? scale : scale / cosine
+}
+
+/**
+ * Puts a node where its layer lies on its parent, turned and scaled about the pivot. Groups stay untouched: their
+ * children carry canvas coordinates.
+ */
+export function placeNode(ctx: PlacingContext, node: Container, layer: Layer): void {
+  if (layer.type === 'group') return
+  const [x, y, width, height] = [layer.x, layer.y, layer.width, layer.height].map(numeric) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  const pivot = layer.pivotOverride
+  const [skewX, skewY] = [toRadians(layer.skewX), toRadians(layer.skewY)]
+  const base: BasePose = {
+    x: pivot ? x : x + width / 2,
+    y: pivot ? y : y + height / 2,
+    rotation: toRadians(layer.rotation),
+    scaleX: undoSkew((layer.scaleX ?? 1) * (layer.flipX ? -1 : 1), skewY),
+    scaleY: undoSkew((layer.scaleY ?? 1) * (layer.flipY ? -1 : 1), skewX),
+    alpha: layer.opacity ?? 1,
+  }
+  node.pivot.set(pivot ? pivot.x : width / 2, pivot ? pivot.y : height / 2)
+  node.skew.set(skewX, skewY)
+  move(ctx, node, layer, base)
+}
+
+const deltas = new WeakMap<Container, LayerMotionPose>()
+
+function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): void {
+  node.position.set(base.x + (delta?.dx ?? 0), base.y + (delta?.dy ?? 0))
+  node.rotation = base.rotation + toRadians(delta?.rotationDeg)
+  node.scale.set(base.scaleX * (delta?.scale ?? 1), base.scaleY * (delta?.scale ?? 1))
+  node.alpha = base.alpha * (delta?.opacity ?? 1)
+}
+
+/** A node that is only placed anew keeps the phase of its motion. */
+function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose): void {
+  const { motion: port } = rendererPorts
+  const bounds = { width: layer.width, height: layer.height }
+  if (!layer.motion) {
+    stopMotion(node)
+    writePose(node, base)
+    return
+  }
+  if (ctx.purpose !== 'live') {
+    const still = ctx.motionTimeMs === undefined ? undefined : port.evaluate(layer.motion, ctx.motionTimeMs, bounds)
+    writePose(node, base, still)
+    return
+  }
+  const clock = layer.tier === 'background' ? 'background' : 'slide'
+  const delta = deltas.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
+  deltas.set(node, delta)
+  writePose(node, base, delta)
+  const write = (next: LayerMotionPose) => {
+    if (node.destroyed) return false
+    deltas.set(node, next)
+    writePose(node, base, next)
+    return true
+  }
+  port.register(node, layer.motion, write, clock, bounds)
+}
+
+export function stopMotion(node: Container): void {
+  if (deltas.delete(node)) rendererPorts.motion.unregister(node)
+}

@@ -1,0 +1,74 @@
+import { revealedLines } from '../../layers/buildSteps.ts'
+import type { Layer } from '../../layers/layer.ts'
+import {
+  getMaskDependencyKey,
+  RENDER_HASH_IGNORED_KEYS,
+  stableLayerSignature,
+  STRUCTURAL_HASH_IGNORED_KEYS,
+} from '../../layers/signatures.ts'
+import { mediaKeyOf, paintFills } from '../engine/mediaContinuity.ts'
+import { slideRenderStamp } from '../engine/slideRenders.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { digest } from '../hash.ts'
+import { rendererPorts } from '../ports.ts'
+import { boundValueParts, resolverStamp } from '../resolvedValues.ts'
+
+const signatures = new WeakMap<Layer, string>()
+
+function ownSignature(layer: Layer): string {
+  let signature = signatures.get(layer)
+  if (signature === undefined) {
+    signature = digest(stableLayerSignature(layer, STRUCTURAL_HASH_IGNORED_KEYS))
+    signatures.set(layer, signature)
+  }
+  return signature
+}
+
+const showsLiveInput = (layer: Layer) => paintFills(layer).some((fill) => mediaKeyOf(fill)?.startsWith('live'))
+
+function frameParts(ctx: BuildContext, frame: Layer): string[] {
+  const size = ctx.effectiveSizes.get(frame.id)
+  const parts = size ? ['eff', String(size.w), String(size.h)] : []
+  const seen = new Set([frame.id])
+  const queue = [...ctx.tree.childrenOf(frame.id)]
+  for (let child = queue.shift(); child; child = queue.shift()) {
+    if (seen.has(child.id)) continue
+    seen.add(child.id)
+    const shown = !ctx.editingLayerIds.has(child.id)
+    parts.push('fc', digest(stableLayerSignature(child, RENDER_HASH_IGNORED_KEYS)), String(shown))
+    parts.push(...textParts(ctx, child), ...mediaParts(child))
+    queue.push(...ctx.tree.childrenOf(child.id))
+  }
+  return parts
+}
+
+function textParts(ctx: BuildContext, layer: Layer): string[] {
+  if (!layer.text) return []
+  const { textBuild } = ctx
+  const build = textBuild && ['tb', textBuild.granularity, textBuild.pivot, textBuild.mask, textBuild.maskX ? 'x' : '']
+  const lines = revealedLines(layer, ctx.buildStep)
+  const reveal = lines === null ? [] : ['reveal', lines]
+  const bound = boundValueParts(layer, ctx.resolver, ctx.resolveScope)
+  return [...bound, 'fgen', rendererPorts.fonts.generation(), ...reveal, ...(build ?? [])].map((part) =>
+    String(part ?? ''),
+  )
+}
+
+const mediaParts = (layer: Layer): string[] => [
+  showsLiveInput(layer) ? `lir${rendererPorts.liveInputs.revision()}` : '',
+  slideRenderStamp([layer]),
+]
+
+/** A layer is rebuilt when this changes. Moving, turning or fading it does not change it. */
+export function computeStructuralHash(ctx: BuildContext, layer: Layer): string {
+  return [
+    ownSignature(layer),
+    ...textParts(ctx, layer),
+    ...(layer.type === 'frame' ? frameParts(ctx, layer) : []),
+    ...mediaParts(layer),
+    resolverStamp(ctx.resolver),
+    // Painted textures fit one resolution only.
+    `@${ctx.scale.toFixed(3)}${ctx.fullResolution ? '' : 'proxy'}`,
+    ...getMaskDependencyKey(layer, ctx.tree),
+  ].join('|')
+}

@@ -1,0 +1,26 @@
+/** Drives what moves by itself. Without users it stands still, so that an idle window never repaints. */
+export class FrameClock {
+  private users = 0
+  private revision = 0
+  /** Seconds. */
+  time = 0
+
+  use(): () => void {
+    this.users++
+    let released = false
+    return () => {
+      if (!released) this.users--
+      released = true
+    }
+  }
+  tick(time: number): void {
+    if (!this.users || time === this.time) return
+    this.time = time
+    this.revision++
+  }
+  getRevision(): number {
+    return this.revision
+  }
+}
+export const strokeFlowClock = new FrameClock()
+export const videoFillClock = new FrameClock()

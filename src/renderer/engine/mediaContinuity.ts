@@ -1,0 +1,124 @@
+import type { Fill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { rendererPorts } from '../ports.ts'
+import type { SubScene } from './SubScene.ts'
+
+export interface VideoFillEntry {
+  layerId: string
+  fillId: string
+  mediaKey: string | null
+  fill: Fill
+}
+/** What played on the slide before, so that the same media goes on under its new fill. */
+export interface MediaState {
+  layerIds: ReadonlySet<string> | null
+  videoFillByMedia: ReadonlyMap<string, string>
+  layerIdsByMedia: ReadonlyMap<string, readonly string[]>
+  liveInputKeys: ReadonlySet<string>
+}
+export const createMediaState = (): MediaState => ({
+  layerIds: null,
+  videoFillByMedia: new Map(),
+  layerIdsByMedia: new Map(),
+  liveInputKeys: new Set(),
+})
+
+export const paintFills = (layer: Layer): Fill[] =>
+  [layer.fills, layer.shape?.fills, layer.text?.fills, layer.vector?.fills].flatMap((fills) => fills ?? [])
+
+interface MediaReference {
+  literal?: string | { protocol: string; source: string }
+  library?: { projectId: string; relPath: string }
+  swatchId?: string
+  variable?: string
+  binding?: { providerId: string; variableId: string }
+  brandRole?: string
+}
+
+function mediaReferenceKey(ref: MediaReference): string | null {
+  if (typeof ref.literal === 'string') return `lit:${ref.literal}`
+  if (ref.library) return `lib:${ref.library.projectId}/${ref.library.relPath}`
+  if (ref.swatchId) return `sw:${ref.swatchId}`
+  if (ref.variable) return `var:${ref.variable}`
+  return ref.binding ? `bind:${ref.binding.providerId}/${ref.binding.variableId}` : null
+}
+function liveReferenceKey(ref: MediaReference): string | null {
+  if (typeof ref.literal === 'object') return `live:${ref.literal.protocol}:${ref.literal.source}`
+  if (ref.swatchId) return `live-swatch:${ref.swatchId}`
+  if (ref.variable) return `live-var:${ref.variable}`
+  if (ref.binding) return `live-bind:${ref.binding.providerId}/${ref.binding.variableId}`
+  return ref.brandRole ? `live-role:${ref.brandRole}` : null
+}
+
+/** Names what a video fill plays, whichever fill and slide it lies on. */
+export function mediaKeyOf({ video }: Fill): string | null {
+  if (!video) return null
+  if (video.liveInput) return `live:${video.liveInput.protocol}:${video.liveInput.source}`
+  if (video.source?.kind === 'live-input') return liveReferenceKey((video.source.ref ?? {}) as MediaReference)
+  const reference = video.assetRef && mediaReferenceKey(video.assetRef as MediaReference)
+  if (reference) return reference
+  if (video.assetHash) return `hash:${video.assetHash}`
+  return video.src ? `src:${video.src}` : null
+}
+
+export const collectVideoFills = (layers: readonly Layer[]): VideoFillEntry[] =>
+  layers.flatMap((layer) =>
+    paintFills(layer)
+      .filter((fill) => fill.type === 'video' && fill.visible)
+      .map((fill) => ({ layerId: layer.id, fillId: fill.id, mediaKey: mediaKeyOf(fill), fill })),
+  )
+
+const liveKey = (entry: VideoFillEntry): string | null => (entry.mediaKey?.startsWith('live') ? entry.mediaKey : null)
+
+/** Keeps what plays on playing, starts what is new from its beginning, and tells the players what is on screen. */
+export function continueMedia(scene: SubScene, layers: readonly Layer[]): void {
+  const { video } = rendererPorts
+  const entries = collectVideoFills(layers)
+  syncLiveInputs(scene, new Set(entries.map(liveKey).filter((key) => key !== null)))
+  if (layers.length) {
+    if (scene.media.layerIds) handOver(scene, layers, entries)
+    remember(scene, layers, entries)
+  }
+  const fillIds = new Set([...entries.map((entry) => entry.fillId), ...scene.transition.carriedVideoFillIds])
+  video.setPinnedFills(scene.videoPinOwner, fillIds)
+  video.setOnGlassFills(scene.videoPinOwner, fillIds)
+}
+
+function handOver(scene: SubScene, layers: readonly Layer[], entries: readonly VideoFillEntry[]): void {
+  const { video } = rendererPorts
+  const { layerIds, videoFillByMedia } = scene.media
+  const sameSlide = layers.some((layer) => layerIds!.has(layer.id))
+  for (const { fillId, mediaKey, fill } of entries) {
+    const before = mediaKey ? videoFillByMedia.get(mediaKey) : undefined
+    if (before && before !== fillId) video.reassignFill(before, fillId)
+    if (!before && !sameSlide && !video.resolveResidentFillId(fill)) video.seek(fillId, fill.video?.startTime ?? 0)
+  }
+}
+
+function remember(scene: SubScene, layers: readonly Layer[], entries: readonly VideoFillEntry[]): void {
+  const keyed = entries.filter((entry) => entry.mediaKey !== null)
+  const layerIdsByMedia = new Map<string, string[]>()
+  for (const { mediaKey, layerId } of keyed)
+    layerIdsByMedia.set(mediaKey!, [...(layerIdsByMedia.get(mediaKey!) ?? []), layerId])
+  scene.media.layerIds = new Set(layers.map((layer) => layer.id))
+  scene.media.videoFillByMedia = new Map(keyed.map((entry) => [entry.mediaKey!, entry.fillId]))
+  scene.media.layerIdsByMedia = layerIdsByMedia
+}
+
+/** Live inputs stay open while a scene shows them or carries them through a change. */
+export function syncLiveInputs(scene: SubScene, keys: ReadonlySet<string>): void {
+  const { liveInputs } = rendererPorts
+  const carried = scene.transition.carriedLiveInputKeys
+  for (const key of keys) if (!scene.media.liveInputKeys.has(key)) liveInputs.retain(key, scene.videoPinOwner)
+  for (const key of scene.media.liveInputKeys)
+    if (!keys.has(key) && !carried.has(key)) liveInputs.release(key, scene.videoPinOwner)
+  scene.media.liveInputKeys = new Set([...keys, ...[...scene.media.liveInputKeys].filter((key) => carried.has(key))])
+}
+
+export function forgetMedia(scene: SubScene): void {
+  syncLiveInputs(scene, new Set())
+  Object.assign(scene.media, createMediaState())
+  const { video } = rendererPorts
+  video.setPinnedFills(scene.videoPinOwner, new Set())
+  video.setOnGlassFills(scene.videoPinOwner, new Set())
+}

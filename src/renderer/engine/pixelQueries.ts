@@ -1,0 +1,98 @@
+import { Point, Rectangle, type Container } from 'pixi.js'
+import type { RenderEngine } from './RenderEngine.ts'
+
+const LARGEST_RADIUS = 24
+const OPAQUE = 255
+
+function readPixels(engine: RenderEngine, target: Container, frame?: Rectangle) {
+  return engine.app!.renderer.extract.pixels({ target, frame, resolution: 1 })
+}
+
+/** How opaque a layer is at a point of the stage, 0 to 255. One that can't be read counts as opaque. */
+export function alphaAtPoint(engine: RenderEngine, layerId: string, x: number, y: number, radius = 0): number {
+  const node = engine.scene().displayCache.get(layerId)?.node
+  if (!node || !engine.app || engine.contextLost) return OPAQUE
+  try {
+    const point = node.toLocal(new Point(x, y), engine.app.stage)
+    const reach = Math.min(LARGEST_RADIUS, Math.max(0, radius))
+    const side = Math.max(1, 2 * reach)
+    const { pixels } = readPixels(engine, node, new Rectangle(point.x - reach, point.y - reach, side, side))
+    if (pixels.length < 4) return OPAQUE
+    let most = 0
+    for (let index = 3; index < pixels.length; index += 4) most = Math.max(most, pixels[index]!)
+    return most
+  } catch {
+    return OPAQUE
+  }
+}
+
+export interface Histograms {
+  luminance: number[]
+  red: number[]
+  green: number[]
+  blue: number[]
+  /** Pixels counted; 0 when nothing could be read. */
+  samples: number
+}
+const bins = () => Array.from({ length: 256 }, () => 0)
+export const emptyHistograms = (): Histograms => ({
+  luminance: bins(),
+  red: bins(),
+  green: bins(),
+  blue: bins(),
+  samples: 0,
+})
+
+/** Counts the visible pixels by channel, evenly thinned out to the number of samples wanted. */
+export function buildHistograms(
+  source: { pixels: ArrayLike<number>; width: number; height: number; premultiplied: boolean },
+  { maxSamples }: { maxSamples: number },
+): Histograms {
+  const result = emptyHistograms()
+  const count = source.width * source.height
+  const step = Math.max(1, Math.floor(count / maxSamples))
+  for (let pixel = 0; pixel < count; pixel += step) {
+    const at = pixel * 4
+    const alpha = source.pixels[at + 3]!
+    if (alpha < 8) continue
+    const factor = source.premultiplied ? 255 / alpha : 1
+    const [red, green, blue] = [0, 1, 2].map((channel) =>
+      Math.min(255, Math.round(source.pixels[at + channel]! * factor)),
+    ) as [number, number, number]
+    result.red[red]!++
+    result.green[green]!++
+    result.blue[blue]!++
+    result.luminance[Math.round(0.2126 * red + 0.7152 * green + 0.0722 * blue)]!++
+    result.samples++
+  }
+  return result
+}
+
+/** Of a layer as it is before its own filters. */
+export function sampleLayerHistograms(engine: RenderEngine, layerId: string, maxSamples = 65_536): Histograms {
+  const node = engine.scene().displayCache.get(layerId)?.node
+  if (!node || !engine.app || engine.contextLost) return emptyHistograms()
+  const filters = node.filters
+  try {
+    node.filters = []
+    const read = readPixels(engine, node)
+    if (read.pixels.length < 4) return emptyHistograms()
+    return buildHistograms({ ...read, premultiplied: engine.rendererKind === 'webgl' }, { maxSamples })
+  } catch {
+    return emptyHistograms()
+  } finally {
+    node.filters = filters ? [...filters] : []
+  }
+}
+
+/** What a layer covers on the canvas, its shadows and strokes included. */
+export function layerBounds(engine: RenderEngine, layerId: string): Rectangle | null {
+  const scene = engine.scene()
+  const node = scene.displayCache.get(layerId)?.node
+  if (!node || !scene.mainContainer) return null
+  const { minX, minY, maxX, maxY } = node.getBounds()
+  const [from, to] = [new Point(minX, minY), new Point(maxX, maxY)].map((corner) =>
+    scene.mainContainer!.toLocal(corner),
+  )
+  return new Rectangle(from!.x, from!.y, to!.x - from!.x, to!.y - from!.y)
+}

@@ -1,0 +1,58 @@
+import type { Layer } from '../../layers/layer.ts'
+import { rendererPorts, type SlideRef } from '../ports.ts'
+import { paintFills } from './mediaContinuity.ts'
+
+const refOf = (source: unknown): SlideRef | null => {
+  const { kind, ref } = (source ?? {}) as { kind?: string; ref?: { literal?: SlideRef } & SlideRef }
+  const slide = ref?.literal ?? ref
+  return kind === 'slide-render' && slide?.fileId && slide.slideId ? slide : null
+}
+
+/** The other slides whose pictures a layer list shows. */
+export const collectSlideRenderRefs = (layers: readonly Layer[]): SlideRef[] =>
+  layers.flatMap((layer) => paintFills(layer).map((fill) => refOf(fill.image?.source))).filter((ref) => ref !== null)
+
+/** Changes when one of those pictures is written anew. */
+export const slideRenderStamp = (layers: readonly Layer[]): string =>
+  collectSlideRenderRefs(layers)
+    .map(
+      (ref) =>
+        `sr:${ref.fileId}/${ref.slideId}/${ref.formatId ?? ''}@${rendererPorts.slidePictures.previewRevision(ref)}`,
+    )
+    .join()
+
+const pending = new Set<string>()
+
+/** Makes a missing preview, once however many fills ask, and never inside a render pass. */
+export function scheduleSlidePreview(ref: SlideRef): void {
+  const key = JSON.stringify([ref.fileId, ref.slideId, ref.formatId ?? ''])
+  if (pending.has(key)) return
+  pending.add(key)
+  setTimeout(async () => {
+    try {
+      await rendererPorts.slidePictures.ensurePreview(ref)
+    } catch {
+      // A later render asks again.
+    } finally {
+      pending.delete(key)
+    }
+  })
+}
+
+/** The stored picture of a slide; null while there is none, and one is being made then. */
+export async function loadSlidePicture(ref: SlideRef): Promise<{ url: string; revision: number } | null> {
+  const { slidePictures } = rendererPorts
+  const url = await slidePictures.storedPreview(ref).catch(() => null)
+  if (url) return { url, revision: slidePictures.previewRevision(ref) }
+  scheduleSlidePreview(ref)
+  return null
+}
+
+const loadable = /^(data:|blob:|hesk-asset:|https?:)/
+
+/** What a fill shows in place of a slide's picture that is missing. */
+export async function loadBackupPicture(reference: unknown, projectPath: string | null): Promise<string | null> {
+  if (typeof reference === 'string' && loadable.test(reference)) return reference
+  if (!reference) return null
+  return rendererPorts.slidePictures.assetUrl(reference, projectPath).catch(() => null)
+}

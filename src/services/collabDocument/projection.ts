@@ -1,0 +1,82 @@
+import type * as Y from 'yjs'
+import type { Layer } from '../../layers/layer.ts'
+import type { VariantAddress } from '../projectFolder/model/variantKeys.ts'
+import { CollabDocument } from './CollabDocument.ts'
+import { slidesOf } from './manifest.ts'
+import { touchesVariantLayers, type DeepChange } from './relevance.ts'
+
+export interface ProjectionOptions {
+  doc: Y.Doc
+  getActiveKey: () => VariantAddress | null
+  /** Must not write to the document that it is fed from. */
+  applyLayers: (layers: Layer[], address: VariantAddress) => void
+  onError: (error: unknown) => void
+}
+export interface CollabProjection {
+  /** Applies the layers of the address that is active now. */
+  rebind(): void
+  flushNow(): void
+  destroy(): void
+}
+
+/** Copies the active variant's layers out of the document whenever anybody changes them. */
+export function createCollabProjection({
+  doc,
+  getActiveKey,
+  applyLayers,
+  onError,
+}: ProjectionOptions): CollabProjection {
+  const reader = CollabDocument.fromDoc(doc)
+  const slides = slidesOf(doc)
+  let isRunning = false
+  let isDestroyed = false
+
+  const apply = (address: VariantAddress) => {
+    if (isRunning) {
+      onError(
+        new Error(
+          'collabDocument/projection: reentrant apply detected — applyLayers (or a rebind triggered from within it) ' +
+            'fired while a previous apply for this projection was still running; the nested call was ignored. ' +
+            'applyLayers must not synchronously mutate the doc it is projecting.',
+        ),
+      )
+      return
+    }
+    isRunning = true
+    try {
+      applyLayers(reader.hasVariant(address) ? reader.getLayers(address) : [], address)
+    } catch (error) {
+      onError(error)
+    } finally {
+      isRunning = false
+    }
+  }
+  const observe = (events: Y.YEvent<Y.AbstractType<unknown>>[]) => {
+    if (isDestroyed || !slides) return
+    if (isRunning) {
+      onError(
+        new Error(
+          'collabDocument/projection: doc change observed while an apply was already running; ignoring (see the ' +
+            'reentrancy note on runApplyLayers).',
+        ),
+      )
+      return
+    }
+    const address = getActiveKey()
+    const isRelevant = (event: DeepChange) => touchesVariantLayers(event, slides, address!)
+    if (address && (events as DeepChange[]).some(isRelevant)) apply(address)
+  }
+  slides?.observeDeep(observe as never)
+
+  return {
+    rebind() {
+      const address = isDestroyed ? null : getActiveKey()
+      if (address) apply(address)
+    },
+    flushNow() {},
+    destroy() {
+      if (!isDestroyed) slides?.unobserveDeep(observe as never)
+      isDestroyed = true
+    },
+  }
+}

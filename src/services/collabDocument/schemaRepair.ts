@@ -1,0 +1,48 @@
+import { isMap, type ReplicatedList } from './replicatedValues.ts'
+
+export interface SchemaRepairReport {
+  droppedLayerIds: string[]
+  refilledGeometry: { layerId: string; key: string }[]
+}
+export const createSchemaRepairReport = (): SchemaRepairReport => ({ droppedLayerIds: [], refilledGeometry: [] })
+
+export const geometryKeys = ['x', 'y', 'width', 'height'] as const
+const tag = '[collabDocument/schemaRepair]'
+
+/** Two editors who move one layer in its list at once leave it there twice. All keep the first. */
+function dropRepeats(layers: ReplicatedList, report: SchemaRepairReport): void {
+  const ids = layers.toArray().map((layer) => (isMap(layer) ? layer.get('id') : undefined))
+  for (let index = ids.length - 1; index > 0; index--) {
+    const id = ids[index]
+    if (typeof id !== 'string' || ids.indexOf(id) === index) continue
+    console.warn(`${tag} dropping layer "${id}", which stands in its list twice`)
+    report.droppedLayerIds.push(id)
+    layers.delete(index, 1)
+  }
+}
+
+/** An undo can bring back a layer without what others removed from it meanwhile. Runs inside a transaction. */
+export function repairLayerList(layers: ReplicatedList): SchemaRepairReport {
+  const report = createSchemaRepairReport()
+  dropRepeats(layers, report)
+  for (let index = layers.length - 1; index >= 0; index--) {
+    const layer = layers.get(index)
+    const [id, type] = isMap(layer) ? [layer.get('id'), layer.get('type')] : []
+    if (!isMap(layer) || typeof id !== 'string' || typeof type !== 'string') {
+      const label = typeof id === 'string' ? id : `<index ${index}>`
+      console.warn(
+        `${tag} dropping unrepairable layer ${label} — missing required id/type after an undo/redo restore ` +
+          `(id=${JSON.stringify(id)}, type=${JSON.stringify(type)})`,
+      )
+      report.droppedLayerIds.push(label)
+      layers.delete(index, 1)
+      continue
+    }
+    for (const key of geometryKeys.filter((name) => !layer.has(name))) {
+      console.warn(`${tag} layer "${id}" missing "${key}" after an undo/redo restore — refilling 0`)
+      layer.set(key, 0)
+      report.refilledGeometry.push({ layerId: id, key })
+    }
+  }
+  return report
+}

@@ -1,0 +1,83 @@
+import * as Y from 'yjs'
+import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
+import { alignFileSources } from '../projectFolder/model/fileComparison.ts'
+import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
+import { CollabDocument } from './CollabDocument.ts'
+import { hydrationOrigin } from './origins.ts'
+
+/**
+ * Beside the file, hidden, and with an ending of its own: whoever lists or packages project files must not take it for
+ * one.
+ */
+export function collabSidecarPath(filePath: string): string {
+  const slash = filePath.replaceAll('\\', '/').lastIndexOf('/') + 1
+  return `${filePath.slice(0, slash)}.${filePath.slice(slash)}-collab`
+}
+export const isCollabSidecar = (name: string): boolean => /^\..*\.hesk-collab$/.test(name)
+
+/** Taken before the file is written, so that both say the same. */
+export const captureCollabState = (cdoc: CollabDocument): Uint8Array => Y.encodeStateAsUpdate(cdoc.doc)
+
+export async function writeCollabSidecar(
+  backend: StorageBackend | null,
+  filePath: string,
+  state: Uint8Array,
+): Promise<void> {
+  await backend?.writeFile(collabSidecarPath(filePath), state)
+}
+
+const warn = (what: string, path: string, ...more: unknown[]) =>
+  console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
+
+function matches(cdoc: CollabDocument, file: HeskFile): boolean {
+  const [held, read] = [cdoc.serialize(), structuredClone(file)]
+  alignFileSources(read, held)
+  return jsonValuesEqual(held.slides, read.slides)
+}
+
+/**
+ * The state may hold media addresses of the window that wrote it, and saving sets fields that the document never had:
+ * both are taken from the file.
+ */
+function takeOver(cdoc: CollabDocument, { slides, ...fields }: HeskFile): void {
+  cdoc.transact(() => {
+    for (const slide of slides)
+      for (const [variantKey, variant] of Object.entries(slide.variants))
+        cdoc.setVariantLayers({ slideId: slide.id, variantKey }, variant.layers)
+    const gone = Object.keys(cdoc.getDocumentMeta()).map((key) => [key, undefined])
+    cdoc.updateDocumentMeta({ ...Object.fromEntries(gone), ...fields })
+  }, hydrationOrigin)
+}
+
+function decode(bytes: Uint8Array, file: HeskFile, path: string): CollabDocument | null {
+  const cdoc = CollabDocument.fromDoc(new Y.Doc())
+  try {
+    Y.applyUpdate(cdoc.doc, bytes, hydrationOrigin)
+    if (matches(cdoc, file)) {
+      takeOver(cdoc, file)
+      return cdoc
+    }
+    warn('sidecar content does not match the on-disk .hesk file', path)
+  } catch (error) {
+    warn('failed to parse sidecar', path, error)
+  }
+  cdoc.destroy()
+  return null
+}
+
+/** The file decides: its stored document, with everybody's history, is taken only while it says the same. */
+export async function loadCollabDocumentFromSidecar(
+  backend: StorageBackend | null,
+  filePath: string,
+  file: HeskFile,
+): Promise<CollabDocument> {
+  const path = collabSidecarPath(filePath)
+  const bytes = await backend?.readFile(path).catch((error: unknown) => {
+    warn('failed to read sidecar', path, error)
+    return null
+  })
+  const stored = bytes ? decode(bytes, file, path) : null
+  if (bytes && !stored) await backend!.deleteFile(path).catch(() => {})
+  return stored ?? CollabDocument.fromManifest(file)
+}

@@ -1,0 +1,38 @@
+import * as Y from 'yjs'
+import { slidesOf } from './manifest.ts'
+import { localEditOrigin } from './origins.ts'
+
+/** Local changes closer together than this are one step. */
+export const undoCaptureMs = 500
+
+/** The local user's own edits of a document's slides: undoing never takes back what others did. */
+export class CollabUndoManager {
+  /** None for a document without slides. */
+  static create(doc: Y.Doc): CollabUndoManager | null {
+    const slides = slidesOf(doc)
+    return slides ? new CollabUndoManager(slides) : null
+  }
+  private readonly manager: Y.UndoManager
+
+  private constructor(slides: Y.Array<unknown>) {
+    this.manager = new Y.UndoManager(slides, {
+      trackedOrigins: new Set([localEditOrigin]),
+      captureTimeout: undoCaptureMs,
+    })
+  }
+  get undoDepth(): number {
+    return this.manager.undoStack.length
+  }
+  undo = (): boolean => this.manager.undo() !== null
+  redo = (): boolean => this.manager.redo() !== null
+  canUndo = (): boolean => this.manager.canUndo()
+  canRedo = (): boolean => this.manager.canRedo()
+  clear = (): void => this.manager.clear()
+  destroy = (): void => this.manager.destroy()
+  markBoundary = (): void => this.manager.stopCapturing()
+  /** While held, every change joins one step, however long it takes. */
+  holdStep(hold: boolean): void {
+    this.manager.stopCapturing()
+    ;(this.manager as unknown as { captureTimeout: number }).captureTimeout = hold ? Infinity : undoCaptureMs
+  }
+}

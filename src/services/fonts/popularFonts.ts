@@ -1,0 +1,108 @@
+/** "100-900" stands for every hundred between. */
+const weightTable: Record<string, string> = {
+  Roboto: '100-900',
+  'Open Sans': '300-800',
+  Lato: '100 300 400 700 900',
+  Montserrat: '100-900',
+  Oswald: '200-700',
+  Poppins: '100-900',
+  'Source Sans 3': '200-900',
+  Raleway: '100-900',
+  'Noto Sans': '100-900',
+  'Roboto Condensed': '100-900',
+  Inter: '100-900',
+  Merriweather: '300-900',
+  'Playfair Display': '400-900',
+  Nunito: '200-900',
+  'PT Sans': '400 700',
+  Ubuntu: '300 400 500 700',
+  'Roboto Slab': '100-900',
+  Rubik: '300-900',
+  'Work Sans': '100-900',
+  Lora: '400-700',
+  'Fira Sans': '100-900',
+  Quicksand: '300-700',
+  Barlow: '100-900',
+  Mulish: '200-900',
+  Kanit: '100-900',
+  Heebo: '100-900',
+  'Titillium Web': '200 300 400 600 700 900',
+  'Josefin Sans': '100-700',
+  Karla: '200-800',
+  'Libre Baskerville': '400 700',
+  'Bebas Neue': '400',
+  Anton: '400',
+  'Dancing Script': '400-700',
+  Pacifico: '400',
+  Lobster: '400',
+  Archivo: '100-900',
+  Cabin: '400-700',
+  'DM Sans': '100-900',
+  Manrope: '200-800',
+  'Space Grotesk': '300-700',
+  'IBM Plex Sans': '100-700',
+  Bitter: '100-900',
+  'Crimson Text': '400 600 700',
+  'EB Garamond': '400-800',
+  'Cormorant Garamond': '300-700',
+  'Abril Fatface': '400',
+  Teko: '300-700',
+  'Exo 2': '100-900',
+  Arvo: '400 700',
+  Comfortaa: '300-700',
+  'PT Serif': '400 700',
+  'Noto Serif': '100-900',
+}
+/** Curated families that are not among the popular ones. */
+const curatedWeights: Record<string, string> = {
+  Alexandria: '100-900',
+  Outfit: '100-900',
+  Figtree: '300-900',
+  'Plus Jakarta Sans': '200-800',
+  Lexend: '100-900',
+  'Instrument Sans': '400-700',
+  'Archivo Narrow': '400-700',
+  Amaranth: '400 700',
+  'Source Serif 4': '200-900',
+  Newsreader: '200-800',
+  Spectral: '200-800',
+  Alegreya: '400-900',
+  Eczar: '400-800',
+  Neuton: '200 300 400 700 800',
+  BioRhyme: '200-800',
+  Fraunces: '100-900',
+  Cormorant: '300-700',
+  'Bodoni Moda': '400-900',
+  Corben: '400 700',
+  'Bricolage Grotesque': '200-800',
+  Syne: '400-800',
+  Unbounded: '200-900',
+  'Geist Mono': '100-900',
+  'DM Mono': '300-500',
+  Caveat: '400-700',
+  'Amatic SC': '400 700',
+}
+
+const readWeights = (text: string): number[] => {
+  const [first, last] = text.split('-').map(Number)
+  if (last === undefined) return text.split(' ').map(Number)
+  return Array.from({ length: (last - first!) / 100 + 1 }, (_, index) => first! + index * 100)
+}
+
+export const popularFontFamilies: readonly string[] = Object.keys(weightTable)
+export const staticFontWeights: ReadonlyMap<string, readonly number[]> = new Map(
+  Object.entries({ ...curatedWeights, ...weightTable }).map(([family, text]) => [family, readWeights(text)]),
+)
+
+const weightNames: Record<number, string> = {
+  100: 'Thin',
+  200: 'Extra Light',
+  300: 'Light',
+  400: 'Regular',
+  500: 'Medium',
+  600: 'Semi Bold',
+  700: 'Bold',
+  800: 'Extra Bold',
+  900: 'Black',
+}
+export const fontWeightLabel = (weight: number): string => weightNames[weight] ?? String(weight)

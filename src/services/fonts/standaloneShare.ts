@@ -1,0 +1,74 @@
+import type { AssetRef, Swatch } from '../../fills/swatchRef.ts'
+import { resolveAssetRelPath, type AssetEntry } from '../projectFolder/assets/assetRecords.ts'
+import { assetPathFromSrc } from '../projectFolder/assets/assetSources.ts'
+import type { HeskFile } from '../projectFolder/model/records.ts'
+import { collectSubsetFontsForFile, type EmbeddedFont, type ResolveProjectionFont } from './sharedFileFonts.ts'
+
+export interface SharedAssetReference {
+  assetHash?: string
+  assetRef?: AssetRef
+  src?: string
+}
+export interface AssetBytes {
+  bytes: Uint8Array
+  ext: string
+  mimeType?: string
+}
+export type ReadSharedAsset = (reference: SharedAssetReference) => Promise<AssetBytes | null>
+type ReadSettings = (fileName: string) => Promise<unknown>
+
+interface AssetsFile {
+  assets?: Record<string, AssetEntry>
+}
+const isInside = (path: string): boolean =>
+  !!path && !/^([/\\]|[a-z]:)/i.test(path) && !path.split(/[\\/]/).includes('..')
+const withoutFolder = (path: string): string => path.replace(/^(\.\.\/)?assets\//, '')
+
+/** Reads the media of a project's `assets` folder for a package, and nothing outside it. */
+export function createProjectAssetReader(options: {
+  projectPath: string | null | undefined
+  readSettings: ReadSettings
+}): ReadSharedAsset {
+  const { projectPath, readSettings } = options
+  const once = <T>(load: () => Promise<T>) => {
+    let value: Promise<T> | undefined
+    return () => (value ??= load())
+  }
+  const readAssets = once(async () => ((await readSettings('assets.json')) as AssetsFile | null)?.assets ?? {})
+  const readSwatches = once(
+    async () => ((await readSettings('swatches.json')) as { swatches?: Record<string, Swatch> } | null)?.swatches ?? {},
+  )
+  const entryOf = async ({ assetHash, assetRef }: SharedAssetReference): Promise<AssetEntry | undefined> => {
+    const assets = await readAssets()
+    if (assetHash && assets[assetHash]) return assets[assetHash]
+    const swatchId = assetRef && 'swatchId' in assetRef ? assetRef.swatchId : undefined
+    const swatch = swatchId ? (await readSwatches())[swatchId] : undefined
+    const hash = swatch?.kind === 'media' ? (swatch.value as { assetHash?: string } | null)?.assetHash : undefined
+    return hash ? assets[hash] : undefined
+  }
+  return async (reference) => {
+    if (!projectPath) return null
+    const entry = await entryOf(reference)
+    const path = entry ? withoutFolder(resolveAssetRelPath(entry)) : assetPathFromSrc(reference.src, projectPath)
+    if (!path || !isInside(path)) return null
+    const bytes = await globalThis.desktopAPI?.asset?.readAsBlob(`${projectPath}/assets/${path}`)
+    if (!bytes?.length) return null
+    const ext = /\.([^./\\]+)$/.exec(path)?.[1] ?? 'bin'
+    return { bytes, ext, ...(entry?.mimeType && { mimeType: entry.mimeType }) }
+  }
+}
+
+export interface StandalonePackageInput {
+  file: HeskFile
+  readAsset: ReadSharedAsset
+  fonts: EmbeddedFont[]
+  preview?: Blob | null
+}
+/** The file with everything that its text needs on a computer without the project. */
+export async function packageStandaloneFileWithFonts(
+  { resolveFont, ...input }: Omit<StandalonePackageInput, 'fonts'> & { resolveFont: ResolveProjectionFont },
+  buildStandaloneSharePackage: (input: StandalonePackageInput) => Promise<Blob>,
+): Promise<Blob> {
+  const fonts = await collectSubsetFontsForFile(input.file, resolveFont)
+  return buildStandaloneSharePackage({ ...input, fonts })
+}

@@ -1,0 +1,351 @@
+import type { ProjectFileRecord } from '../../../../bridge/areas/project.ts'
+import { toastService } from '../../app/toastService.ts'
+import { getWorkspaceRoot } from '../../app/workspaceRoot.ts'
+import type { AssetEntry, AssetManifest } from '../assets/assetRecords.ts'
+import type { AssetResolver } from '../assets/assetResolver.ts'
+import { getAssetService } from '../assets/assetServices.ts'
+import { ProjectAssetResolver } from '../assets/projectAssetResolver.ts'
+import { toProjectFolderName } from '../fileNames.ts'
+import type { FileKind, ProjectManifest } from '../model/records.ts'
+import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
+import type { ProjectFileApi } from '../storage/projectFileApi.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
+import { createWebProjectApi } from '../storage/webProjectApi.ts'
+import { forgetProjectSlides } from './folderReaders.ts'
+import { importProjectImage, type ImportedImage } from './importProjectImage.ts'
+import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
+import { migrateProjectStorage } from './migrations/storageLayout.ts'
+import { completeManifest } from './openManifest.ts'
+import { buildProjectManifest } from './projectLayout.ts'
+import { projectPorts } from './projectPorts.ts'
+import { withProjectFileLock } from './projectPathLock.ts'
+import { reconcileManifestFiles } from './reconcileManifestFiles.ts'
+import { scopeStorageBackend } from '../storage/scopeBackend.ts'
+import { mergeWithDisk } from './writeMerge.ts'
+
+const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
+const slideCount = (file: object | null) => ((file as { slides?: unknown[] } | null)?.slides ?? []).length
+
+const projectBackend = (api: ProjectFileApi, path: string): StorageBackend =>
+  api.backend ? scopeStorageBackend(api.backend, path === '.' ? '' : path) : new DesktopStorageBackend(path)
+const sharedPreviewsFolder = async (id: string) =>
+  `${await getWorkspaceRoot()}/Settings/SharedPreviews/${toProjectFolderName(id)}`
+
+export interface WriteFileOptions {
+  /** The content is a new file's: nothing of a file that has the name now goes into it. */
+  newIdentity?: boolean
+}
+
+/** The open project folder: its files, its manifest and what lies beside them. */
+export class ProjectFileService {
+  private api: ProjectFileApi
+  private readonly givenApi: ProjectFileApi | undefined
+  private path: string | null = null
+  private working: ProjectManifest | null = null
+  /** The manifest as the file held it; what differs from it is this service's own change. */
+  private base: ProjectManifest | null = null
+  private resolver: AssetResolver | null = null
+  private previewsPath: string | null = null
+  private openings = 0
+  private stopListening = () => {}
+
+  constructor(api?: ProjectFileApi) {
+    this.givenApi = api
+    this.api = this.apiFor()
+  }
+  private apiFor(backend?: StorageBackend): ProjectFileApi {
+    if (backend) return createWebProjectApi(backend)
+    return this.givenApi ?? (globalThis.desktopAPI?.project ? globalThis.desktopAPI : createWebProjectApi())
+  }
+
+  get projectPath(): string | null {
+    return this.path
+  }
+  get manifest(): ProjectManifest | null {
+    return this.working
+  }
+  get assetResolver(): AssetResolver | null {
+    return this.resolver
+  }
+  /** The folder as a storage place, with paths relative to it. */
+  getProjectBackend(): StorageBackend {
+    return projectBackend(this.api, this.requireProject())
+  }
+  private store = (): ManifestStore => getManifestStore(manifestPlace(this.getProjectBackend()))
+  private filePath = (name: string): string => `${this.requireProject()}/files/${name.replace(/^files\//, '')}`
+
+  requireProject(): string {
+    if (this.path === null) throw new Error('No project is open')
+    return this.path
+  }
+
+  /** Refuses a name whose folder is taken, so that no project is written over another. */
+  async createProject(parentPath: string, name: string): Promise<string> {
+    const folderName = toProjectFolderName(name)
+    const wanted = `${parentPath}/${folderName}`
+    const isTaken = this.api.backend
+      ? (await this.api.backend.listDirectory?.(wanted))?.length
+      : await globalThis.desktopAPI?.fs?.exists(wanted)
+    if (isTaken) throw new Error(`A project named "${folderName}" already exists`)
+    const path = await this.api.project.create(parentPath, folderName)
+    await this.api.project.writeManifest(path, buildProjectManifest(name, { folderName }))
+    await this.openProject(path)
+    return path
+  }
+
+  /**
+   * `backend` is the place of a project that lies elsewhere than the host's disk: all files of the open project go
+   * there. "." is its root folder.
+   */
+  async openProject(projectPath: string, backend?: StorageBackend): Promise<ProjectManifest | null> {
+    this.closeProject()
+    const opening = this.openings
+    const api = this.apiFor(backend)
+    const project = projectBackend(api, projectPath)
+    const shared = projectPorts.sharedProjectForPath(projectPath)
+    // Before anybody looks for the media list: an empty new one would shut the old one out.
+    if (!shared?.readOnly) await migrateProjectStorage(project)
+    const found = await api.project.readManifest(projectPath).catch(() => null)
+    const previewsPath = shared?.readOnly ? await sharedPreviewsFolder(shared.id) : null
+    // Another project was opened meanwhile.
+    if (opening !== this.openings) return found
+    Object.assign(this, { api, path: projectPath, previewsPath })
+    this.resolver = new ProjectAssetResolver(getAssetService(project))
+    this.base = found && copy(found)
+    this.working = found && completeManifest(found, projectPath.split(/[\\/]/).pop()!)
+    this.stopListening = this.store().subscribe((written) => this.takeOver(written))
+    if (this.working) await this.reconcile(projectPath, this.working)
+    return this.working
+  }
+
+  private async reconcile(path: string, manifest: ProjectManifest): Promise<void> {
+    try {
+      const listed = (await this.api.project.listFiles(path)) as (string | { name: string })[]
+      const names = listed.map((file) => (typeof file === 'string' ? file : file.name))
+      const { files, changed } = await reconcileManifestFiles(
+        copy(manifest.files),
+        names.filter((name) => name.endsWith('.hesk')),
+        {
+          readHeskFile: (name) => this.api.heskfile.read(`${path}/files/${name}`),
+          relocateThumbnail: (from, to) => this.movePreview(from, to),
+        },
+      )
+      if (this.working !== manifest) return
+      if (changed) manifest.files = files
+      if (changed || manifest.id !== this.base?.id || manifest.type !== this.base.type) await this.saveManifest()
+    } catch (error) {
+      console.warn('[ProjectFileService] the file list was not brought in line with the folder:', error)
+    }
+  }
+  private async movePreview(from: string, to: string): Promise<void> {
+    const bytes = await this.api.preview.read(this.previewsRoot, from)
+    if (!bytes) return
+    await this.api.preview.write(this.previewsRoot, to, bytes)
+    await this.api.preview.delete?.(this.previewsRoot, from)
+  }
+  /** Another service of this window wrote the manifest: its changes show here, this one's unsaved ones stay. */
+  private takeOver(written: ProjectManifest): void {
+    if (!this.working) return
+    const merged = this.store().merge(this.base, this.working, written)
+    this.base = copy(written)
+    // Callers may hold the manifest: it stays the same object.
+    for (const name of Object.keys(this.working)) if (!(name in merged)) delete this.working[name]
+    Object.assign(this.working, merged)
+  }
+
+  closeProject(): void {
+    this.openings++
+    this.stopListening()
+    this.resolver?.releaseAll()
+    this.stopListening = () => {}
+    this.path = this.working = this.base = this.resolver = this.previewsPath = null
+  }
+
+  /** Fails when there is none, or when it can't be read. */
+  async readFile<T = ProjectFileRecord>(name: string): Promise<T | null> {
+    return (await this.api.heskfile.read(this.filePath(name))) as T | null
+  }
+
+  async writeFile<T extends object>(name: string, content: T, options: WriteFileOptions = {}): Promise<T> {
+    if (this.isReadOnly()) return content
+    const [path, api] = [this.filePath(name), this.api]
+    forgetProjectSlides(this.requireProject())
+    return withProjectFileLock(this.getProjectBackend(), name, async () => {
+      const onDisk = options.newIdentity ? null : await api.heskfile.read(path).catch(() => null)
+      const merged = mergeWithDisk(onDisk, content)
+      await api.heskfile.write(path, merged)
+      return merged
+    })
+  }
+
+  /** The autosave's road. Null when the write was refused and the file left as it was. */
+  async saveActiveFile<T extends object>(name: string, content: T, fileId?: string): Promise<T | null> {
+    if (this.isReadOnly()) return null
+    const sessionFile = projectPorts.buttonDesignFile()
+    if (sessionFile && sessionFile !== name) {
+      console.error(
+        `[saveActiveFile] Refusing to write "${name}" — a button design session is open, and only "${sessionFile}" may be written while it is. Skipping write.`,
+      )
+      return null
+    }
+    if (fileId && !projectPorts.isFileContentConfirmed(fileId) && (await this.wouldEmpty(name, content))) return null
+    const project = this.path
+    const written = await this.writeFile(name, content)
+    if (this.path !== project) return written
+    if (this.working) this.working.updatedAt = new Date().toISOString()
+    await this.stampThemeMarkers(name, written)
+    return written
+  }
+  private async wouldEmpty(name: string, content: object): Promise<boolean> {
+    if (slideCount(content) > 0) return false
+    const onDisk = await this.api.heskfile.read(this.filePath(name)).catch(() => null)
+    const count = slideCount(onDisk)
+    // A file that is there but can't be read may be full of slides.
+    const isUnread =
+      !onDisk &&
+      (await this.getProjectBackend()
+        .fileExists(`files/${name}`)
+        .catch(() => true))
+    if (!count && !isUnread) return false
+    console.error(
+      `[saveActiveFile] Refusing to overwrite "${name}" — new content has 0 slides but the on-disk file has ${isUnread ? 'content that can not be read' : count}, and this file's content has not finished loading. Skipping write.`,
+    )
+    toastService.warning('Autosave skipped — file looks unloaded')
+    return true
+  }
+
+  async renameFile(oldName: string, newName: string): Promise<void> {
+    if (!this.isReadOnly()) await this.api.heskfile.rename(this.filePath(oldName), this.filePath(newName))
+  }
+  async deleteFile(name: string): Promise<void> {
+    if (!this.isReadOnly()) await this.api.heskfile.delete(this.filePath(name))
+  }
+
+  async saveManifest(manifest?: ProjectManifest): Promise<void> {
+    if (this.isReadOnly()) return
+    if (manifest) this.working = manifest
+    if (!this.working) throw new Error('No manifest to save')
+    const written = await this.store().save(this.base, this.working)
+    this.takeOver(written)
+  }
+  private loadedManifest(): ProjectManifest {
+    if (!this.working) throw new Error('No manifest loaded')
+    return this.working
+  }
+  addFileToManifest(filename: string, type: FileKind, order?: number, id?: string): void {
+    const { files, role } = this.loadedManifest()
+    if (files.some((entry) => entry.filename === filename)) return
+    const origin = role === 'download' ? { origin: 'user' as const } : {}
+    files.push({ filename, type, order: order ?? files.length, ...(id && { id }), ...origin })
+  }
+  setManifestFileId(filename: string, id: string | undefined): boolean {
+    const entry = this.working?.files.find((candidate) => candidate.filename === filename)
+    if (!entry || !id || entry.id === id) return false
+    entry.id = id
+    return true
+  }
+  removeFileFromManifest(filename: string): void {
+    const manifest = this.loadedManifest()
+    manifest.files = manifest.files.filter((entry) => entry.filename !== filename)
+  }
+
+  private async stampThemeMarkers(name: string, written: object): Promise<void> {
+    const manifest = this.working
+    if (!manifest || this.path === null) return
+    const { themes } = projectPorts
+    const isThemeId = themes.isThemeProjectId(manifest.id)
+    const isTheme = isThemeId || typeof manifest.foundationalKey === 'string'
+    let isChanged = themes.healThemeMarkers(manifest)
+    try {
+      if (isTheme) themes.invalidateThemeProjectCache(this.path)
+    } catch {
+      // The next read of the theme is only slower.
+    }
+    const { slides } = written as { slides?: unknown[] }
+    if (isThemeId && Array.isArray(slides)) {
+      const before = manifest.themeContentRevision
+      isChanged =
+        themes.updateThemeContentRevision(manifest, { [name]: themes.digestThemeSlides(slides) }) !== before ||
+        isChanged
+    }
+    if (!isChanged) return
+    try {
+      await this.saveManifest()
+      console.log('[themes] theme project markers stamped:', manifest.foundationalKey ?? manifest.id)
+    } catch (error) {
+      console.warn('[themes] failed to stamp theme project markers', error)
+    }
+  }
+
+  async importAsset(sourcePath: string): Promise<string> {
+    return this.isReadOnly() ? '' : this.api.asset.import(sourcePath, this.requireProject())
+  }
+  async importAssetBuffer(name: string, bytes: Uint8Array): Promise<string> {
+    return this.isReadOnly() ? '' : this.api.asset.importBuffer(this.requireProject(), name, bytes)
+  }
+  async importImageFileWithHash(blob: Blob, name?: string): Promise<ImportedImage | null> {
+    if (!this.resolver || this.isReadOnly()) return null
+    return importProjectImage(getAssetService(this.getProjectBackend()), this.resolver, blob, name)
+  }
+  importImageFile = async (blob: Blob, name?: string): Promise<string | null> =>
+    (await this.importImageFileWithHash(blob, name))?.url ?? null
+  async importImageFromUrl(url: string, name?: string): Promise<string | null> {
+    if (this.path === null) return null
+    try {
+      const answer = await fetch(url)
+      if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
+      return await this.importImageFile(await answer.blob(), name)
+    } catch (error) {
+      console.error('[ProjectFileService] importImageFromUrl failed:', error)
+      return null
+    }
+  }
+  async findAssetManifestEntry(hash: string): Promise<AssetEntry | null> {
+    const manifest = (await this.readSettings('assets.json')) as AssetManifest | null
+    return manifest?.assets?.[hash] ?? null
+  }
+  /** Under the same lock as every other change of the media list. */
+  async registerAssetManifestEntry(hash: string, storedName: string, blob: Blob, fileSize: number): Promise<void> {
+    const assets = getAssetService(this.getProjectBackend())
+    await assets.withManifestLock(async (manifest) => {
+      if (manifest.assets[hash]) return
+      manifest.assets[hash] = {
+        hash,
+        originalName: (blob as Partial<File>).name ?? storedName,
+        storedName,
+        mimeType: blob.type || 'application/octet-stream',
+        fileSize,
+        importedAt: new Date().toISOString(),
+        usageCount: 0,
+      }
+      await assets.saveManifest(manifest)
+    })
+  }
+
+  /** The pictures of a shared project that may not be written lie in the workspace. */
+  get previewsRoot(): string {
+    return this.previewsPath ?? this.requireProject()
+  }
+  writeThumbnail = (name: string, bytes: Uint8Array): Promise<void> =>
+    this.api.preview.write(this.previewsRoot, name, bytes)
+  async getThumbnailUrl(name: string): Promise<string | null> {
+    const bytes = await this.api.preview.read(this.previewsRoot, name)
+    return bytes && URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: 'image/webp' }))
+  }
+  listPreviews = async (subPath?: string): Promise<string[] | undefined> =>
+    this.api.preview.list?.(this.previewsRoot, subPath)
+  deletePreview = async (target: string): Promise<boolean> =>
+    (await this.api.preview.delete?.(this.previewsRoot, target)) ?? false
+
+  readSettings = async (name: string): Promise<unknown> => this.api.settings.read(this.requireProject(), name)
+  async writeSettings(name: string, data: unknown): Promise<void> {
+    if (!this.isReadOnly()) await this.api.settings.write(this.requireProject(), name, data)
+  }
+
+  sharedProjectForCurrentPath = () => (this.path === null ? null : projectPorts.sharedProjectForPath(this.path))
+  isReadOnly = (): boolean => this.sharedProjectForCurrentPath()?.readOnly === true
+}
+
+let shared: ProjectFileService | null = null
+/** The window's one service of the open project. */
+export const getProjectFileService = (): ProjectFileService => (shared ??= new ProjectFileService())
