@@ -1,9 +1,7 @@
 import { create } from 'zustand'
 import { joinProjectPorts } from '../services/projectFolder/project/projectPorts.ts'
-import { getCollabDocument, rebindCollabProjection } from './collabDocument/documentRegistry.ts'
 import { registerEditorStore } from './collabDocument/editorStoreBridge.ts'
 import { initialCoreFields } from './editorStore/coreFields.ts'
-import { editorPorts } from './editorStore/ports.ts'
 import { sliceCreators } from './editorStore/slices.ts'
 import type { EditorState } from './editorStore/state.ts'
 import { watchEdits } from './saving/editWatch.ts'
@@ -18,7 +16,6 @@ export const useEditorStore = create<EditorState>()((set, get) =>
 )
 // Before anything else can use the store: opening a file binds its document to it.
 registerEditorStore(useEditorStore)
-editorPorts.documents = { get: getCollabDocument, rebindProjection: rebindCollabProjection }
 watchEdits(useEditorStore)
 joinProjectPorts({ isFileContentConfirmed })
 

@@ -1,5 +1,6 @@
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
+import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
@@ -15,6 +16,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createDocumentSlice,
+  createEditFocusSlice,
   createFileHistorySlice,
   createFilesSlice,
   createHistorySlice,

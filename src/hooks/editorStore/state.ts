@@ -1,6 +1,7 @@
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
+import type { EditFocusFields } from './editFocusSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
@@ -20,6 +21,7 @@ export interface EditorState
     CoreFields,
     ClipboardSlice,
     DocumentActions,
+    EditFocusFields,
     FileHistorySlice,
     FilesSlice,
     HistorySlice,

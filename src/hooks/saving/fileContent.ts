@@ -1,3 +1,4 @@
+import { createBreather } from '../../services/app/pageTime.ts'
 import { captureCollabState } from '../../services/collabDocument/sidecar.ts'
 import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
 import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
@@ -25,7 +26,6 @@ import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { storedIdOf } from './loadedFiles.ts'
-import { createBreather } from './pageTime.ts'
 import { unresolveLayerAssetsForSave } from './storedMedia.ts'
 
 type ThemeFields = EditorState & { themes?: { id: string }[]; activeThemeId?: string | null }

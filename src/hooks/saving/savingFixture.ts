@@ -52,6 +52,7 @@ export const storedFile = (id: string, slides: Record<string, string>, more: Par
 /** What a closed window leaves: nothing but the disk. */
 export function forgetEverything(): void {
   cancelAutoSave()
+  getProjectFileService().closeProject()
   forgetAllCollabDocuments()
   forgetLoadedFiles()
   forgetFieldChanges()
