@@ -1,5 +1,7 @@
 import { captureCollabState } from '../../services/collabDocument/sidecar.ts'
-import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
+import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
 import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
@@ -25,6 +27,23 @@ const presentation = {
       ]),
     ),
   })),
+}
+
+const turn = () => new Promise((resolve) => setImmediate(resolve))
+/** As the host, it answers every call in a later turn. */
+function connectHost(): void {
+  const fs = Object.fromEntries(
+    Object.entries(new FakeHostFiles().fs).map(([name, call]) => [
+      name,
+      async (...values: never[]) => {
+        await turn()
+        return (call as (...given: never[]) => Promise<unknown>)(...values)
+      },
+    ]),
+  )
+  Object.assign(globalThis, { desktopAPI: { isDesktopHost: true, fs } })
+  const { backend: _place, ...areas } = createWebProjectApi(new DesktopStorageBackend(''))
+  Object.assign(globalThis, { desktopAPI: { isDesktopHost: true, fs, ...areas } })
 }
 
 /** The longest time in which nothing else got its turn. */
@@ -54,8 +73,8 @@ function time(name: string, work: () => unknown): string {
 console.info = console.log
 for (const isLive of [true, false]) {
   switchLiveCollab(isLive)
-  const disk = new TroubledBackend()
-  await openProject(disk, [presentation])
+  connectHost()
+  await openProject(new DesktopStorageBackend(''), [presentation], null)
   const start = performance.now()
   const stall = await longestStall(() => getState().setActiveFile('a'))
   console.log(`live collaboration ${isLive}: opened in ${since(start)}, longest stall ${stall.toFixed(1)} ms`)
