@@ -17,6 +17,15 @@ export default defineConfig({
         },
       },
       {
+        test: {
+          name: 'shell',
+          include: ['tests/shell/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+      {
         // Packages may lie in a folder above this one.
         server: { fs: { strict: false } },
         test: {
