@@ -213,6 +213,13 @@ export class ChromiumWindow implements Win {
     const options = { printBackground: true, preferCSSPageSize: true }
     return Buffer.from((await this.send<{ data: string }>('Page.printToPDF', options)).data, 'base64')
   }
+  async captureSource(consumer: Win): Promise<string> {
+    return this.parts.extension.call<string>(`(async () => {
+      const [[targetTabId], [consumerTabId]] = await Promise.all(
+        [${this.id}, ${consumer.id}].map(async (windowId) => (await chrome.tabs.query({ windowId })).map(({ id }) => id)))
+      return chrome.tabCapture.getMediaStreamId({ targetTabId, consumerTabId })
+    })()`)
+  }
 
   async pathOfFile(key: string): Promise<string | null> {
     const expression = `host.file(${JSON.stringify(key)})`
