@@ -37,6 +37,8 @@ export class ChromiumWindow implements Win {
   url = ''
   origin = ''
   link: PageSocket | null = null
+  /** Counts the pages that it showed: a link of the last one may still be on its way. */
+  pageNumber = 0
   /** The host itself changes the page: nobody is asked. */
   hostAddress: string | null = null
   isHung = false
@@ -119,11 +121,11 @@ export class ChromiumWindow implements Win {
   }
 
   async show({ focus = true }: { focus?: boolean } = {}): Promise<void> {
-    if (await this.parts.placement.show()) this.events.emit('state', await this.state())
+    if (await this.parts.placement.show(focus)) this.events.emit('state', await this.state())
     if (focus) await this.focus()
   }
   async hide(): Promise<void> {
-    if (this.parts.placement.hide()) this.events.emit('state', 'hidden')
+    if (await this.parts.placement.hide()) this.events.emit('state', 'hidden')
   }
   minimise(): Promise<void> {
     return this.parts.placement.minimise()
