@@ -38,6 +38,10 @@ const fixedFlags = [
   '--autoplay-policy=no-user-gesture-required',
   // Without it a warning bar covers the top of every window.
   '--test-type',
+  // Bubbles of the browser that would lie over a slide: translate this page, restore the last one.
+  '--disable-features=Translate',
+  '--hide-crash-restore-bubble',
+  '--noerrdialogs',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-sync',
