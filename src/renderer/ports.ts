@@ -1,3 +1,4 @@
+import { fontGeneration } from '../services/fonts/fontRegistry.ts'
 import type { Container, Filter, Texture } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import type { ResolverContext } from './engine/types.ts'
@@ -131,7 +132,7 @@ export const rendererPorts: {
   values: { resolve: () => null, revision: () => 0 },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
   effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null },
-  fonts: { generation: () => 0 },
+  fonts: { generation: fontGeneration },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,
