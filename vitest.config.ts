@@ -14,6 +14,18 @@ export default defineConfig({
           testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          // One process loads each module once for many files, a third of the work: a test puts back what it changes.
+          isolate: false,
+          maxWorkers: 4,
+        },
+      },
+      {
+        test: {
+          name: 'shell',
+          include: ['tests/shell/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {

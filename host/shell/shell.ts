@@ -207,6 +207,8 @@ export interface AddressRequest {
   query: string
   headers: Record<string, string | string[] | undefined>
   body: AsyncIterable<Uint8Array>
+  /** Aborted when the page no longer waits for the answer. */
+  signal?: AbortSignal
 }
 export interface AddressAnswer {
   status: number

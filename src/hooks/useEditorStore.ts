@@ -1,8 +1,6 @@
 import { create } from 'zustand'
-import { getCollabDocument, rebindCollabProjection } from './collabDocument/documentRegistry.ts'
 import { registerEditorStore } from './collabDocument/editorStoreBridge.ts'
 import { initialCoreFields } from './editorStore/coreFields.ts'
-import { editorPorts } from './editorStore/ports.ts'
 import { sliceCreators } from './editorStore/slices.ts'
 import type { EditorState } from './editorStore/state.ts'
 
@@ -15,7 +13,6 @@ export const useEditorStore = create<EditorState>()((set, get) =>
 )
 // Before anything else can use the store: opening a file binds its document to it.
 registerEditorStore(useEditorStore)
-editorPorts.documents = { get: getCollabDocument, rebindProjection: rebindCollabProjection }
 
 declare global {
   /** Read by the error log to describe the editor at a crash. */

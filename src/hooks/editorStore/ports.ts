@@ -1,8 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
+import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -22,15 +21,6 @@ export interface ThumbnailJob {
  * until then each answers honestly that there is nothing.
  */
 export const editorPorts = {
-  documents: {
-    /** The replicated copy of an open file, also while live collaboration is switched off. */
-    get: (fileId: string): DocumentEdits | null => {
-      const projected = getProjectedDocument()
-      return projected?.fileId === fileId ? projected.cdoc : null
-    },
-    /** Brings the layers of the address that is active now from the projected document into the store. */
-    rebindProjection: (): void => {},
-  },
   content: {
     /** Asked once for each edit, before it is written: it may record or detach a projected style. False refuses. */
     guardEdits: (_get: EditorGet, _edits: LayerEdit[]): boolean => true,
@@ -48,18 +38,8 @@ export const editorPorts = {
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
-  media: {
-    isProjectOpen: (): boolean => false,
-    /** True for a temporary address whose stored file the project already knows. */
-    isMapped: (_source: string): boolean => false,
-    /** Stores a file among the open project's media and answers its path, "assets/…". */
-    importFile: (_file: File): Promise<string> => Promise.reject(new Error('No project is open.')),
-    /** From now on, saving writes the stored path in place of the temporary address. */
-    registerMapping: (_storedPath: string, _source: string): void => {},
-  },
   engines: {
-    /** Frees the window's engines; true while another screen still holds one. */
-    release: (): Promise<boolean> | boolean => false,
+    /** The decoded pictures that the window's engines shared. */
     clearImageCaches: (): Promise<void> | void => {},
   },
   /** The document editor's own history takes the press first while that mode is open. */
@@ -76,3 +56,8 @@ interface LaterActions {
 /** The theme of the program, for files that name none. */
 export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
 export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions
+
+/** After the canvas took another size: once the new one is laid out. */
+export function refitView(get: EditorGet): void {
+  setTimeout(() => laterActions(get).fitToScreen?.(), editorTuning.viewRefitMs)
+}

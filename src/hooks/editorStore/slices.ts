@@ -1,5 +1,6 @@
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
+import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
@@ -13,6 +14,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createDocumentSlice,
+  createEditFocusSlice,
   createFileHistorySlice,
   createHistorySlice,
   createLayerSlice,

@@ -17,7 +17,7 @@ import { getVariantLayers } from '../../services/projectFolder/model/variantLaye
 import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { formatSize, getActiveCanvasSize } from './canvasSize.ts'
-import { mirrorFileSlides, mirrorSlide } from './documentMirror.ts'
+import { fileIdOf as fileOf, mirrorSlides } from './documentMirror.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
@@ -58,7 +58,6 @@ export interface SlideActions {
 
 type WithLayerRoles = StoreSlide & { layerRoles?: Record<string, unknown> }
 const createSlideId = () => `slide_${Date.now()}_${randomBase36(9)}`
-const fileOf = (state: EditorState, slide: Pick<StoreSlide, 'fileId'>) => slide.fileId ?? state.activeFileId
 
 /** Positions count within each file: the list holds the slides of every open one. */
 export function renumberSlides(slides: readonly StoreSlide[]): StoreSlide[] {
@@ -138,7 +137,7 @@ function insertSlide(set: EditorSet, get: EditorGet, slide: StoreSlide, options:
   const before = state.slides.findIndex((one) => one.id === options.insertBeforeSlideId)
   const slides = renumberSlides(state.slides.toSpliced(before < 0 ? state.slides.length : before, 0, slide))
   set({ slides, slidesEnabled: true, isDirty: true })
-  mirrorFileSlides(get, fileOf(state, slide), [slide.id])
+  mirrorSlides(get, [slide.id], [])
   if (options.setActive === false) return
   const { primaryLanguage: languageCode, primaryFormatId } = slide
   const { activeLanguageCode, activeFormatId } = state
@@ -188,7 +187,7 @@ function removeSlides(set: EditorSet, get: EditorGet, ids: string[]): void {
   withFileMutation(get, [...fileIds][0], label, () => {
     const slides = renumberSlides(get().slides.filter((slide) => !ids.includes(slide.id)))
     set({ slides, isDirty: true })
-    for (const fileId of fileIds) mirrorFileSlides(get, fileId, ids)
+    mirrorSlides(get, ids, gone)
     if (isActiveGone) openFirstSlide(set, get)
   })
   get().triggerAutoSave?.()
@@ -251,7 +250,7 @@ function moveSlideBefore(set: EditorSet, get: EditorGet, slideId: string, before
   const slides = renumberSlides(others.toSpliced(target < 0 ? end : target, 0, slide))
   withFileMutation(get, fileOf(state, slide), 'Move slide', () => {
     set({ slides, isDirty: true })
-    mirrorFileSlides(get, fileOf(state, slide), [])
+    mirrorSlides(get, [slideId], [slide])
   })
   get().triggerAutoSave?.()
 }
@@ -262,7 +261,7 @@ function updateSlide(set: EditorSet, get: EditorGet, slideId: string, patch: Par
   if (slide) {
     const next = { ...slide, ...patch, id: slideId, updatedAt: Date.now() }
     set((state) => ({ slides: state.slides.map((one) => (one.id === slideId ? next : one)), isDirty: true }))
-    mirrorSlide(get, next)
+    mirrorSlides(get, [slideId], [slide])
   }
   get().triggerAutoSave?.()
 }

@@ -2,6 +2,7 @@ import type { CoreActions } from './coreActions.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
+import type { EditFocusFields } from './editFocusSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
@@ -20,6 +21,7 @@ export interface EditorState
     CoreActions,
     ClipboardSlice,
     DocumentActions,
+    EditFocusFields,
     FileHistorySlice,
     HistorySlice,
     LayerActions,

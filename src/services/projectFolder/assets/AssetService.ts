@@ -54,6 +54,8 @@ export class AssetService extends AssetUrls {
   }
   getPath = (relPath: string): string => (this.projectPath ? `${this.projectPath}/${relPath}` : relPath)
   getProjectPath = (): string => this.projectPath
+  /** Where the project lies on the host's disk, else its path in its storage place. */
+  getFolderPath = (): string => (this.project.getAbsolutePath?.('') ?? this.projectPath).replace(/\/+$/, '')
   getStorageBackend = (): StorageBackend => this.storage
 
   loadManifest = (): Promise<AssetManifest> => this.file.load()
