@@ -14,6 +14,9 @@ export default defineConfig({
           testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          // One process loads each module once for many files, a third of the work: a test puts back what it changes.
+          isolate: false,
+          maxWorkers: 4,
         },
       },
       {
