@@ -1,8 +1,11 @@
+import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
+import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { GuidesSlice } from './guidesSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
@@ -11,6 +14,7 @@ import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
+import type { UiSlice } from './uiSlice.ts'
 
 /**
  * The whole store. Every slice declares its fields and actions as an interface in its own file and adds one name here
@@ -19,10 +23,13 @@ import type { StackingActions } from './stackingSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    BackgroundTasksSlice,
+    CanvasSlice,
     ClipboardSlice,
     DocumentActions,
     EditFocusFields,
     FileHistorySlice,
+    GuidesSlice,
     FilesSlice,
     HistorySlice,
     LayerActions,
@@ -30,7 +37,8 @@ export interface EditorState
     ProjectSlice,
     SelectionActions,
     SlideActions,
-    StackingActions {}
+    StackingActions,
+    UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void
 export type EditorGet = () => EditorState
