@@ -46,7 +46,6 @@ interface LaterFields {
   activeThemeId?: string | null
   slideOverrides?: Record<string, unknown>
   handoffFileIdByDocumentId?: Record<string, string>
-  guidesByFormat?: Record<string, unknown>
   themes?: { id: string }[]
   swatches?: SwatchMap
   hydrateFromFile?(content: { swatches: SwatchMap }): void
@@ -211,7 +210,8 @@ export class EditorProjectSync {
     if (slide) await laterState().setActiveSlide(slide.id)
   }
   private fieldsOf(manifest: ProjectManifest): Partial<EditorState> {
-    const { settings = {} as ProjectSettings } = manifest
+    // A folder that lost its manifest has none.
+    const settings: Partial<ProjectSettings> = (manifest.settings as ProjectSettings | undefined) ?? {}
     const { themes } = laterState()
     const themeId = manifest.activeThemeId as string | undefined
     const languages = toLanguageOptions(settings)
@@ -225,7 +225,7 @@ export class EditorProjectSync {
       activeThemeId: themeId && (!themes?.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
       slideOverrides: (manifest.slideOverrides as Record<string, unknown> | undefined) ?? {},
       handoffFileIdByDocumentId: (manifest.handoffFileIdByDocumentId as Record<string, string> | undefined) ?? {},
-      guidesByFormat: (settings.guides as Record<string, unknown> | undefined) ?? {},
+      guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
     }
     return fields
   }

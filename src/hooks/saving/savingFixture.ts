@@ -4,13 +4,8 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import type { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
-import { initialCoreFields } from '../editorStore/coreFields.ts'
-import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { cancelAutoSave } from './autoSave.ts'
-import { forgetFieldChanges } from './editWatch.ts'
-import { forgetLoadedFiles } from './loadedFiles.ts'
+import { forgetProject } from './leaveProject.ts'
 import { listStoreFiles } from './projectFiles.ts'
 import { saveState } from './saveState.ts'
 
@@ -52,25 +47,8 @@ export const storedFile = (id: string, slides: Record<string, string>, more: Par
 })
 /** What a closed window leaves: nothing but the disk. */
 export function forgetEverything(): void {
-  cancelAutoSave()
-  getProjectFileService().closeProject()
+  forgetProject()
   setCurrentStorageBackend(null)
-  forgetAllCollabDocuments()
-  forgetLoadedFiles()
-  forgetFieldChanges()
-  saveState.withoutMarks(() =>
-    setState({
-      ...initialCoreFields(),
-      ...initialHistoryFields(),
-      fileUndoStack: [],
-      fileRedoStack: [],
-      fileEditCounts: {},
-      openFileMutation: null,
-      documents: [],
-      activeDocumentId: null,
-    }),
-  )
-  saveState.reset()
 }
 
 /**
