@@ -111,7 +111,7 @@ export async function executeProjectCreation(
   return result
 }
 
-type FileOptions = { targetProjectId?: string; target?: FileTarget; onCreated?(made: object): void }
+type FileOptions = { targetProjectId?: string; target?: FileTarget; onCreated?: (made: object) => void }
 
 /** Adds the file to the project that is open now. */
 function addToOpenProject(result: FileCreationResult, deps: FileCreationDeps): FileCreationResult {

@@ -10,8 +10,8 @@ import { joinStoragePath, type StorageBackend } from '../storage/storageBackend.
 
 type Records = Record<string, unknown>
 export interface LocalizeOptions {
-  readLibraryBytes?(reference: LibraryAssetRef): Promise<Blob | null>
-  keepLibraryRef?(reference: LibraryAssetRef, holder: Records): boolean
+  readLibraryBytes?: (reference: LibraryAssetRef) => Promise<Blob | null>
+  keepLibraryRef?: (reference: LibraryAssetRef, holder: Records) => boolean
 }
 export interface LocalizeResult {
   rewritten: number

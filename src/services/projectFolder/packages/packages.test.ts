@@ -126,8 +126,8 @@ it('packs one file as a project of its own, with each picture once', async () =>
   })
   const entries = unzipSync(await bytesOf(archive))
   const [picture] = Object.keys(entries).filter((name) => name.endsWith('.png'))
-  expect(Object.keys(entries).sort()).toEqual(
-    ['assets/manifest.json', 'files/f.hesk', 'fonts/abc.otf', 'project.hesk', picture].sort(),
+  expect(new Set(Object.keys(entries))).toEqual(
+    new Set(['assets/manifest.json', 'files/f.hesk', 'fonts/abc.otf', 'project.hesk', picture]),
   )
   const packed = parse<HeskFile>(entries['files/f.hesk']).slides[0]!.variants['en.hd.main']!.layers
   expect(packed.map((layer) => layer.image?.src)).toEqual([`../${picture}`, `../${picture}`, undefined])

@@ -11,7 +11,7 @@ import { stripShareOnlyFields } from './shareFields.ts'
 
 export interface SharePackageInput {
   file: HeskFile
-  readAsset(media: MediaSource): Promise<{ bytes: Uint8Array; ext: string; mimeType?: string } | null | undefined>
+  readAsset: (media: MediaSource) => Promise<{ bytes: Uint8Array; ext: string; mimeType?: string } | null | undefined>
   fonts: { binaryHash: string; ext: string; bytes: Uint8Array }[]
   preview?: Blob | null
 }
