@@ -2,7 +2,15 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/findPrograms.mjs'
 
-const software = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader']
+/** Without the first two, a WebGPU canvas reads back as zeros. WebGL draws the same with all of them. */
+const software = [
+  '--enable-features=Vulkan',
+  '--use-vulkan=swiftshader',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--enable-unsafe-webgpu',
+  '--use-webgpu-adapter=swiftshader',
+]
 
 export default defineConfig({
   test: {

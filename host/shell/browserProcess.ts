@@ -101,6 +101,8 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
   await mkdir(options.profileFolder, { recursive: true })
   await freeProfile(options.profileFolder)
   const child = spawn(options.browserPath, flagsFor(options), {
+    // Ctrl+C in a terminal reaches the whole group: the browser would be gone before the editor has saved.
+    detached: process.platform !== 'win32',
     stdio: ['ignore', 'ignore', process.env.HESK_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   await new Promise<void>((resolve, reject) => {

@@ -38,7 +38,7 @@ const isRtlLayer = ({ text }: TextLayer, line: string): boolean =>
   text.direction === 'rtl' || (text.direction !== 'ltr' && isRtlText(line))
 
 /** The letters of a laid-out text. Null when it has none. */
-export function lineSheet(layer: TextLayer, layout: TextLayout): PlacedSheet | null {
+export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedSheet | null {
   const { inset } = getTextBoxGeometry(layer)
   const origin = { x: inset.left + layout.glyphOffset.x, y: inset.top + layout.glyphOffset.y }
   const placed = placeSegments(layer, layout).filter(({ segment }) => segment.text.trim())
@@ -63,7 +63,7 @@ export function lineSheet(layer: TextLayer, layout: TextLayout): PlacedSheet | n
 }
 
 /** The letters of a text on a circle. Null when none can be placed. */
-export function circleSheet(layer: TextLayer): PlacedSheet | null {
+export function buildCircleSegments(layer: TextLayer): PlacedSheet | null {
   const { text, width, height } = layer
   const style = measureStyleOf(text)
   const circle = text['path'] as TextCircle

@@ -8,7 +8,7 @@ import { readsLiveValues, boundValueParts } from '../resolvedValues.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
 import { appendChordGlyphs } from './chordNodes.ts'
 import { paintGlyphs } from './glyphPaint.ts'
-import { circleSheet, lineSheet } from './glyphSheet.ts'
+import { buildCircleSegments, buildTextSegments } from './glyphSheet.ts'
 import { layoutTextLayer } from './layoutTextLayer.ts'
 import { hideBelow, revealedBottom } from './paragraphReveal.ts'
 import { shownTextLayer, type ShownTextContext } from './shownText.ts'
@@ -89,7 +89,7 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
   appendScopedTextBorders(ctx, layer, box, 'behind', node)
   const letters = new Container({ label: `text-reveal-${layer.id}` })
   node.addChild(letters)
-  const sheet = lineSheet(layer, layout)
+  const sheet = buildTextSegments(layer, layout)
   if (sheet) await paintGlyphs(ctx, layer, sheet, letters)
   appendChordGlyphs(ctx, layer, layout, letters)
   const bottom = revealedBottom(layer, layout, lines, top, ctx.buildStep)
@@ -97,8 +97,8 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
   appendScopedTextBorders(ctx, layer, box, 'front', node)
 }
 
-async function paintCircle(ctx: BuildContext, layer: TextLayer, node: Container): Promise<void> {
-  const sheet = circleSheet(layer)
+async function buildTextOnPathContainer(ctx: BuildContext, layer: TextLayer, node: Container): Promise<void> {
+  const sheet = buildCircleSegments(layer)
   if (!sheet) return
   const letters = new Container({ label: `text-build-path-${layer.id}` })
   node.addChild(letters)
@@ -114,7 +114,7 @@ export async function renderTextLayer(ctx: BuildContext, layer: Layer): Promise<
   const shown = shownTextFor(ctx, layer)
   const node = new Container()
   try {
-    if (shown.text['path']) await paintCircle(ctx, shown, node)
+    if (shown.text['path']) await buildTextOnPathContainer(ctx, shown, node)
     else await paintLines(ctx, shown, node)
     const bent = applyTextWarp(ctx, shown, node)
     return { node: bent, contentElement: bent === node ? node : bent.children[0]! }
