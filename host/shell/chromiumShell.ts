@@ -104,7 +104,6 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
   const events = createEvents<ShellEvents>()
   let anyPage = (): string | undefined => undefined
   const siteData = createSiteData(cdp, server.cookie, () => anyPage())
-  const permit = createPermit(cdp)
   let receive: (from: Sender, data: Uint8Array) => void = () => {}
   let ending: Promise<void> | undefined
 
@@ -112,7 +111,7 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
   const [extension] = await Promise.all([
     loadExtension(cdp, extensionFolder),
     siteData.admitLaunch(),
-    setFirstPermissions(permit),
+    setFirstPermissions(cdp),
   ])
   const onData = (from: Sender, data: Uint8Array) => receive(from, data)
   const windows = createWindows({ cdp, extension, server, desktop, headless, onData })
@@ -144,7 +143,7 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
     system: desktopSystem,
     cookies: siteData.cookies,
     clearOwnStorage: siteData.clearOwnStorage,
-    permit,
+    permit: createPermit(cdp),
     serve: (prefix, handler) => server.serve(prefix, handler),
     on(event, listener) {
       const off = events.on(event, listener)

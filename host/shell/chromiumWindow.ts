@@ -37,6 +37,8 @@ export class ChromiumWindow implements Win {
   url = ''
   origin = ''
   link: PageSocket | null = null
+  /** Counts the pages that it showed: a link of the last one may still be on its way. */
+  pageNumber = 0
   /** The host itself changes the page: nobody is asked. */
   hostAddress: string | null = null
   isHung = false
@@ -119,11 +121,11 @@ export class ChromiumWindow implements Win {
   }
 
   async show({ focus = true }: { focus?: boolean } = {}): Promise<void> {
-    if (await this.parts.placement.show()) this.events.emit('state', await this.state())
+    if (await this.parts.placement.show(focus)) this.events.emit('state', await this.state())
     if (focus) await this.focus()
   }
   async hide(): Promise<void> {
-    if (this.parts.placement.hide()) this.events.emit('state', 'hidden')
+    if (await this.parts.placement.hide()) this.events.emit('state', 'hidden')
   }
   minimise(): Promise<void> {
     return this.parts.placement.minimise()
@@ -212,6 +214,13 @@ export class ChromiumWindow implements Win {
   async pdf(): Promise<Buffer> {
     const options = { printBackground: true, preferCSSPageSize: true }
     return Buffer.from((await this.send<{ data: string }>('Page.printToPDF', options)).data, 'base64')
+  }
+  async captureSource(consumer: Win): Promise<string> {
+    return this.parts.extension.call<string>(`(async () => {
+      const [[targetTabId], [consumerTabId]] = await Promise.all(
+        [${this.id}, ${consumer.id}].map(async (windowId) => (await chrome.tabs.query({ windowId })).map(({ id }) => id)))
+      return chrome.tabCapture.getMediaStreamId({ targetTabId, consumerTabId })
+    })()`)
   }
 
   async pathOfFile(key: string): Promise<string | null> {

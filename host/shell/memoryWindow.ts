@@ -122,6 +122,9 @@ export class MemoryWin implements Win {
   async pdf(): Promise<Buffer> {
     return Buffer.from('%PDF-1.4')
   }
+  async captureSource(): Promise<string> {
+    return `window-${this.id}`
+  }
   async pathOfFile(): Promise<string | null> {
     return null
   }

@@ -58,6 +58,7 @@ export function reportPages(
     if (frame.parentId) return
     win.url = frame.unreachableUrl ? '' : frame.url
     win.origin = frame.securityOrigin
+    win.pageNumber++
     win.dropLink()
   })
   on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', (win, { frameId, url }) => {
@@ -150,8 +151,10 @@ function answerBindings(
     if (frame !== win.parts.targetId || win.origin !== ownOrigin || !isOwnAddress(win.url)) return
     if (message.kind === 'close') return void win.close()
     if (message.kind === 'file') return void win.answerFile(message.key)
+    const { pageNumber } = win
     links.expect(message.word, {
       connected(link) {
+        if (win.destroyed || win.pageNumber !== pageNumber) return link.close()
         win.link = link
         link.onData((data) => onData({ win, frame, origin: ownOrigin }, data))
       },

@@ -10,16 +10,23 @@ interface BrowserBounds {
   windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 }
 
+const outOfSight = { left: -32_000, top: -32_000 }
+
 /** Where a window stands and how it shows. What the browser can't do, the window system does. */
 export class WindowPlacement {
   private hidden = false
+  private isOnTop = false
+  private fullScreenOn: Display | null = null
   private beforeFullScreen: Rect | null = null
+  /** Where a window belongs that is only hidden by standing out of sight. */
+  private beforeHiding: Rect | null = null
 
   constructor(
     private readonly cdp: CdpPipe,
     private readonly id: number,
     private readonly desktop: X11Desktop | null,
     private readonly xWindow: number | null,
+    private readonly headless: boolean,
   ) {}
 
   private async read(): Promise<BrowserBounds> {
@@ -33,33 +40,46 @@ export class WindowPlacement {
     return this.hidden ? 'hidden' : ((await this.read()).windowState ?? 'normal')
   }
   async bounds(): Promise<Rect> {
+    if (this.beforeHiding) return this.beforeHiding
     const { left = 0, top = 0, width = 0, height = 0 } = await this.read()
     return { x: left, y: top, width, height }
   }
-  async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
+  async setBounds(bounds: Partial<Rect>): Promise<void> {
     const { windowState } = await this.read()
     // The browser moves no window that is minimised, maximised or in full screen.
     if (windowState !== 'normal') await this.write({ windowState: 'normal' })
-    await this.write({ left: x, top: y, width, height })
+    if (this.beforeHiding) this.beforeHiding = { ...this.beforeHiding, ...bounds }
+    const { x: left, y: top, width, height } = bounds
+    await this.write({ left, top, width, height, ...(this.beforeHiding && outOfSight) })
   }
 
   /** Answers false when it was shown already. */
-  async show(): Promise<boolean> {
-    const wasHidden = this.hidden
+  async show(focus: boolean): Promise<boolean> {
+    if (!this.hidden) return false
+    const bounds = await this.bounds()
     this.hidden = false
-    if (wasHidden && this.xWindow !== null) {
-      const bounds = await this.bounds()
-      this.desktop?.show(this.xWindow)
-      // The window manager places a window that comes back as if it were new.
-      if ((await this.read()).windowState === 'normal') await this.setBounds(bounds)
+    this.beforeHiding = null
+    const appear = async () => {
+      if (this.xWindow !== null) await this.desktop?.show(this.xWindow, focus)
+      // The window manager treats a window that comes back as a new one, and has forgotten all about it.
+      if (this.fullScreenOn) await this.fill(this.fullScreenOn)
+      else await this.setBounds(bounds)
+      if (this.isOnTop) await this.onTop(true)
     }
-    return wasHidden
+    await (focus ? appear() : this.keepFocus(appear))
+    return true
   }
-  hide(): boolean {
-    const wasShown = !this.hidden
+  /** Answers false when it was hidden already. */
+  async hide(): Promise<boolean> {
+    if (this.hidden) return false
     this.hidden = true
     if (this.xWindow !== null) this.desktop?.hide(this.xWindow)
-    return wasShown
+    else if (!this.headless) {
+      // No other system lets go of a foreign window. Out of sight it still draws, which a minimised one doesn't.
+      this.beforeHiding = await this.bounds()
+      await this.setBounds({})
+    }
+    return true
   }
   minimise(): Promise<void> {
     return this.write({ windowState: 'minimized' })
@@ -69,17 +89,32 @@ export class WindowPlacement {
   }
 
   async fullScreen(display: Display | null): Promise<void> {
-    const { windowState } = await this.read()
+    const wasFull = this.fullScreenOn !== null
+    if (display && !wasFull) this.beforeFullScreen = await this.bounds()
+    this.fullScreenOn = display
     if (!display) {
-      if (windowState === 'fullscreen') await this.setBounds(this.beforeFullScreen ?? {})
+      if (wasFull) await this.setBounds(this.beforeFullScreen ?? {})
       return
     }
-    if (windowState !== 'fullscreen') this.beforeFullScreen = await this.bounds()
+    // A hidden window takes its size now, and the rest when it is shown.
+    if (this.hidden && !this.headless) await this.setBounds(display.bounds)
+    else await this.keepFocus(() => this.fill(display))
+  }
+  private async keepFocus(change: () => Promise<void>): Promise<void> {
+    if (this.desktop && this.xWindow !== null) await this.desktop.keepFocus(this.xWindow, change)
+    else await change()
+  }
+  private async fill(display: Display): Promise<void> {
     await this.setBounds(display.bounds)
     await this.write({ windowState: 'fullscreen' })
   }
+
   async onTop(on: boolean): Promise<void> {
+    this.isOnTop = on
     if (this.xWindow !== null) await this.desktop?.setState(this.xWindow, 'ABOVE', on)
+  }
+  async parent(other: WindowPlacement): Promise<void> {
+    if (this.xWindow !== null && other.xWindow !== null) await this.desktop?.setParent(this.xWindow, other.xWindow)
   }
   async frame(on: boolean): Promise<void> {
     if (this.xWindow !== null) await this.desktop?.setFrame(this.xWindow, on)

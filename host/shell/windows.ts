@@ -50,7 +50,7 @@ export function createWindows(ground: WindowsGround) {
     trust: PageTrust,
     options: Partial<WindowOptions>,
   ) => {
-    const placement = new WindowPlacement(cdp, id, desktop, xWindow)
+    const placement = new WindowPlacement(cdp, id, desktop, xWindow, headless)
     const win = new ChromiumWindow({ cdp, extension, headless, id, ...target, trust, placement, options })
     bySession.set(target.session, win)
     return win
@@ -116,8 +116,11 @@ export function createWindows(ground: WindowsGround) {
     const { bounds = {}, focus = true, show = true } = options
     const place = { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }
     if (options.trust !== 'throwaway') {
-      const create = { url: mark, type: 'popup', focused: focus && show && !options.offscreen, ...place }
-      await extension.call(`chrome.windows.create(${JSON.stringify(create)}).then(() => {})`)
+      const create = (values: object) =>
+        extension.call(`chrome.windows.create(${JSON.stringify(values)}).then(() => {})`)
+      const common = { url: mark, type: 'popup', focused: focus && show && !options.offscreen }
+      // Refused for a place that is on no display, such as one that was unplugged since.
+      await create({ ...common, ...place }).catch(() => create({ ...common, width: place.width, height: place.height }))
       return
     }
     const { browserContextId } = await cdp.send('Target.createBrowserContext', { disposeOnDetach: true })
@@ -140,7 +143,7 @@ export function createWindows(ground: WindowsGround) {
       })
       const win = add(target, windowId, await xWindow, trust, options)
       await dress(win, options)
-      if (!show || offscreen) win.parts.placement.hide()
+      if (!show || offscreen) await win.parts.placement.hide()
       // The caller gets the window before the page begins, so that its listeners miss nothing.
       if (options.url === 'about:blank') win.url = options.url
       else win.load(options.url).catch((error) => win.destroyed || console.error('[shell]', error))
@@ -150,7 +153,15 @@ export function createWindows(ground: WindowsGround) {
   }
 }
 
-async function dress(win: ChromiumWindow, { background, onTop, frame, offscreen, bounds }: WindowOptions) {
+async function dress(win: ChromiumWindow, options: WindowOptions) {
+  const { background, onTop, frame, offscreen, bounds, parent } = options
+  if (parent instanceof ChromiumWindow) {
+    await win.parts.placement.parent(parent.parts.placement)
+    win.on(
+      'closed',
+      parent.on('closed', () => void win.close(true)),
+    )
+  }
   if (background) await win.setBackground()
   if (onTop) await win.onTop(true)
   if (frame === false) await win.parts.placement.frame(false)

@@ -6,9 +6,13 @@ export interface X11Desktop {
   /** The window whose title holds this text, as soon as it is there. */
   find(title: string): Promise<number | null>
   hide(window: number): void
-  show(window: number): void
+  show(window: number, focus: boolean): Promise<void>
+  /** Keeps a window above the one it belongs to. */
+  setParent(window: number, parent: number): Promise<void>
   setFrame(window: number, on: boolean): Promise<void>
-  setState(window: number, name: 'ABOVE' | 'SKIP_TASKBAR', on: boolean): Promise<void>
+  setState(window: number, name: 'ABOVE', on: boolean): Promise<void>
+  /** Gives the focus back when a change of this window takes it, as full screen does. */
+  keepFocus(window: number, change: () => Promise<void>): Promise<void>
   /** Answers false when another program holds the keys. */
   grabKeys(keysym: number, modifiers: number, run: () => void): Promise<(() => void) | null>
   end(): void
@@ -25,6 +29,7 @@ const words = (...values: number[]) => {
 
 /** Caps lock and num lock must not make a shortcut another one. */
 const lockModifiers = [0, 2, 16, 18]
+const normalState = 1
 const usedModifiers = 1 | 4 | 8 | 64
 
 /** Null when there is no such display, or it refuses us. */
@@ -58,6 +63,21 @@ function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKe
     // Without a window manager nobody keeps the list.
     return (await ask<{ children: number[] }>((answer) => client.QueryTree(root, answer))).children
   }
+  /** A request to the window manager. */
+  const tell = async (window: number, name: string, ...values: number[]) => {
+    const [first = 0, second = 0, third = 0, fourth = 0] = values
+    const message = words(window, await atom(name), first, second, third, fourth, 0)
+    client.SendEvent(root, 0, 0x180000, Buffer.concat([Buffer.from([33, 32, 0, 0]), message]))
+  }
+  const focused = async () => {
+    const active = await property(root, '_NET_ACTIVE_WINDOW')
+    return active.length ? active.readUInt32LE(0) : 0
+  }
+  const giveFocusBack = async (owner: number, taker: number) => {
+    for (const limit = Date.now() + 500; Date.now() < limit; await wait(5)) {
+      if ((await focused()) === taker) return tell(owner, '_NET_ACTIVE_WINDOW', 2, 0, taker)
+    }
+  }
   return {
     async find(title) {
       for (const limit = Date.now() + 5000; Date.now() < limit; await wait(2)) {
@@ -69,24 +89,32 @@ function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKe
       return null
     },
     hide: (window) => client.UnmapWindow(window),
-    show: (window) => client.MapWindow(window),
+    async show(window, focus) {
+      // A time of zero tells the window manager to leave the focus where it is.
+      const time = await atom('_NET_WM_USER_TIME')
+      if (focus) client.DeleteProperty(window, time)
+      else client.ChangeProperty(0, window, time, await atom('CARDINAL'), 32, words(0))
+      client.MapWindow(window)
+      // Until the window manager has taken it in, it hears nothing about the window's state.
+      for (const limit = Date.now() + 500; Date.now() < limit; await wait(2)) {
+        const state = await property(window, 'WM_STATE').catch(() => Buffer.alloc(0))
+        if (state.length && state.readUInt32LE(0) === normalState) return
+      }
+    },
+    async setParent(window, parent) {
+      client.ChangeProperty(0, window, await atom('WM_TRANSIENT_FOR'), await atom('WINDOW'), 32, words(parent))
+    },
     async setFrame(window, on) {
       const hints = await atom('_MOTIF_WM_HINTS')
       client.ChangeProperty(0, window, hints, hints, 32, words(2, 0, on ? 1 : 0, 0, 0))
     },
-    async setState(window, name, on) {
-      const clientMessage = Buffer.from([33, 32, 0, 0])
-      const values = words(
-        window,
-        await atom('_NET_WM_STATE'),
-        on ? 1 : 0,
-        await atom(`_NET_WM_STATE_${name}`),
-        0,
-        1,
-        0,
-      )
-      client.SendEvent(root, 0, 0x180000, Buffer.concat([clientMessage, values]))
+    async keepFocus(window, change) {
+      const before = await focused()
+      await change()
+      if (before && before !== window) giveFocusBack(before, window).catch(() => {})
     },
+    setState: async (window, name, on) =>
+      tell(window, '_NET_WM_STATE', on ? 1 : 0, await atom(`_NET_WM_STATE_${name}`), 0, 1),
   }
 }
 

@@ -18,6 +18,7 @@ declare module 'x11' {
       answer: Answer<{ data: Buffer }>,
     ): void
     ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 8 | 32, data: Buffer): void
+    DeleteProperty(window: number, name: number): void
     QueryTree(window: number, answer: Answer<{ children: number[] }>): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void

@@ -21,6 +21,8 @@ it('starts, survives what happens to a window, and ends without a trace', async 
   await app.crashPage()
   await within(10, async () => showsWords(await app.picture('Slide')))
 
+  const second = await app.startAgain()
+  expect(second).toMatchObject({ code: 0, log: expect.stringContaining('already runs') })
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

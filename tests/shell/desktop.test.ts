@@ -128,3 +128,23 @@ test('without a desktop, questions and paths are answered in a window of the pro
   await (await until(() => shell.windows()[0], 'the question')).close(true)
   expect(await closed).toBe(null)
 })
+
+test('one own window shows the live picture of another', async () => {
+  const shown = await openPage(shell, 'page', { bounds: { width: 640, height: 360 } })
+  await shown.run(`void (document.body.style.background = 'rgb(0, 128, 255)')`)
+  const win = await openPage(shell, 'page')
+  const source = await shown.captureSource(win)
+  const colour = await win.run(`(async () => {
+    const mandatory = { chromeMediaSource: 'tab', chromeMediaSourceId: '${source}', maxWidth: 640, maxHeight: 360 }
+    const stream = await navigator.mediaDevices.getUserMedia({ video: { mandatory } })
+    const video = document.createElement('video')
+    Object.assign(video, { srcObject: stream, muted: true })
+    await video.play()
+    const canvas = new OffscreenCanvas(8, 8), context = canvas.getContext('2d')
+    context.drawImage(video, 0, 0, 8, 8)
+    for (const track of stream.getTracks()) track.stop()
+    return Array.from(context.getImageData(4, 4, 1, 1).data)
+  })()`)
+  const [red, green, blue] = colour as [number, number, number]
+  expect([red < 20, Math.abs(green - 128) < 20, blue > 235]).toEqual([true, true, true])
+})

@@ -2,6 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { editorTuning } from './constants.ts'
+import type { NewLayer } from './layerSlice.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -38,6 +39,10 @@ export const editorPorts = {
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
+  drawing: {
+    /** Ends the path that the pen is drawing; null when it has fewer than two points. */
+    takePenDraft: (): NewLayer | null => null,
+  },
   engines: {
     /** The decoded pictures that the window's engines shared. */
     clearImageCaches: (): Promise<void> | void => {},
@@ -49,7 +54,6 @@ export type EditorPorts = typeof editorPorts
 
 /** Actions of slices that may not be there; each is skipped when it is absent. */
 interface LaterActions {
-  fitToScreen?(): void
   /** Keeps words that were typed into a placeholder, before a step is recorded. */
   commitHarvestLiterals?(): void
 }
@@ -59,5 +63,5 @@ export const laterActions = (get: EditorGet): LaterActions => get() as LaterActi
 
 /** After the canvas took another size: once the new one is laid out. */
 export function refitView(get: EditorGet): void {
-  setTimeout(() => laterActions(get).fitToScreen?.(), editorTuning.viewRefitMs)
+  setTimeout(() => get().fitToScreen(), editorTuning.viewRefitMs)
 }
