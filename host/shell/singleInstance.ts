@@ -9,7 +9,8 @@ export interface Launch {
 }
 /** Held by the one running program of a user-data folder. */
 export interface Instance {
-  onLaunch(receive: (launch: Launch) => void): void
+  /** A launch that is answered with false starts a program of its own once this one has ended. */
+  onLaunch(receive: (launch: Launch) => boolean): void
   release(): Promise<void>
 }
 
@@ -57,7 +58,7 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
   const key = await readKey(userDataFolder)
   const address = addressFor(userDataFolder)
   const parked: Launch[] = []
-  let receive = (other: Launch): void => void parked.push(other)
+  let receive = (other: Launch): boolean => parked.push(other) > 0
 
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = ''
@@ -66,9 +67,8 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
     socket.on('end', () => {
       try {
         const { key: given, argv, cwd } = JSON.parse(text) as Launch & { key: string }
-        if (given !== key) return socket.destroy()
-        socket.end('taken')
-        receive({ argv, cwd })
+        if (given === key && receive({ argv, cwd })) socket.end('taken')
+        else socket.destroy()
       } catch {
         socket.destroy()
       }
@@ -76,7 +76,7 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
   })
   for (let tries = 0; !(await listen(server, address)); tries++) {
     if (await handOver(address, key, launch)) return null
-    if (tries === 20) throw new Error('Hesk Editor is already running but does not answer.')
+    if (tries === 200) throw new Error('Hesk Editor is already running but does not answer.')
     // The other one is just ending, or was killed and left its socket file.
     if (process.platform === 'darwin') await rm(address, { force: true })
     await new Promise((resolve) => setTimeout(resolve, 100))
