@@ -15,6 +15,7 @@ import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
 import { createEditorWindow } from './windows/editorWindow.ts'
@@ -35,6 +36,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerProjectHandlers,
   registerAssetHandlers,
   registerCollabWindow,
+  registerUpdater,
   registerWake,
 ]
 
