@@ -1,3 +1,4 @@
+import { audienceOrigin } from './audienceOrigin.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
@@ -10,6 +11,7 @@ async function run(instance: Instance): Promise<void> {
     pages: launch.pagesFolder,
     instance,
     screens: launch.screens,
+    originFor: audienceOrigin(process.env),
     // A test presses and looks through a connection of its own.
     extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
   })
@@ -19,7 +21,6 @@ async function run(instance: Instance): Promise<void> {
 
   const host = await startReadyPhase(shell, launch, () => process.exit())
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
-  shell.on('secondLaunch', () => void host.revealMainWindow())
   shell.on('gone', () => {
     if (host.isQuitting()) return
     console.error('The browser that shows the windows has ended.')
