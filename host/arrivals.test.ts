@@ -6,6 +6,7 @@ import { internalApi } from '../bridge/contract.ts'
 import { decodeFrame, encodeFrame } from '../bridge/wire.ts'
 import { parseDeepLink } from './deepLinks.ts'
 import { readLaunch } from './launch.ts'
+import { desktopEntry } from './linkRegistration.ts'
 import { createParkedDelivery } from './parkedDelivery.ts'
 import { startReadyPhase } from './readyPhase.ts'
 import { MemoryShell } from './shell/memoryShell.ts'
@@ -142,4 +143,8 @@ it('lets a launch that comes while the program ends start by itself', async () =
   const ended = host.quit()
   expect(answers()).toEqual([false])
   await ended
+})
+
+it('tells the desktop how to start the program from a folder of any name', () => {
+  expect(desktopEntry(['/opt/a $b%/node'])).toContain('Exec="/opt/a \\\\$b%%/node" %u\n')
 })

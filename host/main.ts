@@ -1,5 +1,6 @@
 import { audienceOrigin } from './audienceOrigin.ts'
 import { enterLoadPhase } from './loadPhase.ts'
+import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
@@ -20,6 +21,7 @@ async function run(instance: Instance): Promise<void> {
   if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
   const host = await startReadyPhase(shell, launch, () => process.exit())
+  registerProtocol(launch)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
   shell.on('gone', () => {
     if (host.isQuitting()) return

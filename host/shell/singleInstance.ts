@@ -34,6 +34,10 @@ async function readKey(folder: string): Promise<string> {
   return readFile(path, 'utf8')
 }
 
+/** Another program that is just ending saves first, and may wait for a slow drive. */
+const waitForOtherMs = 20_000
+const answerWithinMs = 5000
+
 const listen = (server: Server, address: string) =>
   new Promise<boolean>((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) =>
@@ -48,6 +52,7 @@ const handOver = (address: string, key: string, launch: Launch) =>
     let reply = ''
     socket.setEncoding('utf8').on('data', (text: string) => (reply += text))
     socket.once('error', () => resolve(false))
+    socket.setTimeout(answerWithinMs, () => socket.destroy())
     socket.once('close', () => resolve(reply === 'taken'))
     socket.end(JSON.stringify({ key, ...launch }))
   })
@@ -74,9 +79,10 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
       }
     })
   })
-  for (let tries = 0; !(await listen(server, address)); tries++) {
+  const giveUpAt = Date.now() + waitForOtherMs
+  while (!(await listen(server, address))) {
     if (await handOver(address, key, launch)) return null
-    if (tries === 200) throw new Error('Hesk Editor is already running but does not answer.')
+    if (Date.now() > giveUpAt) throw new Error('Hesk Editor is already running but does not answer.')
     // The other one is just ending, or was killed and left its socket file.
     if (process.platform === 'darwin') await rm(address, { force: true })
     await new Promise((resolve) => setTimeout(resolve, 100))

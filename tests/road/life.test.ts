@@ -19,6 +19,12 @@ it('opens the files of this launch and of later ones, and saves before it ends',
   expect(await app.startAgain([second!])).toMatchObject({ code: 0 })
   await within(5, async () => (await openedFiles(app)).includes(second!))
 
+  // The browser's own menu is only for texts.
+  const rightClick = `const field = document.body.appendChild(document.createElement('input'))
+    const showsMenu = (on) => on.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+    return [document.body, field].map(showsMenu)`
+  expect(await ask(app, rightClick)).toEqual([false, true])
+
   // Slow enough for a second press on the close button.
   const save = `await new Promise((done) => setTimeout(done, 1000))
     await desktopAPI.fs.writeFile(${JSON.stringify(saved)}, new TextEncoder().encode('the last word'))`
