@@ -65,10 +65,6 @@ export interface EffectPort {
   adjustment(name: string, parameters: Record<string, unknown>): Filter | null
   generative(fill: Fill, size: { width: number; height: number }, still?: number): Container | null
 }
-export interface FontPort {
-  /** Rises whenever a face has become usable; texts are laid out anew then. */
-  generation(): number
-}
 export interface SlideRef {
   fileId: string
   slideId: string
@@ -99,7 +95,6 @@ export const rendererPorts: {
   values: ValuePort
   motion: MotionPort
   effects: EffectPort
-  fonts: FontPort
   slidePictures: SlidePicturePort
   liveOutput: LiveOutputPort
   health: HealthPort
@@ -131,7 +126,6 @@ export const rendererPorts: {
   values: { resolve: () => null, revision: () => 0 },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
   effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null },
-  fonts: { generation: () => 0 },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,
