@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Layer } from '../../layers/layer.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
@@ -143,3 +144,28 @@ it('gives two new files of one name different places on disk', async () => {
   expect(await fileOnDisk(disk, 'SUNDAY')).toMatchObject({ id: 'other' })
   for (const [index, id] of ids.entries()) expect(await fileOnDisk(disk, `Sunday (${index + 2})`)).toMatchObject({ id })
 })
+
+it.each([true, false])(
+  'keeps the bytes of pasted pictures, whatever holds them (disk takes media: %s)',
+  async (isSound) => {
+    if (!isSound) disk.failingWrites = [/assets\//]
+    await getState().setActiveFile('a')
+    const src = 'data:image/png;base64,iVBORw0KGgo='
+    const fill = { id: 'f', type: 'image', image: { src } }
+    const [layer] = getState().layers
+    const image = { id: 'i', type: 'image', name: 'My: photo', image: { src, assetHash: 'gone' } } as unknown as Layer
+    getState().updateLayer(layer!.id, { text: { ...layer!.text!, fills: [fill] } } as unknown as Partial<Layer>)
+    getState().addLayer(image)
+    await getState().flushAutoSaveNow()
+    expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' })
+    const [text, picture] = (await fileOnDisk(disk, 'a')).slides[0]!.variants['en.hd.main']!.layers
+    const stored = [text!.text!.fills![0]!.image!.src, picture!.image!.src]
+    if (!isSound) expect(stored).toEqual([src, src])
+    else {
+      expect(new Set(stored).size).toBe(1)
+      expect(await disk.fileExists(`${projectPath}/${stored[0]!.replace('../', '')}`)).toBe(true)
+    }
+    // The canvas goes on with the address that it can draw.
+    expect(getState().layers[1]!.image!.src).toBe(src)
+  },
+)
