@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
   fileOnDisk,
   forgetEverything,
@@ -169,3 +172,24 @@ it.each([true, false])(
     expect(getState().layers[1]!.image!.src).toBe(src)
   },
 )
+
+it('opens a slide on its own without emptying the files that were open', async () => {
+  await getState().setActiveFile('a')
+  type('typed before')
+  const setBaseCanvasSize = vi.fn()
+  const editorStore = { ...useEditorStore, setBaseCanvasSize, setEditorMode: getState().setEditorMode }
+  const options = { projectFileService: getProjectFileService(), filename: 'b.hesk', editorStore }
+  await openFileFirstSlideForEditing(options)
+  expect(getState()).toMatchObject({
+    activeSlideId: 'b1',
+    activeFormatId: 'widescreen',
+    slides: [{ fileId: 'b.hesk' }],
+  })
+  getState().setFileThemeId('a', 'theme')
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'a')).toMatchObject({ themeId: 'theme' })
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'typed before', a2: 'two' })
+  await expect(openFileFirstSlideForEditing({ ...options, filename: 'no.hesk' })).rejects.toThrow(
+    'File no.hesk not found in this project.',
+  )
+})

@@ -150,6 +150,8 @@ export async function buildFileContent(
   // What it repairs on the way is part of this save.
   const read = saveState.withoutMarks(() => serializeCollabDocumentForSaving(file.id))
   const held = read ?? manifestFromStore(state, file)
+  // Somebody replaced the store's slides by others: that deleted none of this file.
+  if (!cdoc && !held.slides.length) throw new Error(`The slides of "${file.name}" are not in the editor`)
   const documentState = cdoc ? captureCollabState(cdoc) : undefined
   const registry = cdoc ? undefined : buildThemeRegistry(state as ThemeFields, slidesOfFile(state, file.id))
   const breathe = createBreather()
