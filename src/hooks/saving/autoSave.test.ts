@@ -4,7 +4,6 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
-import { useEditorStore } from '../useEditorStore.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
   fileOnDisk,
@@ -12,6 +11,7 @@ import {
   getState,
   openProject,
   projectPath,
+  setState,
   storedFile,
   type,
   wordsOf,
@@ -177,7 +177,8 @@ it('opens a slide on its own without emptying the files that were open', async (
   await getState().setActiveFile('a')
   type('typed before')
   const setBaseCanvasSize = vi.fn()
-  const editorStore = { ...useEditorStore, setBaseCanvasSize, setEditorMode: getState().setEditorMode }
+  const setEditorMode = (mode: string) => getState().setEditorMode(mode)
+  const editorStore = { getState, setState, setBaseCanvasSize, setEditorMode }
   const options = { projectFileService: getProjectFileService(), filename: 'b.hesk', editorStore }
   await openFileFirstSlideForEditing(options)
   expect(getState()).toMatchObject({
