@@ -2,7 +2,15 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/findPrograms.mjs'
 
-const software = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader']
+/** Without the first two, a WebGPU canvas reads back as zeros. WebGL draws the same with all of them. */
+const software = [
+  '--enable-features=Vulkan',
+  '--use-vulkan=swiftshader',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--enable-unsafe-webgpu',
+  '--use-webgpu-adapter=swiftshader',
+]
 
 export default defineConfig({
   test: {
@@ -13,12 +21,31 @@ export default defineConfig({
           // Generous: a slow machine must not fail a sound test.
           testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
+          exclude: ['**/*.alone.test.ts'],
           environment: 'node',
+          // One process loads each module once for many files, a third of the work: a test puts back what it changes.
+          isolate: false,
+          maxWorkers: 4,
+        },
+      },
+      {
+        // Tests that must act before a module is loaded for the first time.
+        test: { name: 'alone', include: ['{bridge,host,src}/**/*.alone.test.ts'], environment: 'node', maxWorkers: 4 },
+      },
+      {
+        test: {
+          name: 'shell',
+          include: ['tests/shell/**/*.test.ts'],
+          environment: 'node',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {
         // Packages may lie in a folder above this one.
         server: { fs: { strict: false } },
+        // A package found only while a test runs makes its page load anew, and the test fail.
+        optimizeDeps: { entries: ['src/main.tsx', 'tests/pixels/**/*.test.ts'] },
         test: {
           name: 'pixels',
           include: ['tests/pixels/**/*.test.ts'],

@@ -1,25 +1,42 @@
 import { enterLoadPhase } from './loadPhase.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
+import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
 const launch = enterLoadPhase()
 
-const starting = createChromiumShell({
-  userDataFolder: launch.userDataFolder,
-  pages: launch.pagesFolder,
-  screens: launch.screens,
-  // A test presses and looks through a connection of its own.
-  extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
-})
-// Loaded while the browser starts, which takes longer.
-const { startReadyPhase } = await import('./readyPhase.ts')
-const shell = await starting
-if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
+async function run(instance: Instance): Promise<void> {
+  const starting = createChromiumShell({
+    userDataFolder: launch.userDataFolder,
+    pages: launch.pagesFolder,
+    instance,
+    screens: launch.screens,
+    // A test presses and looks through a connection of its own.
+    extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
+  })
+  // Loaded while the browser starts, which takes longer.
+  const [shell, { startReadyPhase }] = await Promise.all([starting, import('./readyPhase.ts')])
+  if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
-const host = await startReadyPhase(shell, launch, () => process.exit(0))
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
-shell.on('gone', () => {
-  if (host.isQuitting()) return
-  console.error('The browser that shows the windows has ended.')
-  process.exitCode = 1
-  void host.quit()
-})
+  const host = await startReadyPhase(shell, launch, () => process.exit())
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
+  shell.on('secondLaunch', () => void host.revealMainWindow())
+  shell.on('gone', () => {
+    if (host.isQuitting()) return
+    console.error('The browser that shows the windows has ended.')
+    process.exitCode = 1
+    void host.quit()
+  })
+}
+
+const instance = await takeInstance(launch.userDataFolder, { argv: launch.givenArguments, cwd: launch.workingFolder })
+if (instance) {
+  await run(instance).catch((error) => {
+    console.error(error instanceof Error ? error.message : error)
+    process.exit(1)
+  })
+} else {
+  console.log(
+    'Hesk Editor already runs and was brought forward. For a second one beside it, add -- --user-data-dir=FOLDER.',
+  )
+  process.exit()
+}

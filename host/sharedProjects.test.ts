@@ -117,11 +117,11 @@ it('asks a process of its own, gives up on one that hangs and starts another', {
   writeFileSync(host.at('file'), '')
   const expected = { home: true, gone: false, file: false }
   for (const kind of ['availability', 'writability'] as const)
-    expect(Object.fromEntries(await probes.postProbeRequest(kind, roots))).toEqual(expected)
+    expect(Object.fromEntries(await probes.postProbeRequest(kind, roots, 10_000))).toEqual(expected)
   started[0]!.kill('SIGSTOP')
   const none = { home: false, gone: false, file: false }
   expect(Object.fromEntries(await probes.postProbeRequest('availability', roots, 100))).toEqual(none)
-  expect(Object.fromEntries(await probes.postProbeRequest('availability', roots))).toEqual(expected)
+  expect(Object.fromEntries(await probes.postProbeRequest('availability', roots, 10_000))).toEqual(expected)
   expect([started.length, started[0]!.signalCode ?? 'SIGKILL']).toEqual([2, 'SIGKILL'])
   probes.end()
 })

@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { pause } from './pause.ts'
 import type { Win } from './shell/shell.ts'
 
 /** In this order, whoever registered first. */
@@ -18,7 +18,7 @@ const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit
 /** The editor's page writes what is unsaved. A page that hangs or crashed must not keep the program from ending. */
 export async function flushEditor(win: Win | null): Promise<void> {
   if (!win || win.destroyed) return
-  await Promise.race([win.run(flushScript).catch(() => {}), wait(flushWithinMs, undefined, { ref: false })])
+  await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
 }
 
 export function createTeardown() {

@@ -1,7 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { internalApi } from '../bridge/contract.ts'
 import type { Host } from './host.ts'
 import { sendIfAlive } from './ipc/router.ts'
+import { pause } from './pause.ts'
 import type { Win } from './shell/shell.ts'
 
 const checkAfterMs = 5000
@@ -19,7 +19,7 @@ async function checkWindow(win: Win): Promise<void> {
     return reload('does not answer after waking')
   }
   sendIfAlive(win, internalApi.systemWake)
-  await wait(checkAfterMs, undefined, { ref: false })
+  await pause(checkAfterMs)
   if (win.destroyed) return
   const filled = await win.run(isFilled).catch(() => null)
   if (filled === null) await reload('does not answer 5 s after waking')

@@ -55,10 +55,21 @@ const builders = {
         minify: false,
         sourcemap: true,
         outDir: join(out, 'host'),
-        emptyOutDir: true,
+        emptyOutDir: false,
         rolldownOptions: { input: hostEntries(), output: { entryFileNames: '[name].js' } },
       },
     }),
+}
+
+const keptDays = 7
+
+/** A program that still runs loads parts of its own build later on: old files stay for a while. */
+function removeOldFiles(half) {
+  const oldest = Date.now() - keptDays * 86_400_000
+  for (const entry of readdirSync(join(out, half), { withFileTypes: true, recursive: true })) {
+    const path = join(entry.parentPath, entry.name)
+    if (entry.isFile() && statSync(path).mtimeMs < oldest) rmSync(path)
+  }
 }
 
 export async function build(wanted = outdatedHalves()) {
@@ -73,6 +84,7 @@ export async function build(wanted = outdatedHalves()) {
       const stamp = stampOf(half)
       rmSync(stampFile(half), { force: true })
       await builders[half](vite)
+      removeOldFiles(half)
       writeFileSync(stampFile(half), stamp)
     }),
   )

@@ -6,9 +6,10 @@ import { root } from './prepare.mjs'
 const skipped = new Set(['node_modules', '.git', '.helpers', '.build', '.cache', 'test-results', 'package-lock.json'])
 const textFile = /\.(tsx?|mjs|js|json|md|html|css|ya?ml|sh|proto)$|^[^.]+$/
 
-/** What means nothing to whoever clones the project. */
+/** What means nothing to whoever clones the project, or would break it. */
 const foreign = [
   { pattern: /\bParts? \d{1,2}\.\d{1,3}\b/, name: 'a section of a specification' },
+  { pattern: /^[<>]{7} /m, name: 'an unfinished merge' },
   { pattern: /\bthe spec(ification)?\b/i, name: 'a specification' },
   { pattern: /[/]work[/](main|shared|\.library)|[/]tmp[/]lead\b/, name: 'a path of one machine' },
 ]
@@ -25,7 +26,7 @@ function* listFiles(folder) {
 const foreignWords = (file, text) =>
   foreign.flatMap(({ pattern, name }) => {
     const line = text.split('\n').findIndex((words) => pattern.test(words))
-    return line < 0 ? [] : [`${file}:${line + 1} mentions ${name}`]
+    return line < 0 ? [] : [`${file}:${line + 1} holds ${name}`]
   })
 
 const problems = []

@@ -7,30 +7,30 @@ import { findChromium, findFfmpeg, findProgram } from './findPrograms.mjs'
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 
 const foldersAbove = (folder) => (dirname(folder) === folder ? [folder] : [folder, ...foldersAbove(dirname(folder))])
-const readPackages = (path) => {
+const readJson = (path) => {
   try {
-    return JSON.parse(readFileSync(path, 'utf8')).packages ?? {}
+    return JSON.parse(readFileSync(path, 'utf8'))
   } catch {
     return null
   }
 }
 
-/** What the lock file wants and the installed folder lacks or has in another version. */
-export function outdatedPackages(wanted, installed) {
+/** What the lock file wants and the folder lacks or has in another version. Those of other platforms may be missing. */
+export function outdatedPackages(wanted, versionIn) {
   return Object.entries(wanted)
-    .filter(([path, entry]) => path && !entry.link && installed?.[path]?.version !== entry.version)
-    .filter(([path, entry]) => !(entry.optional || entry.devOptional) || installed?.[path])
+    .filter(([path, entry]) => path && !entry.link && !entry.extraneous && versionIn(path) !== entry.version)
+    .filter(([path, entry]) => !(entry.optional || entry.devOptional) || versionIn(path))
     .map(([path]) => path)
 }
 
 /** True when this folder, or one above it as with a worktree, holds every package of the lock file. */
 export function packagesAreCurrent(folder = root) {
-  const wanted = readPackages(join(folder, 'package-lock.json')) ?? {}
-  const place = foldersAbove(folder).find((above) => existsSync(join(above, 'node_modules/.package-lock.json')))
-  return (
-    place !== undefined &&
-    !outdatedPackages(wanted, readPackages(join(place, 'node_modules/.package-lock.json'))).length
-  )
+  const wanted = readJson(join(folder, 'package-lock.json'))?.packages ?? {}
+  return foldersAbove(folder).some((place) => {
+    // Asked of the packages themselves: npm does not always leave a list, and an interrupted install leaves holes.
+    const versionIn = (path) => readJson(join(place, path, 'package.json'))?.version
+    return existsSync(join(place, 'node_modules')) && !outdatedPackages(wanted, versionIn).length
+  })
 }
 
 /** Runs a program to its end, with its last lines in the error when it fails. */

@@ -8,10 +8,12 @@ it('finds packages that are missing or have another version, but not those of ot
     'node_modules/same': { version: '1.0.0' },
     'node_modules/old': { version: '2.0.0' },
     'node_modules/missing': { version: '1.0.0' },
+    'node_modules/forgotten': { version: '1.0.0', extraneous: true },
     'node_modules/other-platform': { version: '1.0.0', optional: true },
   }
-  const installed = { 'node_modules/same': { version: '1.0.0' }, 'node_modules/old': { version: '1.0.0' } }
-  expect(outdatedPackages(wanted, installed)).toEqual(['node_modules/old', 'node_modules/missing'])
+  const installed: Record<string, string> = { 'node_modules/same': '1.0.0', 'node_modules/old': '1.0.0' }
+  const outdated = outdatedPackages(wanted, (path: string) => installed[path])
+  expect(outdated).toEqual(['node_modules/old', 'node_modules/missing'])
 })
 
 it.each([

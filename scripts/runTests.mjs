@@ -7,10 +7,13 @@ import { root } from './prepare.mjs'
 const results = join(root, 'test-results')
 const limitMs = 13 * 60_000
 
-/** Run side by side within a group. Those of the second group open browsers and need the machine for themselves. */
-const groups = [
-  ['check', 'unit'],
-  ['pixels', 'road'],
+/**
+ * Stages come one after the other. Within a stage the lanes run side by side, and what stands in a lane in its order.
+ * The second stage opens browsers, which need the machine for themselves.
+ */
+const stages = [
+  [['check'], ['unit', 'alone']],
+  [['pixels'], ['shell', 'road']],
 ]
 
 const seconds = (startedAt) => `${Math.round((performance.now() - startedAt) / 1000)} s`
@@ -75,8 +78,10 @@ export async function runTests() {
   mkdirSync(results, { recursive: true })
   const running = new Set()
   const stop = () => endAll(running)
+  let isLate = false
   const limit = setTimeout(() => {
     console.log(`The tests took more than ${limitMs / 60_000} minutes and were ended.`)
+    isLate = true
     stop()
   }, limitMs)
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => (stop(), process.exit(1)))
@@ -90,9 +95,12 @@ export async function runTests() {
       return false
     },
   )
-  for (const group of built ? groups : groups.slice(0, 1)) {
-    console.log(`Running ${group.join(' and ')} …`)
-    all.push(...(await Promise.all(group.map((name) => runOne(name, running)))))
+  const runLane = async (lane) => {
+    for (const name of lane) all.push(isLate ? { passed: 0, failed: 1 } : await runOne(name, running))
+  }
+  for (const lanes of built ? stages : stages.slice(0, 1)) {
+    console.log(`Running ${lanes.flat().join(', ')} …`)
+    await Promise.all(lanes.map(runLane))
   }
   clearTimeout(limit)
   const sum = (key) => all.reduce((total, result) => total + result[key], 0)

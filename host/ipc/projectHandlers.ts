@@ -13,13 +13,13 @@ import {
   listFileVersions,
   restoreFileVersion,
   snapshotFileNow,
-  stripNullAttrsReplacer,
   versionedWrite,
 } from '../../src/services/projectFolder/versionedFileWriter.ts'
 import { hostVfs, quickVfs } from '../files/hostVfs.ts'
 import { sweepLeftovers } from '../files/leftovers.ts'
 import { renameWithoutLoss } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
+import { stringifyInSteps } from '../files/stringifyInSteps.ts'
 import { escapesProject, hasTraversalSegment, resolveInsideRoot } from '../pathContainment.ts'
 import type { Router } from './router.ts'
 
@@ -84,9 +84,8 @@ function registerProjectFiles(router: Router): void {
   router.handle(heskfile.read, (_from, filePath) => (escapesProject(filePath) ? null : readJson(filePath)))
   router.handle(heskfile.write, async (_from, filePath, data) => {
     refuseEscape(filePath)
-    const text = JSON.stringify(data, stripNullAttrsReplacer, 2)
     try {
-      await inPathOrder([filePath], () => versionedWrite(hostVfs, filePath, text))
+      await inPathOrder([filePath], async () => versionedWrite(hostVfs, filePath, await stringifyInSteps(data)))
       await sweepLeftovers(dirname(filePath))
     } catch (error) {
       console.error('[heskfile:write] Save failed:', filePath, error)

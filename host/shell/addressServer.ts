@@ -7,6 +7,7 @@ import type { AddressAnswer, AddressHandler } from './shell.ts'
 
 export const ownOrigin = 'http://hesk.localhost'
 const cookieName = 'hesk-launch'
+const cookieSeconds = 365 * 86_400
 
 export type SocketHandler = (request: IncomingMessage, socket: Duplex, head: Buffer, path: string) => void
 
@@ -14,7 +15,7 @@ export type SocketHandler = (request: IncomingMessage, socket: Duplex, head: Buf
 export interface AddressServer {
   readonly port: number
   /** To be set in the browser before the first page loads. */
-  readonly cookie: { name: string; value: string; url: string; httpOnly: true; sameSite: 'Strict' }
+  readonly cookie: { name: string; value: string; url: string; httpOnly: true; sameSite: 'Strict'; expires: number }
   serve(prefix: string, handler: AddressHandler): void
   acceptSockets(prefix: string, handler: SocketHandler): void
   end(): Promise<void>
@@ -62,7 +63,10 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
       return sendAnswer(response, { status: 403, body: 'Forbidden' }, true)
     }
     const { method = 'GET', headers } = request
-    const answer = await handler({ method, path: path.slice(prefix.length), query, headers, body: request })
+    const left = new AbortController()
+    response.once('close', () => left.abort())
+    const { signal } = left
+    const answer = await handler({ method, path: path.slice(prefix.length), query, headers, body: request, signal })
     await sendAnswer(response, answer, prefix !== '/')
   }
 
@@ -89,7 +93,15 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
 
   return {
     port: (server.address() as AddressInfo).port,
-    cookie: { name: cookieName, value: secret, url: ownOrigin, httpOnly: true, sameSite: 'Strict' },
+    cookie: {
+      name: cookieName,
+      value: secret,
+      url: ownOrigin,
+      httpOnly: true,
+      sameSite: 'Strict',
+      // Without an end, the browser forgets it as soon as no window is open.
+      expires: Math.floor(Date.now() / 1000) + cookieSeconds,
+    },
     serve: (prefix, handler) => void handlers.set(prefix, handler),
     acceptSockets: (prefix, handler) => void socketHandlers.set(prefix, handler),
     end: () =>

@@ -38,6 +38,10 @@ const fixedFlags = [
   '--autoplay-policy=no-user-gesture-required',
   // Without it a warning bar covers the top of every window.
   '--test-type',
+  // Bubbles of the browser that would lie over a slide: translate this page, restore the last one.
+  '--disable-features=Translate',
+  '--hide-crash-restore-bubble',
+  '--noerrdialogs',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-sync',
@@ -97,6 +101,8 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
   await mkdir(options.profileFolder, { recursive: true })
   await freeProfile(options.profileFolder)
   const child = spawn(options.browserPath, flagsFor(options), {
+    // Ctrl+C in a terminal reaches the whole group: the browser would be gone before the editor has saved.
+    detached: process.platform !== 'win32',
     stdio: ['ignore', 'ignore', process.env.HESK_BROWSER_LOG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
   })
   await new Promise<void>((resolve, reject) => {

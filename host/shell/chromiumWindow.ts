@@ -5,81 +5,105 @@ import { createEvents } from './events.ts'
 import type { PageSocket } from './pageLinks.ts'
 import type { PrivateExtension } from './privateExtension.ts'
 import type { Display, PageTrust, Rect, Win, WindowOptions, WindowState, WinEvents } from './shell.ts'
+import type { WindowPlacement } from './windowPlacement.ts'
 
-/** What every window needs from the shell that owns it. */
-export interface WindowGround {
+export interface WindowParts {
   cdp: CdpPipe
   extension: PrivateExtension
-  removed(win: ChromiumWindow): void
-}
-export interface PageTarget {
+  headless: boolean
+  /** The browser's number of the window. */
+  id: number
   session: string
+  /** Also the name of the page's main frame. */
   targetId: string
-}
-interface BrowserBounds {
-  left?: number
-  top?: number
-  width?: number
-  height?: number
-  windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+  trust: PageTrust
+  placement: WindowPlacement
+  options: Partial<WindowOptions>
 }
 interface Evaluated {
-  result: { value?: unknown }
+  result: { value?: unknown; objectId?: string }
   exceptionDetails?: { text: string; exception?: { description?: string } }
 }
 
+const captureWithinMs = 10_000
+const withoutFragment = (url: string) => url.split('#', 1)[0]!
+export const isOwnAddress = (url: string) => url === ownOrigin || url.startsWith(`${ownOrigin}/`)
+
 export class ChromiumWindow implements Win {
   readonly events = createEvents<WinEvents>()
+  readonly id: number
+  readonly trust: PageTrust
   destroyed = false
   url = ''
   origin = ''
   link: PageSocket | null = null
-  private hidden = false
-  private beforeFullScreen: Rect | null = null
+  /** Counts the pages that it showed: a link of the last one may still be on its way. */
+  pageNumber = 0
+  /** The host itself changes the page: nobody is asked. */
+  hostAddress: string | null = null
+  isHung = false
+  /** The page stands still until a person answers it. */
+  hasOpenDialog = false
 
-  constructor(
-    private readonly ground: WindowGround,
-    readonly target: PageTarget,
-    readonly id: number,
-    readonly trust: PageTrust,
-    readonly options: Partial<WindowOptions>,
-  ) {}
+  constructor(readonly parts: WindowParts) {
+    this.id = parts.id
+    this.trust = parts.trust
+  }
 
   on<E extends keyof WinEvents>(event: E, listener: WinEvents[E]): () => void {
     return this.events.on(event, listener)
   }
   send<Answer = CdpValues>(method: string, values: CdpValues = {}): Promise<Answer> {
-    return this.ground.cdp.send<Answer>(method, values, this.target.session)
+    return this.parts.cdp.send<Answer>(method, values, this.parts.session)
   }
 
   async load(url: string): Promise<void> {
     const loaded = new Promise<void>((resolve, reject) => {
-      const stop = [this.on('loaded', () => end(resolve)), this.on('closed', () => end(gone))]
       const gone = () => reject(new Error('The window was closed while it loaded.'))
+      const offs = [this.on('loaded', () => end(resolve)), this.on('closed', () => end(gone))]
       const end = (settle: () => void) => {
-        for (const off of stop) off()
+        for (const off of offs) off()
         settle()
       }
     })
     // Nobody waits for it when the navigation itself fails.
     loaded.catch(() => {})
-    const { errorText } = await this.send<{ errorText?: string }>('Page.navigate', { url })
+    this.hostAddress = url === 'about:blank' ? url : withoutFragment(new URL(url).href)
+    const { errorText, loaderId } = await this.send<{ errorText?: string; loaderId?: string }>('Page.navigate', { url })
     if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`)
-    await loaded
+    // Another fragment of the same page loads nothing.
+    if (loaderId) await loaded
   }
   async reload(): Promise<void> {
+    this.hostAddress = withoutFragment(this.url)
+    // A page that is caught in a loop would answer "done" and stay as it is.
+    if (this.isHung) await this.send('Runtime.terminateExecution')
     await this.send('Page.reload')
+  }
+  /** Whether a page may go to an address, or open one in a new window. */
+  allows(request: { url: string; popup: boolean; name: string }): boolean {
+    const answers = this.events.emit('navigate', request)
+    if (answers.includes(false)) return false
+    if (answers.includes(true)) return true
+    if (this.trust === 'own') return !request.popup && isOwnAddress(request.url)
+    return !request.popup || this.trust === 'outside'
+  }
+  allowsDocument(url: string): boolean {
+    const isHosts = url === this.hostAddress
+    this.hostAddress = null
+    return isHosts || withoutFragment(this.url) === url || this.allows({ url, popup: false, name: '' })
   }
 
   async close(force = false): Promise<boolean> {
     if (this.destroyed) return true
     if (!force) {
-      const answers = await Promise.all(this.events.emit('close'))
-      if (answers.includes(false)) return false
+      const answers = await Promise.allSettled(this.events.emit('close'))
+      // A listener that failed may not have saved yet: the window stays.
+      if (answers.some((answer) => answer.status === 'rejected' || answer.value === false)) return false
     }
-    const closed = new Promise<void>((resolve) => this.on('closed', resolve))
     if (this.destroyed) return true
-    await this.ground.cdp.send('Target.closeTarget', { targetId: this.target.targetId }).catch(() => {})
+    const closed = new Promise<void>((resolve) => this.on('closed', resolve))
+    await this.parts.cdp.send('Target.closeTarget', { targetId: this.parts.targetId }).catch(() => {})
     await closed
     return true
   }
@@ -87,65 +111,48 @@ export class ChromiumWindow implements Win {
   gone(): void {
     if (this.destroyed) return
     this.destroyed = true
+    this.dropLink()
+    this.parts.cdp.failCalls(this.parts.session, 'The window was closed.')
+    this.events.emit('closed')
+  }
+  dropLink(): void {
     this.link?.close()
     this.link = null
-    this.ground.cdp.failCalls(this.target.session, 'The window was closed.')
-    this.ground.removed(this)
-    this.events.emit('closed')
   }
 
   async show({ focus = true }: { focus?: boolean } = {}): Promise<void> {
-    this.hidden = false
+    if (await this.parts.placement.show(focus)) this.events.emit('state', await this.state())
     if (focus) await this.focus()
   }
   async hide(): Promise<void> {
-    this.hidden = true
+    if (await this.parts.placement.hide()) this.events.emit('state', 'hidden')
   }
   minimise(): Promise<void> {
-    return this.place({ windowState: 'minimized' })
+    return this.parts.placement.minimise()
   }
   restore(): Promise<void> {
-    return this.place({ windowState: 'normal' })
+    return this.parts.placement.restore()
   }
   async focus(): Promise<void> {
     await this.send('Page.bringToFront')
   }
-  async state(): Promise<WindowState> {
-    if (this.hidden) return 'hidden'
-    return (await this.placement()).windowState ?? 'normal'
+  state(): Promise<WindowState> {
+    return this.parts.placement.state()
   }
-
-  private async placement(): Promise<BrowserBounds> {
-    const { cdp } = this.ground
-    return (await cdp.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId: this.id })).bounds
+  bounds(): Promise<Rect> {
+    return this.parts.placement.bounds()
   }
-  private async place(bounds: BrowserBounds): Promise<void> {
-    await this.ground.cdp.send('Browser.setWindowBounds', { windowId: this.id, bounds })
+  setBounds(bounds: Partial<Rect>): Promise<void> {
+    return this.parts.placement.setBounds(bounds)
   }
-  async bounds(): Promise<Rect> {
-    const { left = 0, top = 0, width = 0, height = 0 } = await this.placement()
-    return { x: left, y: top, width, height }
+  fullScreen(display: Display | null): Promise<void> {
+    return this.parts.placement.fullScreen(display)
   }
-  async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
-    await this.place({ left: x, top: y, width, height })
+  onTop(on: boolean): Promise<void> {
+    return this.parts.placement.onTop(on)
   }
-  async fullScreen(display: Display | null): Promise<void> {
-    const now = await this.placement()
-    // The browser takes no other place or state from a window in full screen.
-    if (now.windowState !== 'normal') await this.place({ windowState: 'normal' })
-    if (!display) {
-      if (now.windowState === 'fullscreen' && this.beforeFullScreen) await this.setBounds(this.beforeFullScreen)
-      return
-    }
-    if (now.windowState !== 'fullscreen') this.beforeFullScreen = await this.bounds()
-    const { x, y, width, height } = display.bounds
-    await this.place({ left: x, top: y, width, height })
-    await this.place({ windowState: 'fullscreen' })
-  }
-  async onTop(): Promise<void> {}
-
   async zoom(factor: number): Promise<void> {
-    await this.ground.extension.call(`(async () => {
+    await this.parts.extension.call(`(async () => {
       const [tab] = await chrome.tabs.query({ windowId: ${this.id} })
       await chrome.tabs.setZoomSettings(tab.id, { scope: 'per-tab' })
       await chrome.tabs.setZoom(tab.id, ${Number(factor)})
@@ -169,42 +176,56 @@ export class ChromiumWindow implements Win {
   async capturePng({ transparent = false } = {}): Promise<Buffer> {
     if (transparent) await this.setBackground('#00000000')
     const picture = this.send<{ data: string }>('Page.captureScreenshot', { format: 'png' })
-    const limit = wait(10_000, null, { ref: false })
+    const limit = wait(captureWithinMs, null, { ref: false })
     const answer = await Promise.race([picture, limit]).finally(() => transparent && this.setBackground())
     // A minimised window never draws the frame that the browser waits for.
     if (!answer) throw new Error('The window did not draw in time.')
     return Buffer.from(answer.data, 'base64')
   }
-  /** What shows before and behind the page; without a colour, the window's own. */
-  async setBackground(colour = this.options.background): Promise<void> {
+  /** What shows before and behind the page. */
+  async setBackground(colour = this.parts.options.background): Promise<void> {
     const parts = colour?.match(/[0-9a-f]{2}/gi)?.map((digits) => parseInt(digits, 16))
     const [r, g, b, a = 255] = parts ?? []
     await this.send('Emulation.setDefaultBackgroundColorOverride', parts ? { color: { r, g, b, a: a / 255 } } : {})
   }
   async frames({ alpha }: { alpha: boolean }, receive: (png: Buffer) => void): Promise<() => void> {
     if (alpha) await this.setBackground('#00000000')
-    const stop = this.ground.cdp.on<{ data: string; sessionId: number }>('Page.screencastFrame', (frame, session) => {
-      if (session !== this.target.session) return
+    const off = this.parts.cdp.on<{ data: string; sessionId: number }>('Page.screencastFrame', (frame, session) => {
+      if (session !== this.parts.session) return
       this.send('Page.screencastFrameAck', { sessionId: frame.sessionId }).catch(() => {})
       receive(Buffer.from(frame.data, 'base64'))
     })
+    this.on('closed', off)
     await this.send('Page.startScreencast', { format: 'png' })
     return () => {
-      stop()
+      off()
       this.send('Page.stopScreencast').catch(() => {})
       if (alpha) this.setBackground().catch(() => {})
     }
   }
   async print(): Promise<{ ok: boolean; reason?: string }> {
-    return { ok: false, reason: 'Printing needs a display.' }
+    try {
+      await this.run('void print()')
+      return { ok: true }
+    } catch (error) {
+      return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+    }
   }
   async pdf(): Promise<Buffer> {
     const options = { printBackground: true, preferCSSPageSize: true }
     return Buffer.from((await this.send<{ data: string }>('Page.printToPDF', options)).data, 'base64')
   }
+  async captureSource(consumer: Win): Promise<string> {
+    return this.parts.extension.call<string>(`(async () => {
+      const [[targetTabId], [consumerTabId]] = await Promise.all(
+        [${this.id}, ${consumer.id}].map(async (windowId) => (await chrome.tabs.query({ windowId })).map(({ id }) => id)))
+      return chrome.tabCapture.getMediaStreamId({ targetTabId, consumerTabId })
+    })()`)
+  }
+
   async pathOfFile(key: string): Promise<string | null> {
     const expression = `host.file(${JSON.stringify(key)})`
-    const { result } = await this.send<{ result: { objectId?: string } }>('Runtime.evaluate', { expression })
+    const { result } = await this.send<Evaluated>('Runtime.evaluate', { expression })
     if (!result.objectId) return null
     const { path } = await this.send<{ path: string }>('DOM.getFileInfo', { objectId: result.objectId })
     return path || null
@@ -220,8 +241,6 @@ export class ChromiumWindow implements Win {
       const found = (await chrome.processes.getProcessInfo(id, true))[id]
       return { pid: found.osProcessId, memoryKb: Math.round(found.privateMemory / 1024) }
     })()`
-    return this.ground.extension.call<{ pid: number; memoryKb: number }>(script).catch(() => null)
+    return this.parts.extension.call<{ pid: number; memoryKb: number }>(script).catch(() => null)
   }
 }
-
-export const isOwnAddress = (url: string) => url === ownOrigin || url.startsWith(`${ownOrigin}/`)

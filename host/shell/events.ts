@@ -1,9 +1,11 @@
 type Listeners = { [event: string]: (...values: never[]) => unknown }
 
+export type EventValues<Listener> = Listener extends (...values: infer Values) => unknown ? Values : never
+
 export interface Events<E> {
-  on<Name extends keyof E>(event: Name, listener: E[Name]): () => void
+  on: <Name extends keyof E>(event: Name, listener: E[Name]) => () => void
   /** Calls every listener and answers what they answered; one that fails doesn't keep the others from hearing. */
-  emit<Name extends keyof E>(event: Name, ...values: E[Name] extends (...v: infer V) => unknown ? V : never): unknown[]
+  emit: <Name extends keyof E>(event: Name, ...values: EventValues<E[Name]>) => unknown[]
 }
 
 export function createEvents<E>(): Events<E> {

@@ -26,8 +26,8 @@ const manifest = {
 export interface PrivateExtension {
   /** Evaluates an expression over `chrome.…` and answers its value. */
   call<Answer = unknown>(expression: string): Promise<Answer>
-  /** Hands on what `chrome.<event>` reports. */
-  on(event: string, listener: (...values: never[]) => void): void
+  /** Hands on what `chrome.<event>` reports, or what a script in the worker gives to its function `report`. */
+  on(event: string, listener: (...values: never[]) => void, script?: string): void
 }
 
 export async function writeExtension(folder: string): Promise<string> {
@@ -43,7 +43,7 @@ interface Evaluated {
 }
 
 export async function loadExtension(cdp: CdpPipe, folder: string): Promise<PrivateExtension> {
-  const listeners = new Map<string, (...values: never[]) => void>()
+  const listeners = new Map<string, { script: string; listener: (...values: never[]) => void }>()
   let session = ''
   const evaluate = async (expression: string) => {
     const answer = await cdp.send<Evaluated>(
@@ -55,8 +55,11 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
     if (problem) throw new Error(problem.exception?.description ?? problem.text)
     return answer.result.value
   }
-  const report = (event: string) =>
-    evaluate(`void chrome.${event}.addListener((...values) => heskEvent(JSON.stringify(['${event}', ...values])))`)
+  const report = (event: string, script: string) =>
+    evaluate(`{
+      const report = (...values) => heskEvent(JSON.stringify([${JSON.stringify(event)}, ...values]))
+      ${script}
+    } void 0`)
 
   const connected = new Promise<void>((resolve) => {
     cdp.on<{ sessionId: string; targetInfo: { type: string; url: string } }>(
@@ -64,11 +67,12 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
       async (target) => {
         if (target.targetInfo.type !== 'service_worker' || !target.targetInfo.url.includes(extensionId)) return
         session = target.sessionId
+        await cdp.send('Runtime.runIfWaitingForDebugger', {}, session)
         await cdp.send('Runtime.enable', {}, session)
         await cdp.send('Runtime.addBinding', { name: 'heskEvent' }, session)
         while (!(await evaluate('Boolean(globalThis.chrome?.windows)'))) await wait(5)
         // The worker may have been started anew; its listeners went with the old one.
-        for (const event of listeners.keys()) await report(event)
+        for (const [event, { script }] of listeners) await report(event, script)
         resolve()
       },
     )
@@ -76,15 +80,15 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
   cdp.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }, from) => {
     if (name !== 'heskEvent' || from !== session) return
     const [event, ...values] = JSON.parse(payload) as [string, ...never[]]
-    listeners.get(event)?.(...values)
+    listeners.get(event)?.listener(...values)
   })
   await cdp.send('Extensions.loadUnpacked', { path: folder })
   await connected
   return {
     call: <Answer>(expression: string) => evaluate(expression) as Promise<Answer>,
-    on(event, listener) {
-      listeners.set(event, listener)
-      report(event).catch((error) => console.error(`[shell] No reports of ${event}:`, error))
+    on(event, listener, script = `chrome.${event}.addListener(report)`) {
+      listeners.set(event, { script, listener })
+      report(event, script).catch((error) => console.error(`[shell] No reports of ${event}:`, error))
     },
   }
 }

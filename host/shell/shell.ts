@@ -101,6 +101,8 @@ export interface Win {
   frames(options: { alpha: boolean }, receive: (png: Buffer) => void): Promise<() => void>
   print(): Promise<{ ok: boolean; reason?: string }>
   pdf(): Promise<Buffer>
+  /** An id with which another own window takes this one's live picture and sound, as the media source "tab". */
+  captureSource(consumer: Win): Promise<string>
   /** The path of a `File` that the page's bridge keeps under this key. */
   pathOfFile(key: string): Promise<string | null>
   process(): Promise<{ pid: number; memoryKb: number } | null>
@@ -207,6 +209,8 @@ export interface AddressRequest {
   query: string
   headers: Record<string, string | string[] | undefined>
   body: AsyncIterable<Uint8Array>
+  /** Aborted when the page no longer waits for the answer. */
+  signal?: AbortSignal
 }
 export interface AddressAnswer {
   status: number

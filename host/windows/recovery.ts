@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { internalApi } from '../../bridge/contract.ts'
 import { sendIfAlive } from '../ipc/router.ts'
+import { pause } from '../pause.ts'
 import type { Win } from '../shell/shell.ts'
 
 export const hangGraceMs = 3000
@@ -15,7 +15,7 @@ export function recoverPage(win: Win, isQuitting: () => boolean): void {
   })
   win.on('hung', async () => {
     console.warn('[window] The page does not answer.')
-    await wait(hangGraceMs, undefined, { ref: false })
+    await pause(hangGraceMs)
     if (win.destroyed || isQuitting()) return
     try {
       await win.run('1+1')

@@ -1,7 +1,8 @@
 import { createFill } from '../fills/createFill.ts'
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { generateUuid, randomBase36 } from '../services/projectFolder/model/ids.ts'
 import type { TextValue } from '../text/textValue.ts'
 import type { FrameRecord, Layer, ShapeRecord } from './layer.ts'
+import type { Size } from './mask.ts'
 
 /** One above the largest index; lists that are empty or wholly negative start at 1. */
 export const nextZIndex = (layers: readonly Pick<Layer, 'zIndex'>[]): number =>
@@ -130,5 +131,36 @@ export function createFrameLayer(options: FrameOptions): Layer {
       padding: options.padding ?? { top: 0, right: 0, bottom: 0, left: 0 },
       ...(alignment !== undefined && { alignment }),
     },
+  }
+}
+
+/** A picture in the middle of the canvas, as large as it is but never larger than the canvas. */
+export function createImageLayer(
+  src: string,
+  natural: Size,
+  canvas: Size,
+  existingLayers: readonly Layer[] = [],
+  name?: string,
+): Layer {
+  const source = { width: natural.width || 1, height: natural.height || 1 }
+  const scale = Math.min(canvas.width / source.width, canvas.height / source.height, 1)
+  const width = Math.max(1, Math.round(source.width * scale))
+  const height = Math.max(1, Math.round(source.height * scale))
+  const cover = Math.max(width / source.width, height / source.height)
+  const fill = createFill('image', {
+    id: `fill-${Date.now()}-${randomBase36(9)}`,
+    image: { src, fit: 'cover', transform: { cx: width / 2, cy: height / 2, scale: cover, rotation: 0 } },
+  })
+  return {
+    ...base(existingLayers),
+    name: name || 'Pasted Image',
+    type: 'shape',
+    x: Math.round((canvas.width - width) / 2),
+    y: Math.round((canvas.height - height) / 2),
+    width,
+    height,
+    originalBounds: { width, height },
+    cropOrigin: { x: 0, y: 0 },
+    shape: { type: 'rect', fillType: 'image', fills: [fill] },
   }
 }

@@ -90,6 +90,9 @@ export function forgetAllCollabDocuments(): void {
   for (const fileId of documents.keys()) forgetCollabDocument(fileId)
 }
 
+/** By the layer that was read from the document: the store's record of it. */
+const inStore = new WeakMap<Layer, Layer>()
+
 /** Layers that did not change stay the same objects, so that only what changed is drawn again. */
 function withKeptLayers(layers: Layer[], before: readonly Layer[]): Layer[] {
   const known = new Map(before.map((layer) => [layer.id, layer]))
@@ -97,14 +100,20 @@ function withKeptLayers(layers: Layer[], before: readonly Layer[]): Layer[] {
   return layers
     .filter((layer) => unique.get(layer.id) === layer)
     .map((layer) => {
+      const held = inStore.get(layer)
+      if (held) return held
+      // A copy, since the projection hands out what it has read again.
+      const sound = { ...layer }
+      normalizeLegacyLayers([sound])
       const previous = known.get(layer.id)
-      return previous && jsonValuesEqual(previous, layer) ? previous : layer
+      const chosen = previous && jsonValuesEqual(previous, sound) ? previous : sound
+      inStore.set(layer, chosen)
+      return chosen
     })
 }
 function applyLayers(layers: Layer[]): void {
   projecting = true
   try {
-    normalizeLegacyLayers(layers)
     getEditorStore().setState((state) => ({
       layers: withKeptLayers(layers, state.layers),
       renderVersion: state.renderVersion + 1,

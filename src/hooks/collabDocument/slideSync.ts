@@ -1,3 +1,4 @@
+import type { Layer } from '../../layers/layer.ts'
 import type { CollabDocument } from '../../services/collabDocument/CollabDocument.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
@@ -30,6 +31,17 @@ const changesBetween = <T extends object>(before: T, after: T): Partial<T> =>
 const isEmpty = (record: object) => Object.keys(record).length === 0
 
 /**
+ * In the document's own list order: `zIndex` says what lies above. Layers that are moved in the list leave the steps
+ * that their makers can undo.
+ */
+function inHeldOrder(layers: readonly Layer[], held: readonly Layer[]): readonly Layer[] {
+  if (new Set(layers.map((layer) => layer.zIndex)).size < layers.length) return layers
+  const places = new Map(held.map((layer, index) => [layer.id, index]))
+  const placeOf = (layer: Layer) => places.get(layer.id) ?? held.length
+  return layers.toSorted((a, b) => placeOf(a) - placeOf(b))
+}
+
+/**
  * Writes only what changed from `before` to `after`. The rest of the document may be newer than the store's slides: the
  * working layers, for one, or what others did.
  */
@@ -46,7 +58,7 @@ function writeSlideChanges(cdoc: CollabDocument, before: HeskSlide, after: HeskS
       continue
     }
     const { layers, ...changed } = changesBetween(variantsBefore[variantKey] ?? ({} as HeskSlideVariant), variant)
-    if (layers) cdoc.setVariantLayers(address, layers)
+    if (layers) cdoc.setVariantLayers(address, inHeldOrder(layers, cdoc.getLayers(address)))
     if (!isEmpty(changed)) cdoc.updateVariantMeta(id, variantKey, changed)
   }
 }

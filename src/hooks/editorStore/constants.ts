@@ -1,4 +1,4 @@
-/** The tunable numbers of the editor's store and of the geometry that its actions share. */
+/** The tunable numbers of the editor's store. Those of boxes and handles stand in `src/geometry/handles.ts`. */
 export const editorTuning = {
   /** Steps that end within this time of the step before become one with it. */
   historyMergeMs: 250,

@@ -3,16 +3,15 @@ import type { Size } from '../../layers/mask.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { sameContent } from '../../services/projectFolder/model/equality.ts'
-import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { getVariantKey, parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { VariantKey, VariantKeyParts } from '../../services/projectFolder/model/variantKeys.ts'
 import { getActiveVariantAddress, getProjectionTargetAddress } from '../collabDocument/editorStoreBridge.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
-import { editorTuning } from './constants.ts'
-import { mirrorVariant } from './documentMirror.ts'
-import { editorPorts, laterActions } from './ports.ts'
+import { mirrorSlides } from './documentMirror.ts'
+import { editorPorts, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { enterVariant } from './workingCopy.ts'
 
@@ -76,10 +75,10 @@ const updateVariant =
       const key = findVariantKey(slide, wantedKey) ?? wantedKey
       const existing = slide.variants[key]
       const { layers, ...fields } = patch
-      const sameLayers = !layers || (existing && sameContent(getVariantLayers(slide, key), layers))
+      const sameLayers = !layers || (existing && jsonValuesEqual(getVariantLayers(slide, key), layers))
       const sameFields =
         existing &&
-        Object.entries(fields).every(([name, value]) => sameContent(existing[name as keyof StoreVariant], value))
+        Object.entries(fields).every(([name, value]) => jsonValuesEqual(existing[name as keyof StoreVariant], value))
       if (existing && sameLayers && sameFields) return
       const now = Date.now()
       const variant: StoreVariant = { ...(existing ?? newVariant(state, slide, key, now)), ...fields, updatedAt: now }
@@ -87,8 +86,8 @@ const updateVariant =
         delete variant.reformatRulesVersion
       const withVariant = { ...slide, updatedAt: now, variants: { ...slide.variants, [key]: variant } }
       const next = layers && !(existing && sameLayers) ? withVariantLayers(withVariant, key, layers) : withVariant
-      mirrorVariant(get, next, key, options.origin)
       set((latest) => ({ slides: replaceSlide(latest, next), isDirty: true }))
+      mirrorSlides(get, [slideId], [slide], options.origin)
     } else set({ isDirty: true })
     get().triggerAutoSave?.()
     if (options.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slideId, wantedKey).catch(() => {})
@@ -109,7 +108,7 @@ function saveCurrentLayersToVariant(get: EditorGet): void {
     state.baseCanvasSize ??
     formatSize(state, parseVariantKey(key)?.formatId || state.activeFormatId)
   // Nothing is copied for the many saves that find nothing new.
-  const unchanged = slide?.variants[key] && sameContent(getVariantLayers(slide, key), state.layers)
+  const unchanged = slide?.variants[key] && jsonValuesEqual(getVariantLayers(slide, key), state.layers)
   if (unchanged) return
   get().updateVariant(
     slideId,
@@ -172,6 +171,55 @@ function getAvailableSnapshots(state: EditorState): { id: string; name: string }
   return found.length ? found : [{ id: 'main', name: 'Main' }]
 }
 
+function switchToVariant(set: EditorSet, get: EditorGet, address: Partial<VariantKeyParts>): void {
+  const state = get()
+  const place = { ...activePlace(state), ...address }
+  if (state.activeSlideId) {
+    get().saveCurrentLayersToVariant()
+    enterVariant(set, get, { slideId: state.activeSlideId, ...place }, { setAddress: true })
+    return
+  }
+  set({
+    activeLanguageCode: place.languageCode,
+    activeFormatId: place.formatId,
+    activeSnapshotId_v2: place.snapshotId,
+  })
+}
+
+function setActiveSlide(set: EditorSet, get: EditorGet, slideId: string): void {
+  const left = get()
+  if (left.activeSlideId === slideId || !left.slides.some((slide) => slide.id === slideId)) return
+  if (left.activeSlideId) get().saveCurrentLayersToVariant()
+  enterVariant(set, get, { slideId, ...activePlace(left) }, { setAddress: true })
+  if (left.activeSlideId) queueThumbnailOf(left, get)
+}
+
+function setVariantThumbnail(set: EditorSet, get: EditorGet, slideId: string, wantedKey: string, thumbnail: string) {
+  const slide = get().slides.find((candidate) => candidate.id === slideId)
+  const key = slide && findVariantKey(slide, wantedKey)
+  if (!slide || !key) return
+  const variant = { ...slide.variants[key]!, thumbnail, thumbnailDirty: false }
+  set((state) => ({ slides: replaceSlide(state, { ...slide, variants: { ...slide.variants, [key]: variant } }) }))
+}
+
+/** The stored layers: whoever wants the newest edits saves first. */
+function getVariantLayersForExport(state: EditorState, { slideId, ...place }: VariantPlace) {
+  const slide = state.slides.find((candidate) => candidate.id === slideId)
+  if (!slide) return null
+  const key =
+    findVariantKey(slide, placeKey(place)) ??
+    findVariantKey(slide, placeKey({ ...place, snapshotId: 'main' })) ??
+    Object.keys(slide.variants)[0]
+  const variant = key && slide.variants[key]
+  if (!variant) return null
+  const { backgroundColor } = variant
+  return {
+    layers: getVariantLayers(slide, key),
+    canvasSize: variant.canvasSize ?? formatSize(state, place.formatId),
+    ...(backgroundColor !== undefined && { backgroundColor }),
+  }
+}
+
 export const createDocumentSlice: SliceCreator<DocumentActions> = (set, get) => ({
   updateVariant: updateVariant(set, get),
   saveCurrentLayersToVariant: () => saveCurrentLayersToVariant(get),
@@ -181,70 +229,19 @@ export const createDocumentSlice: SliceCreator<DocumentActions> = (set, get) => 
     const { activeSlideId: slideId } = get()
     if (slideId) enterVariant(set, get, { slideId, ...activePlace(get()) })
   },
-  switchToVariant: ({ languageCode, formatId, snapshotId }) => {
-    const state = get()
-    const parts = {
-      languageCode: languageCode ?? state.activeLanguageCode,
-      formatId: formatId ?? state.activeFormatId,
-      snapshotId: snapshotId ?? state.activeSnapshotId_v2,
-    }
-    if (!state.activeSlideId) {
-      set({
-        activeLanguageCode: parts.languageCode,
-        activeFormatId: parts.formatId,
-        activeSnapshotId_v2: parts.snapshotId,
-      })
-      return
-    }
-    get().saveCurrentLayersToVariant()
-    enterVariant(set, get, { slideId: state.activeSlideId, ...parts }, { setAddress: true })
-  },
-  setActiveSlide: async (slideId) => {
-    const left = get()
-    if (left.activeSlideId === slideId || !left.slides.some((slide) => slide.id === slideId)) return
-    if (left.activeSlideId) get().saveCurrentLayersToVariant()
-    const { activeLanguageCode, activeFormatId, activeSnapshotId_v2 } = left
-    const place = {
-      slideId,
-      languageCode: activeLanguageCode,
-      formatId: activeFormatId,
-      snapshotId: activeSnapshotId_v2,
-    }
-    enterVariant(set, get, place, { setAddress: true })
-    if (left.activeSlideId) queueThumbnailOf(left, get)
-  },
+  switchToVariant: (address) => switchToVariant(set, get, address),
+  setActiveSlide: async (slideId) => setActiveSlide(set, get, slideId),
   setActiveFormatId: async (formatId) => {
     get().switchToVariant({ formatId })
     if (!get().activeSlideId) return
-    setTimeout(() => laterActions(get).fitToScreen?.(), editorTuning.viewRefitMs)
+    refitView(get)
     await editorPorts.pictures.enqueueActiveFilePreviews(get())
   },
   setActiveLanguageCode: (languageCode) => get().switchToVariant({ languageCode }),
   setActiveSnapshotId_v2: (snapshotId) => get().switchToVariant({ snapshotId }),
   markCurrentThumbnailDirty: () => markCurrentThumbnailDirty(set, get),
-  setVariantThumbnail: (slideId, wantedKey, thumbnail) => {
-    const slide = get().slides.find((candidate) => candidate.id === slideId)
-    const key = slide && findVariantKey(slide, wantedKey)
-    if (!slide || !key) return
-    const variant = { ...slide.variants[key]!, thumbnail, thumbnailDirty: false }
-    set((state) => ({ slides: replaceSlide(state, { ...slide, variants: { ...slide.variants, [key]: variant } }) }))
-  },
-  getVariantLayersForExport: (slideId, languageCode, formatId, snapshotId) => {
-    const state = get()
-    const slide = state.slides.find((candidate) => candidate.id === slideId)
-    if (!slide) return null
-    const key =
-      findVariantKey(slide, getVariantKey(languageCode, formatId, snapshotId)) ??
-      findVariantKey(slide, getVariantKey(languageCode, formatId, 'main')) ??
-      Object.keys(slide.variants)[0]
-    const variant = key && slide.variants[key]
-    if (!variant) return null
-    const { backgroundColor } = variant
-    return {
-      layers: getVariantLayers(slide, key),
-      canvasSize: variant.canvasSize ?? formatSize(state, formatId),
-      ...(backgroundColor !== undefined && { backgroundColor }),
-    }
-  },
+  setVariantThumbnail: (slideId, key, thumbnail) => setVariantThumbnail(set, get, slideId, key, thumbnail),
+  getVariantLayersForExport: (slideId, languageCode, formatId, snapshotId) =>
+    getVariantLayersForExport(get(), { slideId, languageCode, formatId, snapshotId }),
   getAvailableSnapshots: () => getAvailableSnapshots(get()),
 })

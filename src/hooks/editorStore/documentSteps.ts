@@ -3,11 +3,19 @@ import { getProjectedDocument, type DocumentHistory } from '../collabDocument/ed
 import { currentPlace, samePlace } from './historyPlaces.ts'
 import type { EditorGet } from './state.ts'
 
-/** Where each step of the document's history was made; null for those that belong to a file mutation. */
-interface Steps {
-  undo: (VariantPlace | null)[]
-  redo: (VariantPlace | null)[]
+/**
+ * What one press takes back. The document may have recorded it as several steps, as in a drag with a pause. Without a
+ * place it belongs to a file mutation.
+ */
+interface Step {
+  place: VariantPlace | null
+  documentSteps: number
 }
+interface Steps {
+  undo: Step[]
+  redo: Step[]
+}
+type Direction = keyof Steps
 const stepsByHistory = new WeakMap<DocumentHistory, Steps>()
 
 function stepsOf(history: DocumentHistory): Steps {
@@ -15,6 +23,7 @@ function stepsOf(history: DocumentHistory): Steps {
   if (!steps) stepsByHistory.set(history, (steps = { undo: [], redo: [] }))
   return steps
 }
+const depthOf = (steps: readonly Step[]) => steps.reduce((sum, step) => sum + step.documentSteps, 0)
 
 /** The document's own history takes the place of the store's while the active file is projected. */
 export function documentHistory(get: EditorGet): DocumentHistory | null {
@@ -22,44 +31,58 @@ export function documentHistory(get: EditorGet): DocumentHistory | null {
   return projected && projected.fileId === get().activeFileId ? (projected.history ?? null) : null
 }
 
-/** Counts the steps that the document recorded since the last call, and remembers the place they were made at. */
+/** Takes in what the document recorded since the last call, as one step or as part of the step before. */
 export function noteDocumentSteps(
   get: EditorGet,
   place: VariantPlace | null = currentPlace(get()),
+  options: { joinsLast?: boolean } = {},
 ): DocumentHistory | null {
   const history = documentHistory(get)
   if (!history || get().openFileMutation) return history
   const steps = stepsOf(history)
-  if (steps.undo.length > history.undoDepth) steps.undo.length = history.undoDepth
-  while (steps.undo.length < history.undoDepth) {
-    steps.undo.push(place)
-    steps.redo = []
+  while (depthOf(steps.undo) > history.undoDepth) steps.undo.pop()
+  const documentSteps = history.undoDepth - depthOf(steps.undo)
+  if (!documentSteps) return history
+  history.markBoundary()
+  steps.redo = []
+  const last = steps.undo.at(-1)
+  if (options.joinsLast && last?.place && samePlace(last.place, place)) last.documentSteps += documentSteps
+  else {
+    steps.undo.push({ place, documentSteps })
     get().noteLayerCommit()
   }
   return history
 }
 
-/** One press on the document's history, at the place where the step was made. Answers how many steps it took. */
-export function stepThroughDocument(
-  get: EditorGet,
-  direction: 'undo' | 'redo',
-  goTo: (place: VariantPlace) => boolean,
-): number {
-  const history = noteDocumentSteps(get)
-  if (!history) return 0
+/** Moves the newest step to the other side. */
+function move(history: DocumentHistory, direction: Direction): void {
   const steps = stepsOf(history)
-  const place = steps[direction].at(-1)
-  if (!place) return 0
-  if (!samePlace(place, currentPlace(get())) && !goTo(place)) return 0
-  if (!history[direction]()) return 0
+  const { place, documentSteps } = steps[direction].pop()!
+  const isUndo = direction === 'undo'
+  const below = depthOf(steps.undo)
+  let taken = 0
+  // The document skips steps that no longer change anything, so the depth is what counts.
+  while (isUndo ? history.undoDepth > below : taken < documentSteps) {
+    if (!history[direction]()) break
+    taken++
+  }
   // Else the next edit, if it comes soon, would join the step below the one just taken back.
   history.markBoundary()
-  steps[direction].pop()
-  steps[direction === 'undo' ? 'redo' : 'undo'].push(place)
-  if (direction === 'redo') return 1
-  const idle = Math.max(0, steps.undo.length - history.undoDepth)
-  steps.undo.length -= idle
-  return 1 + idle
+  const moved = isUndo ? taken : history.undoDepth - below
+  if (moved > 0 || !place) steps[isUndo ? 'redo' : 'undo'].push({ place, documentSteps: moved })
+}
+
+/** One press on the document's history, at the place where the step was made. False when there is none. */
+export function stepThroughDocument(
+  get: EditorGet,
+  direction: Direction,
+  goTo: (place: VariantPlace) => boolean,
+): boolean {
+  const history = noteDocumentSteps(get)
+  const place = history && stepsOf(history)[direction].at(-1)?.place
+  if (!place || (!samePlace(place, currentPlace(get())) && !goTo(place))) return false
+  move(history, direction)
+  return true
 }
 
 export function holdMutationStep(get: EditorGet): void {
@@ -68,26 +91,19 @@ export function holdMutationStep(get: EditorGet): void {
   history?.holdStep(true)
 }
 
-/** Ends the held step. Answers how many document steps the mutation made, for its undo to take back. */
-export function releaseMutationStep(get: EditorGet, options: { keep: boolean }): number {
+/** Ends the held step. What a mutation that is kept made in the document is taken back with it. */
+export function releaseMutationStep(get: EditorGet, options: { keep: boolean }): void {
   const history = documentHistory(get)
   history?.holdStep(false)
-  if (!history || !options.keep) return 0
+  if (!history || !options.keep) return
   const steps = stepsOf(history)
-  const made = Math.max(0, history.undoDepth - steps.undo.length)
-  steps.undo.push(...Array.from({ length: made }, () => null))
-  if (made) steps.redo = []
-  return made
+  steps.undo.push({ place: null, documentSteps: Math.max(0, history.undoDepth - depthOf(steps.undo)) })
+  steps.redo = []
 }
 
-export function stepMutationThroughDocument(get: EditorGet, direction: 'undo' | 'redo', count: number): void {
+/** The document's part of a mutation; there is none when it was made before this history began. */
+export function stepMutationThroughDocument(get: EditorGet, direction: Direction): void {
   const history = documentHistory(get)
-  if (!history) return
-  const steps = stepsOf(history)
-  for (let step = 0; step < count && steps[direction].at(-1) === null; step++) {
-    history[direction]()
-    history.markBoundary()
-    steps[direction].pop()
-    steps[direction === 'undo' ? 'redo' : 'undo'].push(null)
-  }
+  const step = history && stepsOf(history)[direction].at(-1)
+  if (step?.place === null) move(history!, direction)
 }

@@ -1,7 +1,9 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
+import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { editorTuning } from './constants.ts'
-import { mirrorFileFields, mirrorFileSlides } from './documentMirror.ts'
+import { mirrorSlides } from './documentMirror.ts'
 import {
   holdMutationStep,
   noteDocumentSteps,
@@ -104,55 +106,63 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
   }))
 }
 
+/** What the open mutation changed; null when that is nothing. */
+function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry | null {
+  const { fileId, label, editsAtBegin, beforeRefs, timelineBefore } = open
+  const { touched, renumberedBefore, isSame } = compareSlides(beforeRefs, slidesOf(state, fileId))
+  const hasNewTimeline = timelineOf(state, fileId) !== timelineBefore
+  if (isSame && !hasNewTimeline) return null
+  const before = {
+    touched,
+    slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
+    orderBefore: beforeRefs.map((slide) => slide.id),
+    renumberedBefore,
+    ...(hasNewTimeline && { timeline: { before: timelineBefore } }),
+  }
+  return {
+    id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
+    fileId,
+    label,
+    at: Date.now(),
+    ...before,
+    commitsAfter: 0,
+    editsAtBegin,
+    editsAtCommit: countOf(state, fileId),
+    bytes: estimateBytes(before),
+  }
+}
+
 function commit(set: EditorSet, get: EditorGet): void {
-  const state = get()
-  const open = state.openFileMutation
+  const open = get().openFileMutation
   if (!open) return
   if (open.depth > 1) {
     set({ openFileMutation: { ...open, depth: open.depth - 1 } })
     return
   }
-  const { touched, renumberedBefore, isSame } = compareSlides(open.beforeRefs, slidesOf(state, open.fileId))
-  const hasNewTimeline = timelineOf(state, open.fileId) !== open.timelineBefore
-  const isEmpty = isSame && !hasNewTimeline
-  const documentSteps = releaseMutationStep(get, { keep: !isEmpty })
+  const entry = entryOf(get(), open)
+  releaseMutationStep(get, { keep: entry !== null })
   set({ openFileMutation: null })
-  if (isEmpty) {
+  if (!entry) {
     noteDocumentSteps(get)
     return
   }
-  const before = {
-    touched,
-    slidesBefore: open.beforeRefs.filter((slide) => touched.includes(slide.id)),
-    orderBefore: open.beforeRefs.map((slide) => slide.id),
-    renumberedBefore,
-    ...(hasNewTimeline && { timeline: { before: open.timelineBefore } }),
-  }
-  const entry: FileMutationEntry = {
-    id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
-    fileId: open.fileId,
-    label: open.label,
-    at: Date.now(),
-    ...before,
-    commitsAfter: 0,
-    editsAtBegin: open.editsAtBegin,
-    editsAtCommit: countOf(state, open.fileId),
-    documentSteps,
-    bytes: estimateBytes(before),
-  }
-  set((latest) => ({
-    ...withinBudget([...latest.fileUndoStack, entry], []),
+  set((state) => ({
+    ...withinBudget([...state.fileUndoStack, entry], []),
     // Steps made inside belong to the mutation and go with it.
-    historyStack: [latest.layers],
+    historyStack: [state.layers],
     historyIndex: 0,
-    historyAfter: latest.historyAfter.filter((left) => left.fileId !== open.fileId),
+    historyAfter: state.historyAfter.filter((left) => left.fileId !== open.fileId),
   }))
 }
 
 /** Brings document and working copy to the restored slides, before anything can save the old layers over them. */
 function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previous: StoreSlide[]): void {
-  mirrorFileSlides(get, entry.fileId, entry.touched, previous)
-  if (entry.timeline) mirrorFileFields(get, { timeline: timelineOf(get(), entry.fileId) })
+  mirrorSlides(get, entry.touched, previous, storeSyncOrigin)
+  reorderSlidesInDoc(
+    entry.fileId,
+    slidesOf(get(), entry.fileId).map((slide) => slide.id),
+  )
+  if (entry.timeline) writeDocumentMetaToDoc(entry.fileId, { timeline: timelineOf(get(), entry.fileId) })
   const state = get()
   if (state.activeSlideId && !state.slides.some((slide) => slide.id === state.activeSlideId)) {
     const next = slidesOf(state, entry.fileId).toSorted((a, b) => a.order - b.order)[0]
@@ -194,7 +204,7 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
     ...(entry.timeline && { timelineAfter: timelineOf(state, entry.fileId) }),
   }
-  stepMutationThroughDocument(get, 'undo', entry.documentSteps)
+  stepMutationThroughDocument(get, 'undo')
   const { slidesBefore: copies, touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, { copies, touched, order, orders }),
@@ -218,7 +228,7 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
   if (!entry || state.openFileMutation || countOf(state, entry.fileId) !== entry.editsAtBegin) return false
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
-  stepMutationThroughDocument(get, 'redo', entry.documentSteps)
+  stepMutationThroughDocument(get, 'redo')
   const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, afterBytes: _bytes, ...before } = entry
   const side = { copies: slidesAfter!, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
   set((latest) => ({

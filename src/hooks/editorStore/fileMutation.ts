@@ -1,5 +1,5 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
 export interface FileMutationEntry {
@@ -15,8 +15,6 @@ export interface FileMutationEntry {
   editsAtBegin: number
   editsAtCommit: number
   timeline?: { before: PresentationTimeline | undefined }
-  /** Steps that the mutation made in the document's own history. */
-  documentSteps: number
   bytes: number
   slidesAfter?: StoreSlide[]
   orderAfter?: string[]
@@ -51,7 +49,7 @@ export function estimateBytes(value: unknown): number {
   return bytes
 }
 
-const isSameButForOrder = (a: StoreSlide, b: StoreSlide) => sameContent({ ...a, order: 0 }, { ...b, order: 0 })
+const isSameButForOrder = (a: StoreSlide, b: StoreSlide) => jsonValuesEqual({ ...a, order: 0 }, { ...b, order: 0 })
 
 export function compareSlides(
   before: readonly StoreSlide[],

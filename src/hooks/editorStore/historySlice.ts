@@ -1,13 +1,13 @@
 import type { Layer } from '../../layers/layer.ts'
-import { sameContent } from '../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { refreshStyleOverridesFromLayers } from '../../services/projectFolder/model/styleOverrides.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
 import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
-import { currentPlace, initialHistoryFields, samePlace, type HistoryFields } from './historyPlaces.ts'
-import { activeThemeId, editorPorts, laterActions } from './ports.ts'
+import { currentPlace, initialHistoryFields, type HistoryFields } from './historyPlaces.ts'
+import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -52,20 +52,21 @@ const amendSnapshot = (set: EditorSet) =>
 function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
   laterActions(get).commitHarvestLiterals?.()
   const now = Date.now()
-  const merges = !force && get().historyIndex > 0 && now - recordedAt < editorTuning.historyMergeMs
-  const history = noteDocumentSteps(get)
-  if (history) {
-    const { historyMergeMs } = editorTuning
-    if (force || now - recordedAt >= historyMergeMs) history.markBoundary()
-    if (!samePlace(get().historyPlace, currentPlace(get()))) set({ historyPlace: currentPlace(get()) })
+  const joinsLast = !force && now - recordedAt < editorTuning.historyMergeMs
+  if (noteDocumentSteps(get, currentPlace(get()), { joinsLast })) {
+    // When the store goes on alone, its history begins at the last step, not at the state that was loaded.
+    set((state) => ({ historyStack: [state.layers], historyIndex: 0, historyPlace: currentPlace(state) }))
     recordedAt = now
     get().triggerAutoSave?.()
     return
   }
   // The step before has asked for a save, which is still to come and takes this one with it.
-  if (merges) return amendSnapshot(set)
-  recordSnapshot(set, get)
-  recordedAt = now
+  if (joinsLast && get().historyIndex > 0) return amendSnapshot(set)
+  // A step without a change would only cost what can still be redone.
+  if (!jsonValuesEqual(get().layers, get().historyStack[get().historyIndex])) {
+    recordSnapshot(set, get)
+    recordedAt = now
+  }
   get().triggerAutoSave?.()
 }
 
@@ -74,7 +75,9 @@ function goTo(set: EditorSet, get: EditorGet, place: VariantPlace): boolean {
   const slide = get().slides.find((candidate) => candidate.id === place.slideId)
   if (!slide || !findVariantKey(slide, placeKey(place))) return false
   get().saveCurrentLayersToVariant()
+  const { activeFormatId } = get()
   enterVariant(set, get, place, { setAddress: true })
+  if (activeFormatId !== get().activeFormatId) refitView(get)
   return true
 }
 
@@ -87,7 +90,7 @@ function reopenHistory(set: EditorSet, get: EditorGet, name: 'historyBefore' | '
   if (!left) return false
   const slide = state.slides.find((candidate) => candidate.id === left.place.slideId)
   const present = slide && getVariantLayers(slide, findVariantKey(slide, placeKey(left.place)) ?? '')
-  if (!present || !sameContent(present, left.snapshots[left.index])) {
+  if (!present || !jsonValuesEqual(present, left.snapshots[left.index])) {
     // The place was changed past this history: its steps, and all beyond them, would undo that change too.
     set({ [name]: state[name].filter((other) => other.fileId !== left.fileId) })
     return false
@@ -140,41 +143,46 @@ function afterRestore(set: EditorSet, get: EditorGet): void {
   get().triggerAutoSave?.()
 }
 
-function undo(set: EditorSet, get: EditorGet): void {
-  if (undoTypingStep()) return
-  if (get().editorMode === 'document' && editorPorts.documentEditor.undo()) return
-  const history = noteDocumentSteps(get)
-  if (!history) get().finishOpenEdit()
-  if (get().fileMutationIsNext() && get().undoFileMutation()) return
-  let taken = 0
-  if (history) taken = stepThroughDocument(get, 'undo', (place) => goTo(set, get, place))
-  else if (get().historyIndex > 0 || reopenHistory(set, get, 'historyBefore')) {
-    restoreSnapshot(set, get, get().historyIndex - 1)
-    taken = 1
+type Direction = 'undo' | 'redo'
+
+/** One recorded step of layers, at the place where it was made. Answers whether there was one, and whether it shows. */
+function stepLayers(set: EditorSet, get: EditorGet, direction: Direction): 'none' | 'idle' | 'changed' {
+  let before = get().layers
+  const goToPlace = (place: VariantPlace) => {
+    const isThere = goTo(set, get, place)
+    before = get().layers
+    return isThere
   }
-  if (!taken) {
-    get().undoFileMutation()
-    return
+  let isTaken = false
+  if (documentHistory(get)) isTaken = stepThroughDocument(get, direction, goToPlace)
+  else {
+    const next = () => get().historyIndex + (direction === 'undo' ? -1 : 1)
+    const isHere = next() >= 0 && next() < get().historyStack.length
+    if (isHere || reopenHistory(set, get, direction === 'undo' ? 'historyBefore' : 'historyAfter')) {
+      before = get().layers
+      restoreSnapshot(set, get, next())
+      isTaken = true
+    }
   }
-  for (let step = 0; step < taken; step++) get().consumeLayerUndo()
-  afterRestore(set, get)
+  if (!isTaken) return 'none'
+  if (direction === 'undo') get().consumeLayerUndo()
+  else get().restoreLayerUndo()
+  return jsonValuesEqual(before, get().layers) ? 'idle' : 'changed'
 }
 
-function redo(set: EditorSet, get: EditorGet): void {
-  if (redoTypingStep()) return
-  if (get().editorMode === 'document' && editorPorts.documentEditor.redo()) return
-  const history = noteDocumentSteps(get)
-  if (!history) get().finishOpenEdit()
-  if (get().redoFileMutation()) return
-  if (history) {
-    if (!stepThroughDocument(get, 'redo', (place) => goTo(set, get, place))) return
-  } else {
-    const { historyIndex, historyStack } = get()
-    if (historyIndex >= historyStack.length - 1 && !reopenHistory(set, get, 'historyAfter')) return
-    restoreSnapshot(set, get, get().historyIndex + 1)
+function takeStep(set: EditorSet, get: EditorGet, direction: Direction): void {
+  const isUndo = direction === 'undo'
+  if (isUndo ? undoTypingStep() : redoTypingStep()) return
+  if (get().editorMode === 'document' && editorPorts.documentEditor[direction]()) return
+  noteDocumentSteps(get)
+  get().finishOpenEdit()
+  // A recorded step that changed nothing would make the press look dead, so it takes the next one along.
+  for (let result = 'idle'; result === 'idle';) {
+    if (isUndo ? get().fileMutationIsNext() && get().undoFileMutation() : get().redoFileMutation()) return
+    result = stepLayers(set, get, direction)
+    if (result === 'none' && isUndo) get().undoFileMutation()
+    if (result === 'changed') afterRestore(set, get)
   }
-  get().restoreLayerUndo()
-  afterRestore(set, get)
 }
 
 export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
@@ -186,10 +194,10 @@ export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
     const recorded = historyStack[historyIndex]
     if (documentHistory(get)) return
     // Before the first step of a place nothing tells whether its first snapshot is that of these layers.
-    if (!historyPlace || !recorded || layers === recorded || sameContent(layers, recorded)) return
+    if (!historyPlace || !recorded || layers === recorded || jsonValuesEqual(layers, recorded)) return
     recordSnapshot(set, get)
     recordedAt = 0
   },
-  undo: () => undo(set, get),
-  redo: () => redo(set, get),
+  undo: () => takeStep(set, get, 'undo'),
+  redo: () => takeStep(set, get, 'redo'),
 })

@@ -1,6 +1,6 @@
 import type { Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { editorPorts } from './ports.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { EditorGet } from './state.ts'
 
 const isInMemory = (source: unknown): source is string =>
@@ -15,10 +15,10 @@ const fillsOf = (layer: Partial<Layer>): Fill[] => [
 export const hasUnsavedPicture = (layer: Partial<Layer>): boolean =>
   fillsOf(layer).some((fill) => isInMemory(fill.image?.src) && !fill.image?.assetHash)
 
-function inMemorySources(layer: Layer): Set<string> {
+function inMemorySources(layer: Layer, isStored: (source: string) => boolean): Set<string> {
   const legacy = [layer.shape?.imageFill?.src, (layer as { src?: unknown }).src].filter(isInMemory)
   const sources = fillsOf(layer).map((fill) => fill.image?.src)
-  return new Set([...legacy, ...sources.filter(isInMemory).filter((source) => !editorPorts.media.isMapped(source))])
+  return new Set([...legacy, ...sources.filter(isInMemory).filter((source) => !isStored(source))])
 }
 
 export function pictureFileName(layerName: string, mimeType: string): string {
@@ -34,14 +34,17 @@ export function pictureFileName(layerName: string, mimeType: string): string {
 
 /** Brings a layer's pictures into the project's media, so that saving can write their paths. Never throws. */
 export async function persistLayerImageSources(layerId: string, get: EditorGet): Promise<void> {
-  const { media } = editorPorts
   const layer = get().layers.find((candidate) => candidate.id === layerId)
-  if (!layer || !media.isProjectOpen()) return
-  for (const source of inMemorySources(layer))
+  const service = getProjectFileService()
+  const resolver = service.assetResolver
+  if (!layer || !resolver) return
+  for (const source of inMemorySources(layer, (one) => resolver.hasReverseMapping(one)))
     try {
       const blob = await (await fetch(source)).blob()
-      const file = new File([blob], pictureFileName(layer.name, blob.type), { type: blob.type })
-      media.registerMapping(await media.importFile(file), source)
+      const bytes = new Uint8Array(await blob.arrayBuffer())
+      const storedPath = await service.importAssetBuffer(pictureFileName(layer.name, blob.type), bytes)
+      // A project that may not be written stores nothing.
+      if (storedPath) resolver.registerMapping(storedPath, source)
     } catch (error) {
       console.error('Failed to save image asset:', error)
     }

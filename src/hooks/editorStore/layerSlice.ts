@@ -1,8 +1,8 @@
-import { createFill } from '../../fills/createFill.ts'
-import { createFrameLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
+import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
+import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { StructuredText, TextValue } from '../../text/textValue.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
@@ -21,6 +21,7 @@ import {
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
+import { saveState } from '../saving/saveState.ts'
 import { writeLayers, type LayerChange } from './write.ts'
 
 export type NewLayer = Omit<Layer, 'id' | 'zIndex'> & Partial<Pick<Layer, 'id' | 'zIndex'>>
@@ -159,10 +160,12 @@ function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySe
   })
   if (next.every((layer, index) => layer === layers[index])) return
   // Undo must not take this for an edit of the user's.
-  const wasRecorded = get().historyStack[get().historyIndex]
-  const isRecorded = wasRecorded?.every((layer, index) => layer === layers[index])
-  writeLayers(set, get, { kind: 'list', layers: next }, { isDirty })
-  set({ isDirty })
+  const recorded = get().historyStack[get().historyIndex]
+  const isRecorded = recorded?.length === layers.length && recorded.every((layer, index) => layer === layers[index])
+  // Nor is it a change worth saving: the next start fits the text again.
+  saveState.withoutMarks(() =>
+    writeLayers(set, get, { kind: 'list', layers: next }, { isDirty }, { origin: storeSyncOrigin }),
+  )
   if (isRecorded) get().amendHistory()
 }
 
@@ -185,48 +188,6 @@ function addLayer(set: EditorSet, get: EditorGet, given: NewLayer): void {
     if (guess?.role) layer = { ...layer, inferredRole: guess.role, roleConfidence: guess.confidence }
   }
   insertLayer(set, get, layer)
-}
-
-function addImageLayer(
-  set: EditorSet,
-  get: EditorGet,
-  src: string,
-  naturalWidth: number,
-  naturalHeight: number,
-  name?: string,
-) {
-  const canvas = getActiveCanvasSize(get())
-  const [sourceWidth, sourceHeight] = [naturalWidth || 1, naturalHeight || 1]
-  const scale = Math.min(canvas.width / sourceWidth, canvas.height / sourceHeight, 1)
-  const width = Math.max(1, Math.round(sourceWidth * scale))
-  const height = Math.max(1, Math.round(sourceHeight * scale))
-  const transform = {
-    cx: width / 2,
-    cy: height / 2,
-    scale: Math.max(width / sourceWidth, height / sourceHeight),
-    rotation: 0,
-  }
-  const fill = createFill('image', {
-    id: `fill-${Date.now()}-${randomBase36(9)}`,
-    image: { src, fit: 'cover', transform },
-  })
-  insertLayer(set, get, {
-    id: generateUuid(),
-    name: name || 'Pasted Image',
-    type: 'shape',
-    x: Math.round((canvas.width - width) / 2),
-    y: Math.round((canvas.height - height) / 2),
-    width,
-    height,
-    originalBounds: { width, height },
-    cropOrigin: { x: 0, y: 0 },
-    rotation: 0,
-    visible: true,
-    opacity: 1,
-    locked: false,
-    zIndex: nextZIndex(get().layers),
-    shape: { type: 'rect', fillType: 'image', fills: [fill] },
-  })
 }
 
 function addFrameLayer(set: EditorSet, get: EditorGet, options: NewFrame): string {
@@ -320,7 +281,10 @@ export const createLayerSlice: SliceCreator<LayerActions> = (set, get) => ({
     endLayerStep(get)
   },
   addLayer: (layer) => addLayer(set, get, layer),
-  addImageLayer: (source, width, height, name) => addImageLayer(set, get, source, width, height, name),
+  addImageLayer: (source, width, height, name) => {
+    const canvas = getActiveCanvasSize(get())
+    insertLayer(set, get, createImageLayer(source, { width, height }, canvas, get().layers, name))
+  },
   addFrameLayer: (frame) => addFrameLayer(set, get, frame),
   deleteLayer: (layerId) => deleteLayers(set, get, [layerId]),
   deleteLayers: (layerIds) => deleteLayers(set, get, layerIds),

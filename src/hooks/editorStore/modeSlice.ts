@@ -21,13 +21,19 @@ function rememberMode(mode: string): void {
   updateConfig({ lastEditorMode: mode }).catch(() => {})
 }
 
+/** Answers whether another screen still holds one. */
+async function endEngines(): Promise<boolean> {
+  const registry = await import('../../renderer/engine/registry.ts')
+  await registry.destroyRenderEngine()
+  await registry.destroySharedEngine()
+  return registry.hasLiveRenderEngines()
+}
+
 async function releaseEngines(get: EditorGet): Promise<void> {
   // The user may be back before the old mode's screens are gone.
   if (holdsEngines(get().editorMode)) return
-  const isStillHeld = await Promise.resolve()
-    .then(editorPorts.engines.release)
-    .catch(() => false)
-  if (!isStillHeld) await editorPorts.engines.clearImageCaches()
+  // A preview window may still draw with what the caches hold.
+  if (!(await endEngines().catch(() => false))) await editorPorts.engines.clearImageCaches()
 }
 
 function setEditorMode(set: EditorSet, get: EditorGet, wanted: string): void {

@@ -1,8 +1,8 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
+import { editorTuning } from './constants.ts'
+import type { NewLayer } from './layerSlice.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -22,15 +22,6 @@ export interface ThumbnailJob {
  * until then each answers honestly that there is nothing.
  */
 export const editorPorts = {
-  documents: {
-    /** The replicated copy of an open file, also while live collaboration is switched off. */
-    get: (fileId: string): DocumentEdits | null => {
-      const projected = getProjectedDocument()
-      return projected?.fileId === fileId ? projected.cdoc : null
-    },
-    /** Brings the layers of the address that is active now from the projected document into the store. */
-    rebindProjection: (): void => {},
-  },
   content: {
     /** Asked once for each edit, before it is written: it may record or detach a projected style. False refuses. */
     guardEdits: (_get: EditorGet, _edits: LayerEdit[]): boolean => true,
@@ -48,18 +39,12 @@ export const editorPorts = {
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
-  media: {
-    isProjectOpen: (): boolean => false,
-    /** True for a temporary address whose stored file the project already knows. */
-    isMapped: (_source: string): boolean => false,
-    /** Stores a file among the open project's media and answers its path, "assets/…". */
-    importFile: (_file: File): Promise<string> => Promise.reject(new Error('No project is open.')),
-    /** From now on, saving writes the stored path in place of the temporary address. */
-    registerMapping: (_storedPath: string, _source: string): void => {},
+  drawing: {
+    /** Ends the path that the pen is drawing; null when it has fewer than two points. */
+    takePenDraft: (): NewLayer | null => null,
   },
   engines: {
-    /** Frees the window's engines; true while another screen still holds one. */
-    release: (): Promise<boolean> | boolean => false,
+    /** The decoded pictures that the window's engines shared. */
     clearImageCaches: (): Promise<void> | void => {},
   },
   /** The document editor's own history takes the press first while that mode is open. */
@@ -69,10 +54,14 @@ export type EditorPorts = typeof editorPorts
 
 /** Actions of slices that may not be there; each is skipped when it is absent. */
 interface LaterActions {
-  fitToScreen?(): void
   /** Keeps words that were typed into a placeholder, before a step is recorded. */
   commitHarvestLiterals?(): void
 }
 /** The theme of the program, for files that name none. */
 export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
 export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions
+
+/** After the canvas took another size: once the new one is laid out. */
+export function refitView(get: EditorGet): void {
+  setTimeout(() => get().fitToScreen(), editorTuning.viewRefitMs)
+}

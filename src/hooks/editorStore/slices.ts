@@ -1,23 +1,37 @@
+import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
+import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
+import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
+import { createGuidesSlice } from './guidesSlice.ts'
+import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
+import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
+import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createBackgroundTasksSlice,
+  createCanvasSlice,
   createClipboardSlice,
   createDocumentSlice,
+  createEditFocusSlice,
   createFileHistorySlice,
+  createGuidesSlice,
+  createFilesSlice,
   createHistorySlice,
   createLayerSlice,
   createModeSlice,
+  createProjectSlice,
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,
+  createUiSlice,
 ]

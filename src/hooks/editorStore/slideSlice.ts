@@ -3,6 +3,7 @@ import type { Size } from '../../layers/mask.ts'
 import { withTriviaSettings } from '../../layers/questionGroups.ts'
 import { normalizeTextFlow } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { remapReferences } from '../../services/projectFolder/model/idReferences.ts'
 import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
 import type {
@@ -17,7 +18,7 @@ import { getVariantLayers } from '../../services/projectFolder/model/variantLaye
 import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { formatSize, getActiveCanvasSize } from './canvasSize.ts'
-import { mirrorFileSlides, mirrorSlide } from './documentMirror.ts'
+import { fileIdOf as fileOf, mirrorSlides } from './documentMirror.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
@@ -58,7 +59,6 @@ export interface SlideActions {
 
 type WithLayerRoles = StoreSlide & { layerRoles?: Record<string, unknown> }
 const createSlideId = () => `slide_${Date.now()}_${randomBase36(9)}`
-const fileOf = (state: EditorState, slide: Pick<StoreSlide, 'fileId'>) => slide.fileId ?? state.activeFileId
 
 /** Positions count within each file: the list holds the slides of every open one. */
 export function renumberSlides(slides: readonly StoreSlide[]): StoreSlide[] {
@@ -74,15 +74,6 @@ const freshIds = (lists: readonly (readonly Layer[])[]): Map<string, string> =>
   new Map(lists.flat().map((layer) => [layer.id, generateUuid()]))
 const copyLayers = (layers: readonly Layer[], ids: ReadonlyMap<string, string>): Layer[] =>
   remapLayerIds(structuredClone(layers) as Layer[], ids)
-
-/** Layer ids inside a slide's own fields: text flows name their members, the role map its keys or values. */
-function remapReferences<T>(value: T, ids: ReadonlyMap<string, string>): T {
-  if (typeof value === 'string') return (ids.get(value) ?? value) as T
-  if (Array.isArray(value)) return value.map((item: unknown) => remapReferences(item, ids)) as T
-  if (typeof value !== 'object' || value === null) return value
-  const entries = Object.entries(value).map(([key, item]) => [ids.get(key) ?? key, remapReferences(item, ids)])
-  return Object.fromEntries(entries) as T
-}
 
 type NewContent = Pick<StoreSlide, 'variants' | 'layers' | 'primaryLanguage' | 'primaryFormatId'> & {
   ids: ReadonlyMap<string, string>
@@ -138,7 +129,7 @@ function insertSlide(set: EditorSet, get: EditorGet, slide: StoreSlide, options:
   const before = state.slides.findIndex((one) => one.id === options.insertBeforeSlideId)
   const slides = renumberSlides(state.slides.toSpliced(before < 0 ? state.slides.length : before, 0, slide))
   set({ slides, slidesEnabled: true, isDirty: true })
-  mirrorFileSlides(get, fileOf(state, slide), [slide.id])
+  mirrorSlides(get, [slide.id], [])
   if (options.setActive === false) return
   const { primaryLanguage: languageCode, primaryFormatId } = slide
   const { activeLanguageCode, activeFormatId } = state
@@ -188,7 +179,7 @@ function removeSlides(set: EditorSet, get: EditorGet, ids: string[]): void {
   withFileMutation(get, [...fileIds][0], label, () => {
     const slides = renumberSlides(get().slides.filter((slide) => !ids.includes(slide.id)))
     set({ slides, isDirty: true })
-    for (const fileId of fileIds) mirrorFileSlides(get, fileId, ids)
+    mirrorSlides(get, ids, gone)
     if (isActiveGone) openFirstSlide(set, get)
   })
   get().triggerAutoSave?.()
@@ -251,7 +242,7 @@ function moveSlideBefore(set: EditorSet, get: EditorGet, slideId: string, before
   const slides = renumberSlides(others.toSpliced(target < 0 ? end : target, 0, slide))
   withFileMutation(get, fileOf(state, slide), 'Move slide', () => {
     set({ slides, isDirty: true })
-    mirrorFileSlides(get, fileOf(state, slide), [])
+    mirrorSlides(get, [slideId], [slide])
   })
   get().triggerAutoSave?.()
 }
@@ -262,7 +253,7 @@ function updateSlide(set: EditorSet, get: EditorGet, slideId: string, patch: Par
   if (slide) {
     const next = { ...slide, ...patch, id: slideId, updatedAt: Date.now() }
     set((state) => ({ slides: state.slides.map((one) => (one.id === slideId ? next : one)), isDirty: true }))
-    mirrorSlide(get, next)
+    mirrorSlides(get, [slideId], [slide])
   }
   get().triggerAutoSave?.()
 }

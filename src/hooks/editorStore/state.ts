@@ -1,14 +1,20 @@
-import type { CoreActions } from './coreActions.ts'
+import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
+import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
+import type { EditFocusFields } from './editFocusSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { GuidesSlice } from './guidesSlice.ts'
+import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
+import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
+import type { UiSlice } from './uiSlice.ts'
 
 /**
  * The whole store. Every slice declares its fields and actions as an interface in its own file and adds one name here
@@ -17,16 +23,22 @@ import type { StackingActions } from './stackingSlice.ts'
 export interface EditorState
   extends
     CoreFields,
-    CoreActions,
+    BackgroundTasksSlice,
+    CanvasSlice,
     ClipboardSlice,
     DocumentActions,
+    EditFocusFields,
     FileHistorySlice,
+    GuidesSlice,
+    FilesSlice,
     HistorySlice,
     LayerActions,
     ModeSlice,
+    ProjectSlice,
     SelectionActions,
     SlideActions,
-    StackingActions {}
+    StackingActions,
+    UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void
 export type EditorGet = () => EditorState

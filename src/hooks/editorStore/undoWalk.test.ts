@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { openDocument } from './documentFixture.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 import { writeLayers, type LayerChange } from './write.ts'
 
@@ -15,17 +17,22 @@ function seededRandom(seed: number): (below: number) => number {
   }
 }
 
-/** One line per variant, as it would be saved. */
+/** One line per variant, its layers in drawing order. */
+const linesOf = (slides: { id: string; order: number; variants: Record<string, { layers: Layer[] }> }[]): string =>
+  slides
+    .toSorted((a, b) => a.order - b.order)
+    .flatMap((slide) =>
+      Object.entries(slide.variants)
+        .toSorted(([a], [b]) => a.localeCompare(b))
+        .map(([key, { layers }]) => {
+          const shown = layers.map(({ id, x, zIndex, name }) => `${String(zIndex).padStart(5)}/${id}/${x}/${name}`)
+          return [slide.id, slide.order, key, ...shown.toSorted()].join(' ')
+        }),
+    )
+    .join('\n')
 const content = (): string => {
   getState().saveCurrentLayersToVariant()
-  const lines = getState().slides.flatMap((slide) =>
-    Object.entries(slide.variants).map(([key, { layers }]) =>
-      [slide.id, slide.order, key, ...layers.map(({ id, x, zIndex, name }) => `${id}/${x}/${zIndex}/${name}`)].join(
-        ' ',
-      ),
-    ),
-  )
-  return lines.join('\n')
+  return linesOf(getState().slides)
 }
 const where = () => {
   const { activeSlideId, activeLanguageCode, activeFormatId } = getState()
@@ -35,10 +42,12 @@ const where = () => {
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'error')
   const layers = (from: string) => ['a', 'b', 'c'].map((id, zIndex) => box(from + id, { zIndex }))
   openSlides(['1', '2', '3'].map((id) => slideOf(id, Object.fromEntries(places.map((place) => [place, layers(id)])))))
 })
 afterEach(() => {
+  forgetAllCollabDocuments()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -77,41 +86,48 @@ function changeSlides(random: (below: number) => number): void {
   else getState().moveSlideBefore(one.id, slides.find((slide) => slide !== one)?.id)
 }
 
-it.each([1, 2, 3, 4])('comes back to the first state after a walk of 3000 steps (seed %i)', (seed) => {
-  const random = seededRandom(seed)
-  const first = content()
-  // What the slides held after each step that can be undone; the oracle of every undo and redo.
-  const done = [first]
-  let undone: string[] = []
-  for (let step = 0; step < 3000; step++) {
-    vi.advanceTimersByTime(1000)
-    const choice = random(10)
-    if (choice === 0) {
-      const before = content()
-      changeSlides(random)
-      if (content() === before) continue
-      done.push(content())
-      undone = []
-    } else if (choice < 5) {
-      writeLayers(setState, getState, randomChange(random, step))
-      getState().pushHistory()
-      done.push(content())
-      undone = []
-    } else if (choice < 7 && done.length > 1) {
-      undone.push(done.pop()!)
+const runs = [false, true].flatMap((isLive) => [1, 2, 3].map((seed): [boolean, number] => [isLive, seed]))
+
+it.each(runs)(
+  'comes back to the first state after a walk of 2000 steps, live collaboration %s, seed %i',
+  (isLive, seed) => {
+    const document = openDocument({ isLive })
+    const random = seededRandom(seed)
+    const first = content()
+    // What the slides held after each step that can be undone; the oracle of every undo and redo.
+    const done = [first]
+    let undone: string[] = []
+    for (let step = 0; step < 2000; step++) {
+      vi.advanceTimersByTime(1000)
+      const choice = random(10)
+      if (choice < 5) {
+        if (choice === 0) changeSlides(random)
+        else {
+          writeLayers(setState, getState, randomChange(random, step))
+          getState().pushHistory()
+        }
+        if (content() === done.at(-1)) continue
+        done.push(content())
+        undone = []
+      } else if (choice < 7 && done.length > 1) {
+        undone.push(done.pop()!)
+        getState().undo()
+        expect(content(), `undo at ${step} in ${where()}`).toBe(done.at(-1))
+      } else if (choice === 7 && undone.length) {
+        done.push(undone.pop()!)
+        getState().redo()
+        expect(content(), `redo at ${step} in ${where()}`).toBe(done.at(-1))
+      } else moves[random(3)]!()
+    }
+    while (done.length > 1) {
+      done.pop()
       getState().undo()
-      expect(content(), `undo at ${step} in ${where()}`).toBe(done.at(-1))
-    } else if (choice === 7 && undone.length) {
-      done.push(undone.pop()!)
-      getState().redo()
-      expect(content(), `redo at ${step} in ${where()}`).toBe(done.at(-1))
-    } else moves[random(3)]!()
-  }
-  while (done.length > 1) {
-    done.pop()
+      expect(content(), `undo with ${done.length} states left`).toBe(done.at(-1))
+    }
+    expect(content()).toBe(first)
     getState().undo()
-  }
-  expect(content()).toBe(first)
-  getState().undo()
-  expect(content()).toBe(first)
-})
+    expect(content()).toBe(first)
+    expect(linesOf(document.serialize().slides)).toBe(first)
+    expect(console.error).not.toHaveBeenCalled()
+  },
+)

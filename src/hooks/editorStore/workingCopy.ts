@@ -5,11 +5,12 @@ import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
 import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
+import { rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { formatSize } from './canvasSize.ts'
-import { mirrorVariant, storeSyncOrigin } from './documentMirror.ts'
+import { fileIdOf, mirrorSlides } from './documentMirror.ts'
 import { leaveHistory } from './historyPlaces.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
 /** The main variant that a slide lacks: the same language's layers as they are, since words must not get lost. */
@@ -40,15 +41,16 @@ interface Found {
   slide: StoreSlide
   key: VariantKey
 }
-function findOrCreateVariant(get: EditorGet, slide: StoreSlide, place: VariantPlace): Found {
+function findOrCreateVariant(set: EditorSet, get: EditorGet, slide: StoreSlide, place: VariantPlace): Found {
   const key =
     findVariantKey(slide, placeKey(place)) ?? findVariantKey(slide, placeKey({ ...place, snapshotId: 'main' }))
   if (key) return { slide, key }
   const variant = createMissingVariant(get(), slide, place)
   const newKey = placeKey({ ...place, snapshotId: 'main' })
   const next = { ...slide, variants: { ...slide.variants, [newKey]: variant } }
+  set((state) => ({ slides: state.slides.map((one) => (one.id === slide.id ? next : one)) }))
   // Nobody made this as a step, so no undo may remove it under the layers that are being edited.
-  mirrorVariant(get, next, newKey, storeSyncOrigin)
+  mirrorSlides(get, [slide.id], [slide], storeSyncOrigin)
   return { slide: next, key: newKey }
 }
 
@@ -80,12 +82,11 @@ export function enterVariant(
   const known = get().slides.find((slide) => slide.id === place.slideId)
   if (!known) return
   const left = leaveHistory(get)
-  const { slide, key } = findOrCreateVariant(get, known, place)
+  const { slide, key } = findOrCreateVariant(set, get, known, place)
   const variant = slide.variants[key]!
   const projected = getProjectedDocument()
   const isProjected =
-    projected?.fileId === (slide.fileId ?? get().activeFileId) &&
-    projected.cdoc.hasVariant({ slideId: slide.id, variantKey: key })
+    projected?.fileId === fileIdOf(get(), slide) && projected.cdoc.hasVariant({ slideId: slide.id, variantKey: key })
   const layers = isProjected
     ? projected.cdoc.getLayers({ slideId: slide.id, variantKey: key })
     : [...getVariantLayers(slide, key)]
@@ -107,10 +108,9 @@ export function enterVariant(
     baseCanvasSize: variant.canvasSize,
     // The projection raises it when it applies these layers.
     renderVersion: state.renderVersion + (isProjected ? 0 : 1),
-    ...(slide !== known && { slides: state.slides.map((one) => (one.id === slide.id ? slide : one)) }),
     ...legacyDesignSize(state, variant),
   }))
-  if (isProjected) editorPorts.documents.rebindProjection()
+  if (isProjected) rebindCollabProjection()
 }
 
 /** Projects of an older kind hold a design whose size follows the canvas. */

@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
+import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
@@ -67,9 +67,10 @@ export function writeLayerDiffToCollabDocument(
         if (Object.keys(patch).length) cdoc.updateLayerProps(addr, layer.id, patch)
       }
     })
-    const order = cdoc.getLayers(addr).map((layer) => layer.id)
     // Not `reorderLayers`: that renumbers every zIndex, and here the list already carries its own.
-    if (after.some((layer, index) => layer.id !== order[index])) cdoc.setVariantLayers(addr, after)
+    const stayed = before.filter((layer) => kept.has(layer.id))
+    const staying = after.filter((layer) => old.has(layer.id))
+    if (staying.some((layer, index) => layer.id !== stayed[index]?.id)) cdoc.setVariantLayers(addr, after)
   })
 }
 
@@ -84,22 +85,23 @@ function writeToDocument(cdoc: DocumentEdits, addr: VariantAddress, layers: Laye
 /**
  * The only way to change the active variant's layers: into the bound document, which brings them back into the store,
  * or into the store itself. `other` fields change in the same step. History and thumbnails are the caller's, when a
- * user's step ends.
+ * user's step ends. Another `origin` keeps the change out of the document's undo.
  */
 export function writeLayers(
   set: EditorSet,
   get: EditorGet,
   changes: LayerChange | readonly LayerChange[],
   other: OtherFields = {},
+  options: { origin?: EditOrigin } = {},
 ): void {
   const list = Array.isArray(changes) ? (changes as readonly LayerChange[]) : [changes as LayerChange]
   const target = getCollabWriteTarget(get())
   if (!target) {
     set((state) => ({
+      isDirty: true,
       ...other,
       layers: list.reduce(applyLayerChange, state.layers),
       renderVersion: state.renderVersion + 1,
-      isDirty: true,
     }))
     return
   }
@@ -111,6 +113,6 @@ export function writeLayers(
       writeToDocument(cdoc, addr, layers, change)
       layers = applyLayerChange(layers, change)
     }
-  })
-  set({ ...other, isDirty: true })
+  }, options.origin)
+  set({ isDirty: true, ...other })
 }

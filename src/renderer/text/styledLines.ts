@@ -1,9 +1,10 @@
+import type { CanvasFontMetrics } from '../../services/fonts/canvasFont.ts'
 import { bidiLevels, hasRtlLetter, isRtlText, visualOrder } from '../../text/bidi.ts'
 import { splitAtLineBreaks } from '../../text/lineBreaks.ts'
 import type { StyleRun } from '../../text/structuredText.ts'
 import type { TextStyle } from '../../text/textValue.ts'
-import { measureBaseMetrics, measureLineWidth, measureRunMetrics, type MeasureStyle } from './measureText.ts'
-import type { LineBlock } from './plainLines.ts'
+import { measureBaseMetrics, measureRunMetrics, type MeasureStyle } from './measureText.ts'
+import { rememberWidths, type LineBlock } from './plainLines.ts'
 import type { LaidOutLine, RunSegment } from './textLayout.ts'
 
 export interface StyledLinesInput {
@@ -19,6 +20,11 @@ interface Measured {
   descent: number
   capHeight: number
   advance: number
+}
+interface MeasuredStyle {
+  style: MeasureStyle
+  widthOf: (text: string) => number
+  metrics: CanvasFontMetrics
 }
 type LineSegment = RunSegment & Measured
 interface OpenLine {
@@ -73,9 +79,21 @@ class StyledLines {
   private line = this.open(true)
   private readonly base: Measured
 
+  private readonly styles = new Map<TextStyle | undefined, MeasuredStyle>()
+
   constructor(private readonly input: StyledLinesInput) {
     const { style, lineHeight } = input
     this.base = { ...measureRunMetrics(style), advance: style.size * lineHeight }
+  }
+
+  /** Words of one style share what was measured for it. */
+  private styleOf(own: TextStyle | undefined): MeasuredStyle {
+    const known = this.styles.get(own)
+    if (known) return known
+    const style = runStyle(this.input.style, own)
+    const measured = { style, widthOf: rememberWidths(style), metrics: measureRunMetrics(style) }
+    this.styles.set(own, measured)
+    return measured
   }
 
   private open(paragraphStart: boolean): OpenLine {
@@ -102,14 +120,14 @@ class StyledLines {
   addSpace(run: StyleRun): void {
     this.wordWidth = 0
     if (!this.line.segments.length) return
-    const style = runStyle(this.input.style, run.style)
+    const { style, widthOf } = this.styleOf(run.style)
     this.line.pendingText += run.text
-    this.line.pendingWidth += style.letterSpacing + measureLineWidth(run.text, style)
+    this.line.pendingWidth += style.letterSpacing + widthOf(run.text)
   }
 
   addWord(run: StyleRun): void {
-    const style = runStyle(this.input.style, run.style)
-    const width = measureLineWidth(run.text, style)
+    const { style, widthOf, metrics } = this.styleOf(run.style)
+    const width = widthOf(run.text)
     const joined = this.line.width + this.line.pendingWidth + style.letterSpacing + width
     const isFull = joined > this.input.widthOf(this.lines.length)
     if (this.input.wraps && this.line.segments.length && isFull) this.close(false)
@@ -119,13 +137,13 @@ class StyledLines {
     line.width += line.pendingWidth + (line.segments.length ? style.letterSpacing : 0)
     line.pendingText = ''
     line.pendingWidth = 0
-    line.segments.push(this.segment(run, style, width))
+    line.segments.push(this.segment(run, style, width, metrics))
     line.width += width
     this.wordWidth += width
     this.widestWordWidth = Math.max(this.widestWordWidth, this.wordWidth)
   }
 
-  private segment(run: StyleRun, style: MeasureStyle, width: number): LineSegment {
+  private segment(run: StyleRun, style: MeasureStyle, width: number, metrics: CanvasFontMetrics): LineSegment {
     const decoration = run.style?.textDecoration
     return {
       lineIndex: this.lines.length,
@@ -137,7 +155,7 @@ class StyledLines {
       weight: style.weight,
       fontStyle: style.style,
       letterSpacing: style.letterSpacing,
-      ...measureRunMetrics(style),
+      ...metrics,
       advance: style.size * this.input.lineHeight,
       startIndex: run.startIndex,
       endIndex: run.endIndex,

@@ -72,8 +72,14 @@ export class CollabDocument implements DocumentEdits {
     const variants = this.findSlide(slideId)?.get('variants')
     return isMap(variants) && isMap(variants.get(variantKey))
   }
-  getLayers(address: VariantAddress): Layer[] {
-    return (this.layersOf(address)?.toArray() ?? []).map(toPlainValue) as Layer[]
+  /** `read` holds layers that were read before and have not changed since; new ones are added to it. */
+  getLayers(address: VariantAddress, read?: WeakMap<object, Layer>): Layer[] {
+    return (this.layersOf(address)?.toArray() ?? []).map((entry) => {
+      const known = isMap(entry) ? read?.get(entry) : undefined
+      const layer = known ?? (toPlainValue(entry) as Layer)
+      if (isMap(entry)) read?.set(entry, layer)
+      return layer
+    })
   }
   getSlideIds(): string[] {
     const ids = (slidesOf(this.doc)?.toArray() ?? []).map((slide) => isMap(slide) && slide.get('id'))

@@ -8,7 +8,7 @@ import { touchesVariantLayers, type DeepChange } from './relevance.ts'
 export interface ProjectionOptions {
   doc: Y.Doc
   getActiveKey: () => VariantAddress | null
-  /** Must not write to the document that it is fed from. */
+  /** Must not write to the document that it is fed from, nor change the layers: unchanged ones come again. */
   applyLayers: (layers: Layer[], address: VariantAddress) => void
   onError: (error: unknown) => void
 }
@@ -28,6 +28,8 @@ export function createCollabProjection({
 }: ProjectionOptions): CollabProjection {
   const reader = CollabDocument.fromDoc(doc)
   const slides = slidesOf(doc)
+  /** A drag changes one layer of many: the others are not read again on every move. */
+  const read = new WeakMap<object, Layer>()
   let isRunning = false
   let isDestroyed = false
 
@@ -44,7 +46,7 @@ export function createCollabProjection({
     }
     isRunning = true
     try {
-      applyLayers(reader.hasVariant(address) ? reader.getLayers(address) : [], address)
+      applyLayers(reader.hasVariant(address) ? reader.getLayers(address, read) : [], address)
     } catch (error) {
       onError(error)
     } finally {
@@ -53,6 +55,9 @@ export function createCollabProjection({
   }
   const observe = (events: Y.YEvent<Y.AbstractType<unknown>>[]) => {
     if (isDestroyed || !slides) return
+    for (const event of events)
+      for (let changed: Y.AbstractType<unknown> | null = event.target; changed; changed = changed.parent)
+        read.delete(changed)
     if (isRunning) {
       onError(
         new Error(

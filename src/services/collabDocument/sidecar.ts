@@ -27,6 +27,17 @@ export async function writeCollabSidecar(
   await backend?.writeFile(collabSidecarPath(filePath), state)
 }
 
+export const deleteCollabSidecar = async (backend: StorageBackend | null, filePath: string): Promise<void> =>
+  backend?.deleteFile(collabSidecarPath(filePath))
+
+/** With a file that is renamed or moved. Without it the file still opens, from its content alone. */
+export async function moveCollabSidecar(backend: StorageBackend | null, from: string, to: string): Promise<void> {
+  const state = await backend?.readFile(collabSidecarPath(from))
+  if (!backend || !state) return
+  await writeCollabSidecar(backend, to, state)
+  await deleteCollabSidecar(backend, from)
+}
+
 const warn = (what: string, path: string, ...more: unknown[]) =>
   console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
 
@@ -78,6 +89,6 @@ export async function loadCollabDocumentFromSidecar(
     return null
   })
   const stored = bytes ? decode(bytes, file, path) : null
-  if (bytes && !stored) await backend!.deleteFile(path).catch(() => {})
+  if (bytes && !stored) await deleteCollabSidecar(backend, filePath).catch(() => {})
   return stored ?? CollabDocument.fromManifest(file)
 }

@@ -1,6 +1,6 @@
 import { axisTags, featureTags, type FontAxisMap, type FontFeatureMap } from '../../text/fontOptions.ts'
 import { isSlanted, normalizeFamily, normalizeFontWeight, type FontFaceSpec } from './fontFaceKey.ts'
-import { fontGeneration, getRegisteredParsedFont, raiseFontGeneration } from './fontRegistry.ts'
+import { fontGeneration, getRegisteredParsedFont, noteFontUse, raiseFontGeneration } from './fontRegistry.ts'
 
 /** What text of one style is measured and drawn with. */
 export interface FontSpec extends FontFaceSpec {
@@ -15,6 +15,7 @@ const quoted = (family: string) => `"${family.replace(/["\\]/g, '')}"`
 
 export function canvasFontFamilies(family: string): string {
   const name = family.trim()
+  noteFontUse(name)
   if (!name || name === 'sans-serif') return standIn
   if (generics.has(name)) return name
   // A face with settings loads a moment later than the plain one.

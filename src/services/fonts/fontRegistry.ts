@@ -20,8 +20,15 @@ export function onFontsChanged(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-// Faces of style sheets arrive without passing through here.
-globalThis.document?.fonts?.addEventListener?.('loadingdone', raiseFontGeneration)
+const usedFamilies = new Set<string>()
+/** Families that text was measured or drawn in, whether they were there or not. */
+export const noteFontUse = (family: string): void => void usedFamilies.add(normalizeFamily(family))
+
+// Faces of style sheets arrive without passing through here. A list of fonts loads hundreds that no text uses.
+globalThis.document?.fonts?.addEventListener?.('loadingdone', (event) => {
+  const arrived = event.fontfaces.map((face) => normalizeFamily(face.family.replace(/^["']|["']$/g, '')))
+  if (arrived.some((family) => usedFamilies.has(family))) raiseFontGeneration()
+})
 
 function tryParse(bytes: Uint8Array | readonly Uint8Array[]): ParsedFont | null {
   try {

@@ -99,9 +99,10 @@ test('a package reads media of its project and nothing else', async () => {
     'swatches.json': { swatches: { s1: { kind: 'media', value: { assetHash: 'h1' } } } },
   }
   const readAsset = createProjectAssetReader({ projectPath: '/p', readSettings: async (name) => settings[name] })
-  expect(await readAsset({ assetRef: { swatchId: 's1' } })).toMatchObject({ ext: 'png', mimeType: 'image/png' })
+  expect(await readAsset({ assetRef: { swatchId: 's1' } })).toMatchObject({ ext: 'png' })
+  expect(await readAsset({ assetHash: 'h1' })).toMatchObject({ mimeType: 'image/png' })
   expect(await readAsset({ src: '../assets/b/c.mp4' })).toMatchObject({ ext: 'mp4' })
   expect(await readAsset({ src: '../assets/../../secret' })).toBeNull()
   expect(await readAsset({})).toBeNull()
-  expect(readAsBlob.mock.calls).toEqual([['/p/assets/a.png'], ['/p/assets/b/c.mp4']])
+  expect(readAsBlob.mock.calls).toEqual([['/p/assets/a.png'], ['/p/assets/a.png'], ['/p/assets/b/c.mp4']])
 })

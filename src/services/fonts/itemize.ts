@@ -30,6 +30,8 @@ function scriptOf(character: string): number {
 
 /** What a text is cut into before shaping: stretches of one script, one direction and one font file. */
 export function itemize(text: string, partOf: (codePoint: number) => number): TextItem[] {
+  // Most text is plain Latin, which one file always holds whole.
+  if (/^[\x20-\x7e]*$/.test(text)) return text ? [{ text, start: 0, part: Math.max(0, partOf(97)), level: 0 }] : []
   const characters = Array.from(text)
   const levels = hasRtlLetter(text) ? bidiLevels(characters, isRtlText(text)) : null
   const items: (TextItem & { script: number })[] = []

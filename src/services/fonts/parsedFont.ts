@@ -59,8 +59,11 @@ const nameOf = (face: Face, preferred: number, plain: number): string => {
   return ''
 }
 
+/** A copy: the shaper's memory moves when it grows, and what points into it is gone then. */
+const readTable = (face: Face, tag: string): Uint8Array | undefined => face.referenceTable(tag)?.slice()
+
 function readMetrics(face: Face) {
-  const [os2, hhea] = [tableReader(face.referenceTable('OS/2')), tableReader(face.referenceTable('hhea'))]
+  const [os2, hhea] = [tableReader(readTable(face, 'OS/2')), tableReader(readTable(face, 'hhea'))]
   const hasOs2 = os2.length > 0
   return {
     ascender: os2.int16(68) ?? hhea.int16(4) ?? 0,
@@ -69,8 +72,7 @@ function readMetrics(face: Face) {
     xHeight: os2.int16(86) ?? 0,
     capHeight: os2.int16(88) ?? 0,
     weight: os2.uint16(4) || 400,
-    isItalic:
-      ((os2.uint16(62) ?? 0) & 1) === 1 || ((tableReader(face.referenceTable('head')).uint16(44) ?? 0) & 2) === 2,
+    isItalic: ((os2.uint16(62) ?? 0) & 1) === 1 || ((tableReader(readTable(face, 'head')).uint16(44) ?? 0) & 2) === 2,
   }
 }
 
@@ -141,7 +143,7 @@ export function parseFont(file: Uint8Array | readonly Uint8Array[]): ParsedFont 
       if (!path) part.outlines.set(id, (path = readOutline(part, id)))
       return path
     },
-    table: (tag) => face.referenceTable(tag),
+    table: (tag) => readTable(face, tag),
   }
 }
 

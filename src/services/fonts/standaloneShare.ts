@@ -1,4 +1,5 @@
-import type { AssetRef, Swatch } from '../../fills/swatchRef.ts'
+import type { AssetRef } from '../../fills/swatchRef.ts'
+import { buildMediaSwatchMap } from '../projectFolder/assets/assetRefs.ts'
 import { resolveAssetRelPath, type AssetEntry } from '../projectFolder/assets/assetRecords.ts'
 import { assetPathFromSrc } from '../projectFolder/assets/assetSources.ts'
 import type { HeskFile } from '../projectFolder/model/records.ts'
@@ -35,21 +36,14 @@ export function createProjectAssetReader(options: {
     return () => (value ??= load())
   }
   const readAssets = once(async () => ((await readSettings('assets.json')) as AssetsFile | null)?.assets ?? {})
-  const readSwatches = once(
-    async () => ((await readSettings('swatches.json')) as { swatches?: Record<string, Swatch> } | null)?.swatches ?? {},
-  )
-  const entryOf = async ({ assetHash, assetRef }: SharedAssetReference): Promise<AssetEntry | undefined> => {
-    const assets = await readAssets()
-    if (assetHash && assets[assetHash]) return assets[assetHash]
-    const swatchId = assetRef && 'swatchId' in assetRef ? assetRef.swatchId : undefined
-    const swatch = swatchId ? (await readSwatches())[swatchId] : undefined
-    const hash = swatch?.kind === 'media' ? (swatch.value as { assetHash?: string } | null)?.assetHash : undefined
-    return hash ? assets[hash] : undefined
-  }
+  const readSwatchPaths = once(() => buildMediaSwatchMap({ readSettings }))
   return async (reference) => {
     if (!projectPath) return null
-    const entry = await entryOf(reference)
-    const path = entry ? withoutFolder(resolveAssetRelPath(entry)) : assetPathFromSrc(reference.src, projectPath)
+    const { assetHash, assetRef, src } = reference
+    const entry = assetHash ? (await readAssets())[assetHash] : undefined
+    const swatchId = assetRef && 'swatchId' in assetRef ? assetRef.swatchId : undefined
+    const stored = entry ? resolveAssetRelPath(entry) : swatchId && (await readSwatchPaths()).get(swatchId)
+    const path = stored ? withoutFolder(stored) : assetPathFromSrc(src, projectPath)
     if (!path || !isInside(path)) return null
     const bytes = await globalThis.desktopAPI?.asset?.readAsBlob(`${projectPath}/assets/${path}`)
     if (!bytes?.length) return null

@@ -53,7 +53,6 @@ it('loses no entry while the list can not be read, and adds the new ones when it
   expect(await fresh.getAssetEntry(second.hash)).not.toBeNull()
   expect(Object.keys((await stored()).assets)).toEqual([first.hash])
   disk.unreadable = []
-  fresh.invalidateManifest()
   await fresh.loadManifest()
   expect(Object.keys((await stored()).assets).sort()).toEqual([first.hash, second.hash].sort())
   expect(Object.keys((await disk.json('p/settings/swatches.json')).swatches!)).toHaveLength(1)

@@ -1,7 +1,6 @@
 import type { AssetRef } from '../../../fills/swatchRef.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { foldName, freeName, toSafeFileName } from '../fileNames.ts'
-import { ProjectPaths } from '../project/projectLayout.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { AssetManifestFile } from './assetManifestFile.ts'
@@ -54,6 +53,8 @@ export class AssetService extends AssetUrls {
   }
   getPath = (relPath: string): string => (this.projectPath ? `${this.projectPath}/${relPath}` : relPath)
   getProjectPath = (): string => this.projectPath
+  /** Where the project lies on the host's disk, else its path in its storage place. */
+  getFolderPath = (): string => (this.project.getAbsolutePath?.('') ?? this.projectPath).replace(/\/+$/, '')
   getStorageBackend = (): StorageBackend => this.storage
 
   loadManifest = (): Promise<AssetManifest> => this.file.load()
@@ -127,14 +128,12 @@ export class AssetService extends AssetUrls {
     }
   }
 
-  /** A name that is free in the list and in the folder, also on a disk that ignores case. */
+  /** A name that is free in the list, whatever its case, and in the folder, as its disk sees it. */
   private async chooseStoredName(manifest: AssetManifest, originalName: string, hashName: string): Promise<string> {
     const wanted = toSafeFileName(originalName, 'asset')
     const listed = Object.values(manifest.assets).map((entry) => entry.storedName)
-    const inFolder = (await this.project.listDirectory?.(ProjectPaths.ASSETS_DIR)) ?? []
-    const taken = [...listed, ...inFolder.map((entry) => entry.name)]
-    const isTaken = taken.some((name) => foldName(name) === foldName(wanted))
-    if (!isTaken && !(await this.project.fileExists(`assets/${wanted}`))) return wanted
+    const isListed = listed.some((name) => foldName(name) === foldName(wanted))
+    if (!isListed && !(await this.project.fileExists(`assets/${wanted}`))) return wanted
     return freeName(hashName, listed)
   }
 

@@ -26,15 +26,18 @@ export class AssetManifestFile {
 
   async load(): Promise<AssetManifest> {
     if (this.cached) return this.cached
-    const { state } = await this.find()
-    const isBehind = state === 'missing' || (state === 'ok' && Object.keys(this.waiting).length > 0)
-    if (!isBehind) return (this.cached ??= await this.read())
+    const { state, manifest } = await this.read()
+    // Not kept: the next question may find the file.
+    if (state === 'unreadable') return manifest
+    const isBehind = state === 'missing' || Object.keys(this.waiting).length > 0
+    if (!isBehind) return (this.cached ??= manifest)
     try {
       await this.change((fresh) => this.save(fresh))
     } catch (error) {
       console.warn('[AssetService] empty manifest write skipped (non-fatal):', error)
+      return (this.cached ??= manifest)
     }
-    return (this.cached ??= await this.read())
+    return (this.cached ??= (await this.read()).manifest)
   }
 
   async save(manifest: AssetManifest): Promise<void> {
@@ -60,9 +63,9 @@ export class AssetManifestFile {
   change<T>(edit: (manifest: AssetManifest) => Promise<T> | T): Promise<T> {
     return withProjectPathLock(storageKey(this.backend, ''), async () => {
       try {
-        const fresh = await this.read()
-        this.cached = fresh
-        return await edit(fresh)
+        const { manifest } = await this.read()
+        this.cached = manifest
+        return await edit(manifest)
       } finally {
         this.cached = null
       }
@@ -79,13 +82,13 @@ export class AssetManifestFile {
     return found.state === 'missing' ? readRecord(this.backend, ProjectPaths.LEGACY_ASSET_MANIFEST) : found
   }
 
-  private async read(): Promise<AssetManifest> {
+  private async read(): Promise<{ state: RecordRead<AssetManifest>['state']; manifest: AssetManifest }> {
     const found = await this.find()
     if (found.state === 'ok') this.lastRead = { ...found.value, assets: found.value.assets ?? {} }
     if (found.state === 'missing') this.lastRead = { assets: {} }
     const known = structuredClone(this.lastRead)
     const manifest = { ...known, assets: { ...this.waiting, ...known.assets } }
     if (found.state !== 'unreadable') this.complete.add(manifest)
-    return manifest
+    return { state: found.state, manifest }
   }
 }

@@ -8,10 +8,16 @@ import type { AssetImportResult } from './assetRecords.ts'
 
 const services = new Map<string, AssetService>()
 
+/** On the host's disk a service knows its folder by the absolute path, whoever asked for it first. */
+function makeService(storage: StorageBackend, projectPath: string): AssetService {
+  const folder = storage.getAbsolutePath?.(projectPath)
+  return folder ? new AssetService(folder, new DesktopStorageBackend('')) : new AssetService(projectPath, storage)
+}
+
 /** The one service of a project folder in this window, whichever way the folder is reached. */
 export function getAssetService(storage: StorageBackend, projectPath = ''): AssetService {
   const key = storageKey(storage, projectPath)
-  const service = services.get(key) ?? new AssetService(projectPath, storage)
+  const service = services.get(key) ?? makeService(storage, projectPath)
   services.set(key, service)
   return service
 }

@@ -1,5 +1,6 @@
 import { hasHost } from '../../app/hasHost.ts'
 import { ProjectPaths } from '../project/projectLayout.ts'
+import { toDataUrl } from '../storage/dataUrl.ts'
 import { hasParentSegment, type StorageBackend } from '../storage/storageBackend.ts'
 import { resolveAssetRelPath, type AssetEntry } from './assetRecords.ts'
 import { decodeName, storedNameInSource } from './assetSources.ts'
@@ -9,13 +10,6 @@ import { buildProxyImage, grabVideoThumbnail, makeThumbnail, mediaPictures } fro
 const folder = `${ProjectPaths.PREVIEWS_DIR}/assets`
 const release = (url: string | null | undefined) => {
   if (url?.startsWith('blob:')) URL.revokeObjectURL(url)
-}
-
-function toDataUrl(bytes: Uint8Array, type: string): string {
-  let text = ''
-  const step = 0x8000
-  for (let at = 0; at < bytes.length; at += step) text += String.fromCharCode(...bytes.subarray(at, at + step))
-  return `data:${type};base64,${btoa(text)}`
 }
 
 /** Pictures made once per key. A failure is kept too, so that a list does not try it again with every look. */

@@ -1,6 +1,7 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { mapMediaSpots, visitMediaSpots } from '../model/mediaSpots.ts'
+import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { hasParentSegment } from '../storage/storageBackend.ts'
 import { assetPorts } from './assetPorts.ts'
 import { getAssetServiceForProjectPath } from './assetServices.ts'
@@ -12,18 +13,22 @@ export interface MediaRefOptions {
   brandId?: string
 }
 
+/** Without a project given, the open one. */
+const assetsOf = (projectPath: string | null | undefined) =>
+  projectPath ? getAssetServiceForProjectPath(projectPath) : (getCurrentProjectService()?.assetService ?? null)
+
 async function resolveSource(source: string, projectPath: string | null | undefined): Promise<string | null> {
   if (isLoadableSource(source)) return source
   if (/^([\\/]|[a-z]:[\\/])/i.test(source)) return globalThis.desktopAPI?.asset?.toProtocolUrl?.(source) ?? null
   const path = source.replace(/^(\.\.?\/)+/, '')
-  const assets = getAssetServiceForProjectPath(projectPath)
+  const assets = assetsOf(projectPath)
   if (!assets || !path || hasParentSegment(path)) return null
   return assets.urlForStoredFile(assets.getPath(path), getMimeTypeFromFilename(path))
 }
 
 async function resolveMediaObject({ src, assetHash }: MediaSource, projectPath?: string | null) {
   if (src && isLoadableSource(src)) return src
-  const byHash = assetHash ? await getAssetServiceForProjectPath(projectPath)?.getAssetUrl(assetHash) : null
+  const byHash = assetHash ? await assetsOf(projectPath)?.getAssetUrl(assetHash) : null
   return byHash ?? (src ? resolveSource(src, projectPath) : null)
 }
 

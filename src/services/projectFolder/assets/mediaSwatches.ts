@@ -1,5 +1,7 @@
 import type { Swatch } from '../../../fills/swatchRef.ts'
+import { getOpenProjectKey } from '../project/openProjectKey.ts'
 import { changeSwatches, UnreadableFileError } from '../project/swatchesFile.ts'
+import { storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { assetPorts } from './assetPorts.ts'
 
@@ -35,6 +37,8 @@ export async function ensureMediaSwatchInStorage(backend: StorageBackend, hash: 
     // The editor's list still gets it, and writes it once the file can be read.
     if (!(error instanceof UnreadableFileError)) throw error
   }
+  // The editor lists the open project's swatches only.
+  if (getOpenProjectKey() !== storageKey(backend, '')) return swatch.id
   try {
     assetPorts.addSwatch(swatch)
   } catch (error) {

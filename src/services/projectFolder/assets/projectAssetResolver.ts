@@ -93,8 +93,7 @@ export class ProjectAssetResolver implements AssetResolver {
   private storedPathOf(address: string): string | undefined {
     const mapped = this.storedPaths.get(address)
     if (mapped || isInMemorySource(address)) return mapped
-    const folder = this.assets.getStorageBackend().getAbsolutePath?.(this.assets.getPath(''))
-    const name = folder && isHostMediaUrl(address) ? assetPathFromSrc(address, folder) : null
+    const name = isHostMediaUrl(address) ? assetPathFromSrc(address, this.assets.getFolderPath()) : null
     return name ? `../assets/${name}` : undefined
   }
   reverseLookup = (address: string): string | undefined => this.storedPathOf(address)

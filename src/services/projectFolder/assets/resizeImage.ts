@@ -17,6 +17,7 @@ const sizeOf = (image: Drawable): Size => {
   return { width: image.width, height: image.height }
 }
 
+/** "cover" answers a size that covers the box: nothing is cut off. */
 export function computeTargetSize(
   width: number,
   height: number,
@@ -35,13 +36,13 @@ export function computeTargetSize(
   return result(Math.round((targetHeight * width) / height), targetHeight)
 }
 
-function drawOnto(size: Size, image: Drawable, place: Size & { x?: number; y?: number } = size): OffscreenCanvas {
-  const canvas = new OffscreenCanvas(Math.max(1, size.width), Math.max(1, size.height))
+function drawOnto(size: Size, image: Drawable): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(size.width, size.height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('Failed to get canvas context')
   context.imageSmoothingEnabled = true
   context.imageSmoothingQuality = 'high'
-  context.drawImage(image, place.x ?? 0, place.y ?? 0, place.width, place.height)
+  context.drawImage(image, 0, 0, size.width, size.height)
   return canvas
 }
 
@@ -58,17 +59,6 @@ export function downscaleByHalves(image: Drawable, targetWidth: number, targetHe
   return isDone ? (current as OffscreenCanvas) : drawOnto({ width: targetWidth, height: targetHeight }, current)
 }
 
-function coverCanvas(image: Drawable, size: Size, box: Size): OffscreenCanvas {
-  const scale = Math.max(box.width / size.width, box.height / size.height)
-  const [width, height] = [Math.round(size.width * scale), Math.round(size.height * scale)]
-  return drawOnto(box, downscaleByHalves(image, width, height), {
-    x: -(width - box.width) / 2,
-    y: -(height - box.height) / 2,
-    width,
-    height,
-  })
-}
-
 export async function encodeCanvas(canvas: OffscreenCanvas, format: string, quality?: number): Promise<Blob> {
   const options = { type: `image/${format}`, quality: quality ?? (format === 'webp' ? 0.92 : 0.95) }
   const blob = await canvas.convertToBlob(options).catch(() => null)
@@ -80,10 +70,15 @@ export async function resizeImageToBlob(source: Drawable | Blob, request: Resize
   const image = source instanceof Blob ? await createImageBitmap(source) : source
   try {
     const size = sizeOf(image)
-    const { fit = 'contain' } = request
-    const target = computeTargetSize(size.width, size.height, request.width, request.height, fit)
-    const box = { width: Math.max(1, target.targetWidth), height: Math.max(1, target.targetHeight) }
-    const canvas = fit === 'cover' ? coverCanvas(image, size, box) : downscaleByHalves(image, box.width, box.height)
+    const { targetWidth, targetHeight } = computeTargetSize(
+      size.width,
+      size.height,
+      request.width,
+      request.height,
+      request.fit,
+    )
+    // A long strip can round to no height at all.
+    const canvas = downscaleByHalves(image, Math.max(1, targetWidth), Math.max(1, targetHeight))
     return await encodeCanvas(canvas, request.format, request.quality)
   } finally {
     if (source instanceof Blob) (image as ImageBitmap).close()

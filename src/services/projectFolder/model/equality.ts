@@ -32,4 +32,3 @@ export function jsonValuesEqual(a: unknown, b: unknown): boolean {
   for (const key in b) if (b[key] !== undefined && a[key] === undefined) return false
   return true
 }
-export const sameContent = jsonValuesEqual

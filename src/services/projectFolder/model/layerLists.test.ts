@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { Layer } from '../../../layers/layer.ts'
-import { cloneLayersShallow, createGroupAroundLayers, normalizeHexColor } from './layerLists.ts'
+import { cloneLayersShallow, createGroupAroundLayers, normalizeHexColor, sortLayersParentFirst } from './layerLists.ts'
 import {
   applyStyleOverridePath,
   evictStyleOverrideBuckets,
@@ -33,7 +33,10 @@ it('copies what undo steps change, and shares the rest', () => {
   expect(copy!.masks).toBe(source.masks)
 })
 
-it('groups around boxes', () => {
+it('puts parents first and groups around boxes', () => {
+  const inGroup = (id: string, parentId?: string) => layer(id, { type: 'group', parentId })
+  const list = [inGroup('x', 'y'), inGroup('y', 'x'), layer('c', { parentId: 'p' }), inGroup('p')]
+  expect(sortLayersParentFirst(list).map(({ id }) => id)).toEqual(['p', 'c', 'x', 'y'])
   const boxes = [
     layer('a', { x: 100, y: 50, width: 200, height: 100 }),
     layer('b', { x: 250, y: 0, width: 100, height: 100 }),

@@ -1,5 +1,6 @@
 import type { Fill } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { createLayerTree } from '../../../layers/layerTree.ts'
 import { nextZIndex } from '../../../layers/factories.ts'
 import type { Size } from '../../../layers/mask.ts'
 
@@ -61,6 +62,9 @@ export function normalizeHexColor(value: unknown): string | undefined {
   if (!digits) return undefined
   return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`
 }
+
+/** Every parent before its children, siblings from bottom to top, each id once. */
+export const sortLayersParentFirst = (layers: readonly Layer[]): Layer[] => [...createLayerTree(layers).parentsFirst]
 
 /** The layers' `parentId` is left to the caller. */
 export function createGroupAroundLayers(name: string, layers: readonly Layer[], id: string, canvas: Size): Layer {

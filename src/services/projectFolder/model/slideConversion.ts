@@ -214,7 +214,9 @@ export interface LoadedSlides {
 
 /** From a file as it was read to healed slides. The payload's own records are repaired in place and taken over. */
 export function loadFileSlides(file: HeskFile, fileId: string): LoadedSlides {
-  const availableFormats = normalizeFormatList((file.availableFormats ?? []).map(normalizeCanvasFormat))
+  const availableFormats = normalizeFormatList(
+    (file.availableFormats ?? []).filter((format) => isRecord(format)).map((format) => normalizeCanvasFormat(format)),
+  )
   const stored = (file.slides ?? []).filter((slide) => isRecord(slide))
   const converted = stored.map((slide) => heskSlideToStoreSlide(slide, fileId, 'design', availableFormats))
   const { slides: renumbered, remappedSlideCount } = dedupeLayerIds(converted)

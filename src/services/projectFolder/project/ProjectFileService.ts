@@ -18,9 +18,9 @@ import { migrateProjectStorage } from './migrations/storageLayout.ts'
 import { completeManifest } from './openManifest.ts'
 import { buildProjectManifest } from './projectLayout.ts'
 import { projectPorts } from './projectPorts.ts'
-import { withProjectFileLock } from './projectPathLock.ts'
+import { withProjectFileLock, withProjectPathLock } from './projectPathLock.ts'
 import { reconcileManifestFiles } from './reconcileManifestFiles.ts'
-import { scopeStorageBackend } from '../storage/scopeBackend.ts'
+import { scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import { mergeWithDisk } from './writeMerge.ts'
 
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
@@ -277,12 +277,15 @@ export class ProjectFileService {
     }
   }
 
-  async importAsset(sourcePath: string): Promise<string> {
-    return this.isReadOnly() ? '' : this.api.asset.import(sourcePath, this.requireProject())
+  /** Among the other changes of the media folder, so that no two of them choose one name. */
+  private async importMedia(work: (api: ProjectFileApi['asset'], path: string) => Promise<string>): Promise<string> {
+    const [api, path] = [this.api.asset, this.requireProject()]
+    if (this.isReadOnly()) return ''
+    return withProjectPathLock(storageKey(this.getProjectBackend(), ''), () => work(api, path))
   }
-  async importAssetBuffer(name: string, bytes: Uint8Array): Promise<string> {
-    return this.isReadOnly() ? '' : this.api.asset.importBuffer(this.requireProject(), name, bytes)
-  }
+  importAsset = (sourcePath: string): Promise<string> => this.importMedia((api, path) => api.import(sourcePath, path))
+  importAssetBuffer = (name: string, bytes: Uint8Array): Promise<string> =>
+    this.importMedia((api, path) => api.importBuffer(path, name, bytes))
   async importImageFileWithHash(blob: Blob, name?: string): Promise<ImportedImage | null> {
     if (!this.resolver || this.isReadOnly()) return null
     return importProjectImage(getAssetService(this.getProjectBackend()), this.resolver, blob, name)

@@ -1,10 +1,11 @@
 import type { AssetService } from '../assets/AssetService.ts'
 import { getAssetService } from '../assets/assetServices.ts'
 import type { ProjectManifest, ProjectSettings } from '../model/records.ts'
-import { placeName, scopeStorageBackend } from '../storage/scopeBackend.ts'
+import { placeName, scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
 import { migrateProjectSchema } from './migrations/projectSchema.ts'
+import { setOpenProjectKey } from './openProjectKey.ts'
 import { ProjectPaths } from './projectLayout.ts'
 import { projectPorts, type ProjectSlides } from './projectPorts.ts'
 import { ProjectSwatches } from './projectSwatches.ts'
@@ -184,4 +185,5 @@ let current: ProjectService | null = null
 export const getCurrentProjectService = (): ProjectService | null => current
 export function setCurrentProjectService(service: ProjectService | null): void {
   current = service
+  setOpenProjectKey(service && storageKey(service.getScopedBackend(), ''))
 }

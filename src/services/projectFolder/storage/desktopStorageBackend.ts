@@ -10,7 +10,6 @@ function hostFiles(): HostFiles {
   if (!files) throw new Error('This storage back end requires the desktop host')
   return files
 }
-const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
 
 /** One for all back ends of the window: the writer remembers by it when it last kept a version. */
 const writerFiles: VersionedFs = {
@@ -18,10 +17,7 @@ const writerFiles: VersionedFs = {
     hostFiles()
       .readFile(path)
       .catch(() => null),
-  async writeFile(path, data) {
-    if (parentOf(path)) await hostFiles().mkdir(parentOf(path))
-    await hostFiles().writeFile(path, data)
-  },
+  writeFile: (path, data) => hostFiles().writeFile(path, data),
   rename: (from, to) => hostFiles().moveFile(from, to),
   deleteFile: (path) =>
     hostFiles()

@@ -12,6 +12,8 @@ const refuse = (message: string) => {
 export class FakeHostFiles {
   readonly files = new Map<string, Entry>()
   readonly folders = new Set<string>()
+  /** After so many changes the power fails: the last write stays half done, and nothing works until it is set anew. */
+  changesLeft = Infinity
   private clock = 0
   private readonly ignoreCase: boolean
   constructor({ ignoreCase = false } = {}) {
@@ -22,6 +24,10 @@ export class FakeHostFiles {
     const clean = path.replace(/\/+/g, '/').replace(/\/$/, '')
     if (!this.ignoreCase) return clean
     return [...this.files.keys(), ...this.folders].find((known) => foldName(known) === foldName(clean)) ?? clean
+  }
+  private spend(): void {
+    if (this.changesLeft <= 0) refuse('the power is off')
+    this.changesLeft--
   }
   private isFolder = (path: string) =>
     this.folders.has(path) || Array.from(this.files.keys()).some((known) => known.startsWith(`${path}/`))
@@ -36,9 +42,17 @@ export class FakeHostFiles {
 
   fs = {
     readFile: async (path: string) => this.files.get(this.at(path))?.bytes ?? null,
-    writeFile: async (path: string, bytes: Uint8Array) =>
-      void this.files.set(this.at(path), { bytes: new Uint8Array(bytes), mtime: ++this.clock }),
-    deleteFile: async (path: string) => void this.files.delete(this.at(path)),
+    writeFile: async (path: string, bytes: Uint8Array) => {
+      const isLast = this.changesLeft <= 1
+      const written = new Uint8Array(isLast ? bytes.slice(0, bytes.length / 2) : bytes)
+      this.spend()
+      this.files.set(this.at(path), { bytes: written, mtime: ++this.clock })
+      if (isLast) this.spend()
+    },
+    deleteFile: async (path: string) => {
+      this.spend()
+      this.files.delete(this.at(path))
+    },
     exists: async (path: string) => this.files.has(this.at(path)) || this.isFolder(this.at(path)),
     mkdir: async (path: string) => void this.folders.add(this.at(path)),
     rmdir: async (path: string) => this.move(path, null),
@@ -47,7 +61,10 @@ export class FakeHostFiles {
       if (await this.fs.exists(to)) refuse(`taken: ${to}`)
       this.move(from, to)
     },
-    moveFile: async (from: string, to: string) => this.move(from, to),
+    moveFile: async (from: string, to: string) => {
+      this.spend()
+      this.move(from, to)
+    },
     readdir: async (path: string) => {
       const prefix = `${this.at(path)}/`
       const below = [...this.files.keys(), ...this.folders].filter((known) => known.startsWith(prefix))

@@ -28,11 +28,15 @@ export class S3StorageBackend implements StorageBackend {
       return null
     }
   }
-  fileExists(path: string) {
-    return fetch(this.urlOf(path), { method: 'HEAD' }).then(
-      (answer) => answer.ok,
-      () => false,
-    )
+  async fileExists(path: string) {
+    return (await this.look(path)) === 'there'
+  }
+  /** "unknown" while the server can't be reached: the file may well be there. */
+  async look(path: string): Promise<'there' | 'missing' | 'unknown'> {
+    const answer = await fetch(this.urlOf(path), { method: 'HEAD' }).catch(() => null)
+    if (answer?.ok) return 'there'
+    // Storage that may not be listed answers 403 for what is missing.
+    return answer && [403, 404, 410].includes(answer.status) ? 'missing' : 'unknown'
   }
   async readJSON<T>(path: string) {
     const bytes = await this.readFile(path)

@@ -8,7 +8,13 @@ import { documentMapOf, hydrateManifest } from './manifest.ts'
 import { repairOrigin, storeSyncOrigin } from './origins.ts'
 import { createCollabProjection } from './projection.ts'
 import type { ReplicatedMap } from './replicatedValues.ts'
-import { captureCollabState, collabSidecarPath, loadCollabDocumentFromSidecar, writeCollabSidecar } from './sidecar.ts'
+import {
+  captureCollabState,
+  collabSidecarPath,
+  loadCollabDocumentFromSidecar,
+  moveCollabSidecar,
+  writeCollabSidecar,
+} from './sidecar.ts'
 import { CollabUndoManager } from './undoManager.ts'
 
 const layer = (id: string, more: object = {}) =>
@@ -217,10 +223,12 @@ it('repairs what an undo or a peer left unusable', () => {
 
 it('takes the stored document only while it says what the file says', async () => {
   const backend = new MemoryStorageBackend()
-  const path = 'files/Sunday.hesk'
+  const path = 'files/Easter.hesk'
   const image = (src: string) => file(slide('s', [layer('a', { image: { src, assetHash: 'h' } })]))
   const cdoc = CollabDocument.fromManifest(image('blob:gone'))
-  await writeCollabSidecar(backend, path, captureCollabState(cdoc))
+  await writeCollabSidecar(backend, 'files/Sunday.hesk', captureCollabState(cdoc))
+  await moveCollabSidecar(backend, 'files/Sunday.hesk', path)
+  expect(backend.getAllPaths()).toEqual([collabSidecarPath(path)])
   const saved = { ...image('../assets/h.png'), updatedAt: 'later', themeId: 't' }
   const loaded = await loadCollabDocumentFromSidecar(backend, path, saved)
   expect(loaded.serialize()).toEqual(saved)

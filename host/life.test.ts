@@ -1,0 +1,158 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { desktopApi, internalApi } from '../bridge/contract.ts'
+import { decodeFrame, encodeFrame } from '../bridge/wire.ts'
+import { crashPaths, recordMainProcessFailure } from './crashRecords.ts'
+import { applyEnvironmentText } from './environmentFiles.ts'
+import { readLaunch } from './launch.ts'
+import { startReadyPhase } from './readyPhase.ts'
+import type { MemoryWin } from './shell/memoryWindow.ts'
+import { MemoryShell } from './shell/memoryShell.ts'
+import { hangGraceMs } from './windows/recovery.ts'
+
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'hesk-life-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+async function startHost(variables: Record<string, string> = {}) {
+  const shell = new MemoryShell()
+  const ended = vi.fn<() => void>()
+  const launch = readLaunch([`--user-data-dir=${temporaryFolder()}`], variables)
+  const host = await startReadyPhase(shell, launch, ended)
+  onTestFinished(() => host.quit())
+  const main = host.mainWindow() as MemoryWin
+  await vi.waitFor(async () => expect(await main.state()).toBe(launch.showsWindows ? 'normal' : 'hidden'))
+  return { shell, host, ended, main }
+}
+const pushes = (win: MemoryWin) =>
+  win.posted.map(decodeFrame).flatMap((frame) => (frame.kind === 'push' ? [frame.channel] : []))
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+it('saves before the closed window takes the program with it, in a fixed order and only once', async () => {
+  const { host, ended, main } = await startHost()
+  const steps: string[] = []
+  main.answerScript = (script) => script.includes('Flush') && steps.push('flush')
+  host.atShutdown('encoder', () => steps.push('encoder'))
+  host.atShutdown('watcher', () => {
+    steps.push('watcher')
+    throw new Error('stuck')
+  })
+  main.on('closed', () => steps.push('closed'))
+  await main.close()
+  await Promise.all([host.quit(), host.quit()])
+  expect(steps).toEqual(['flush', 'closed', 'watcher', 'encoder'])
+  expect(ended).toHaveBeenCalledTimes(1)
+})
+
+it('does not wait for ever for a page that never answers', async () => {
+  const { host, ended, main } = await startHost()
+  vi.useFakeTimers()
+  main.answerScript = () => new Promise(() => {})
+  void host.quit()
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(ended).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(ended).toHaveBeenCalled())
+})
+
+it.each([
+  ['https://example.org/help', undefined, false, []],
+  ['https://example.org/help', '', false, ['https://example.org/help']],
+  ['mailto:team@example.org', '', false, ['mailto:team@example.org']],
+  ['http://example.org', '', false, []],
+  ['file:///etc/passwd', '', false, []],
+  ['about:blank', 'hesk-editor-preview', true, []],
+  ['about:blank', 'other', false, []],
+  ['https://example.org/', 'hesk-editor-preview', false, ['https://example.org/']],
+])('asked for %s in a window named %s: opens it %s, hands over %j', async (url, name, opens, handedOver) => {
+  const { shell, main } = await startHost()
+  expect(main.navigate(url, name)).toBe(opens)
+  expect(shell.handedOver).toEqual(handedOver)
+})
+
+it('reloads a page that crashed or stays hung, and only wakes one that answers again', async () => {
+  const { main } = await startHost()
+  const reload = vi.spyOn(main, 'reload')
+  main.raise('crashed', { reason: 'killed' })
+  expect(reload).toHaveBeenCalledTimes(1)
+
+  vi.useFakeTimers()
+  main.raise('hung')
+  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  expect(reload).toHaveBeenCalledTimes(1)
+  expect(pushes(main)).toContain(internalApi.systemWake.channel)
+
+  main.answerScript = () => Promise.reject(new Error('hung'))
+  main.raise('hung')
+  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  expect(reload).toHaveBeenCalledTimes(2)
+})
+
+it('opens one co-editing window and brings it forward when asked again', async () => {
+  const { shell, main } = await startHost()
+  const ask = (id: number) =>
+    main.deliver(encodeFrame({ kind: 'request', id, channel: desktopApi.collab.openWindow.channel, values: [] }))
+  ask(1)
+  ask(2)
+  const answers = () => main.posted.map(decodeFrame).filter((frame) => frame.kind === 'answer')
+  await vi.waitFor(() => expect(answers()).toHaveLength(2))
+  expect(shell.windows()).toHaveLength(2)
+  await shell.windows()[1]!.close()
+  ask(3)
+  await vi.waitFor(() => expect(answers()).toHaveLength(3))
+  expect(shell.windows()).toHaveLength(2)
+})
+
+it('reloads only own pages that woke up empty', async () => {
+  const { shell, main } = await startHost()
+  const outside = await shell.open({ url: 'https://example.org', trust: 'outside' })
+  const empty = await shell.open({ url: `${shell.ownOrigin}/#output` })
+  await new Promise((resolve) => setImmediate(resolve))
+  main.answerScript = () => true
+  const reloads = [main, empty, outside].map((win) => vi.spyOn(win, 'reload'))
+  vi.useFakeTimers()
+  shell.raise('suspend')
+  shell.raise('resume')
+  await vi.advanceTimersByTimeAsync(5001)
+  expect(reloads.map((reload) => reload.mock.calls.length)).toEqual([0, 1, 0])
+  expect(pushes(main)).toContain(internalApi.systemWake.channel)
+})
+
+it('keeps windows of a test run hidden unless they are asked for', async () => {
+  const { main } = await startHost({ HESK_RUN_MODE: 'test' })
+  expect([await main.state(), main.url]).toEqual(['hidden', 'http://hesk.localhost/?automation=1'])
+})
+
+it.each([
+  ['A=1', {}, { A: '1' }],
+  ['A=1', { A: 'given' }, { A: 'given' }],
+  ['A=1', { A: '' }, { A: '1' }],
+  ['# A=1\nB\n C = "x=y" \nA=', {}, { C: '"x=y"', A: '' }],
+])('reads the environment text %j over %j', (text, given, expected) => {
+  const variables: NodeJS.ProcessEnv = { ...given }
+  applyEnvironmentText(text, variables)
+  expect(variables).toEqual(expected)
+})
+
+it('keeps a record of every failure and a marker of the last that ended the program', () => {
+  const folder = temporaryFolder()
+  recordMainProcessFailure(folder, 'unhandled-rejection', 'odd', false)
+  recordMainProcessFailure(folder, 'uncaught-exception', new Error('broken'), true)
+  recordMainProcessFailure(join(folder, 'missing'), 'uncaught-exception', new Error('lost'), true)
+  const { log, marker } = crashPaths(folder)
+  expect(readFileSync(log, 'utf8')).toMatch(
+    /^\d{4}-\S+Z unhandled-rejection\nodd\n\n\d{4}-\S+Z uncaught-exception\nbroken\nError: broken[^]+\n\n$/,
+  )
+  expect(JSON.parse(readFileSync(marker, 'utf8'))).toMatchObject({ kind: 'uncaught-exception', message: 'broken' })
+})

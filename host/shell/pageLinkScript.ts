@@ -1,0 +1,129 @@
+/**
+ * The page's end of the link, and what keeps the browser's own habits out of the program's windows.
+ * It is sent to the page as text, so it may use nothing from outside itself.
+ */
+export function installPageLink(own: string): void {
+  const global = globalThis as unknown as { heskHost?: (message: string) => void }
+  const binding = global.heskHost
+  delete global.heskHost
+  // A page that keeps the window object of the blank page before it has been here already.
+  if (!binding) return
+  const tellHost = (message: object) => binding(JSON.stringify(message))
+
+  const Socket = WebSocket
+  const randomValues = crypto.getRandomValues.bind(crypto)
+  const makeWord = () =>
+    Array.from(randomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('')
+
+  const openSocket = () => {
+    const unsent: Uint8Array<ArrayBuffer>[] = []
+    const unread: Uint8Array[] = []
+    let receive: ((data: Uint8Array) => void) | null = null
+    let socket: WebSocket
+    const connect = () => {
+      const word = makeWord()
+      tellHost({ kind: 'link', word })
+      socket = new Socket(`${own.replace('http', 'ws')}/@link/${word}`)
+      socket.binaryType = 'arraybuffer'
+      socket.onopen = () => {
+        for (const data of unsent.splice(0)) socket.send(data)
+      }
+      socket.onmessage = (event) => {
+        const data = new Uint8Array(event.data as ArrayBuffer)
+        if (receive) receive(data)
+        else unread.push(data)
+      }
+      // The browser's network process can end and come back under a living page.
+      socket.onclose = () => setTimeout(connect, 200)
+    }
+    connect()
+    return {
+      send(data: Uint8Array<ArrayBuffer>) {
+        if (socket.readyState === Socket.OPEN) socket.send(data)
+        else unsent.push(data)
+      },
+      onData(listener: (data: Uint8Array) => void) {
+        receive = listener
+        for (const data of unread.splice(0)) listener(data)
+      },
+    }
+  }
+  const openLink = () => {
+    const files = new Map<string, { file: File; answer(path: string | null): void }>()
+    return Object.freeze({
+      ...openSocket(),
+      pathOf: (file: File) =>
+        new Promise<string | null>((answer) => {
+          const key = makeWord()
+          files.set(key, { file, answer })
+          tellHost({ kind: 'file', key })
+        }),
+      file: (key: string) => files.get(key)?.file,
+      answerFile(key: string, path: string | null) {
+        files.get(key)?.answer(path)
+        files.delete(key)
+      },
+    })
+  }
+
+  let link: ReturnType<typeof openLink> | undefined
+  const isOwnPage = () => self === top && location.origin === own
+  Object.defineProperty(global, 'host', { get: () => (isOwnPage() ? (link ??= openLink()) : undefined) })
+
+  // A window that is closed asks the host first; a page that is only left or loaded again doesn't.
+  let isLeaving = false
+  const { navigation } = globalThis as unknown as { navigation?: EventTarget }
+  navigation?.addEventListener('navigate', (event) => {
+    const { destination, downloadRequest } = event as unknown as {
+      destination: { sameDocument: boolean }
+      downloadRequest: string | null
+    }
+    if (destination.sameDocument || downloadRequest !== null) return
+    isLeaving = true
+    setTimeout(() => (isLeaving = false), 1000)
+  })
+  addEventListener('beforeunload', (event) => {
+    if (isOwnPage() && !isLeaving) event.preventDefault()
+  })
+
+  const close = window.close
+  window.close = () => (isOwnPage() ? tellHost({ kind: 'close' }) : close.call(window))
+
+  // Links that lead out of the program are the host's to follow. A refused pop-up would flash up first.
+  const open = window.open
+  window.open = function (url?: string | URL, name?: string, features?: string) {
+    const address = String(url ?? '')
+    if (address === '' || address === 'about:blank') return open.call(window, url, name, features)
+    tellHost({ kind: 'leave', url: new URL(address, location.href).href, popup: true, name: name ?? '' })
+    return null
+  }
+  addEventListener('click', (event) => {
+    const anchor = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
+    if (!anchor?.href || event.defaultPrevented || anchor.hasAttribute('download')) return
+    const popup = Boolean(anchor.target) && anchor.target !== '_self'
+    if (!popup && (anchor.origin === own || anchor.protocol === 'blob:' || anchor.protocol === 'javascript:')) return
+    event.preventDefault()
+    tellHost({ kind: 'leave', url: anchor.href, popup, name: popup ? anchor.target : '' })
+  })
+
+  // The browser would open windows of its own, close this one, search or zoom. The page still sees every key,
+  // and sees it as nobody's yet.
+  const isMac = navigator.platform.startsWith('Mac')
+  const editing = /^(Key[ACVXYZ]|Backspace|Delete|Insert|Enter|Home|End|Arrow\w+|Space)$/
+  const browserKeys = /^(F1|F3|F5|F6|F7|F10|F11|F12|Browser\w+)$/
+  addEventListener(
+    'keydown',
+    (event) => {
+      const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
+      const history = !isMac && event.altKey && /^(ArrowLeft|ArrowRight|Home|Key[DEF])$/.test(event.code)
+      if (!(command && !editing.test(event.code)) && !history && !browserKeys.test(event.code)) return
+      event.preventDefault()
+      let isPrevented = false
+      Object.defineProperties(event, {
+        defaultPrevented: { get: () => isPrevented },
+        preventDefault: { value: () => (isPrevented = true) },
+      })
+    },
+    true,
+  )
+}

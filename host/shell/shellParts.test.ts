@@ -1,0 +1,82 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createEvents } from './events.ts'
+import { servePageFiles } from './pageFiles.ts'
+import { watchPower } from './powerEvents.ts'
+import { createSecretStore } from './secretStore.ts'
+import type { ShellEvents } from './shell.ts'
+import { parseShortcut } from './shortcuts.ts'
+
+afterEach(() => vi.useRealTimers())
+
+test('the built pages are served, and no file beside them', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'hesk-pages-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await mkdir(join(folder, 'pages/assets'), { recursive: true })
+  await writeFile(join(folder, 'secret.json'), '{}')
+  for (const name of ['index.html', 'assets/a b.js']) await writeFile(join(folder, 'pages', name), 'content')
+  const serve = servePageFiles(join(folder, 'pages'))
+  const statusOf = async (path: string) => {
+    const answer = await serve({ method: 'GET', path, query: '', headers: {}, body: (async function* () {})() })
+    if (answer.body && typeof answer.body === 'object')
+      for await (const _part of answer.body as AsyncIterable<unknown>);
+    return answer.status
+  }
+  const cases = {
+    '': 200,
+    'assets/a%20b.js': 200,
+    assets: 404,
+    '../secret.json': 404,
+    '%2e%2e%2fsecret.json': 404,
+    '%': 404,
+  }
+  for (const [path, status] of Object.entries(cases)) expect(await statusOf(path), path).toBe(status)
+})
+
+test('shortcuts are read as people write them', () => {
+  const cases: [string, ReturnType<typeof parseShortcut>][] = [
+    ['CommandOrControl+Shift+Escape', { keysym: 0xff1b, modifiers: 5 }],
+    ['Ctrl+Alt+P', { keysym: 0x70, modifiers: 12 }],
+    ['F12', { keysym: 0xffc9, modifiers: 0 }],
+    ['Ctrl+Nothing', null],
+    ['Hyper+A', null],
+  ]
+  for (const [keys, expected] of cases) expect(parseShortcut(keys), keys).toEqual(expected)
+})
+
+test('a jump of the clock is a sleep of the machine, a busy moment is not', () => {
+  vi.useFakeTimers()
+  const events = createEvents<ShellEvents>()
+  const heard: string[] = []
+  for (const name of ['suspend', 'resume'] as const) events.on(name, () => heard.push(name))
+  const stop = watchPower(events, { call: async () => undefined as never, on: () => {} })
+  vi.advanceTimersByTime(60_000)
+  vi.setSystemTime(Date.now() + 4000)
+  vi.advanceTimersByTime(5000)
+  expect(heard).toEqual([])
+  vi.setSystemTime(Date.now() + 3_600_000)
+  vi.advanceTimersByTime(10_000)
+  expect(heard).toEqual(['suspend', 'resume'])
+  stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a store that forgets at once keeps no secret', () => {
+  const kept = new Map<string, string>()
+  const entryOf = (forgets: boolean) => (name: string) => ({
+    getPassword: () => kept.get(name) ?? null,
+    setPassword(value: string) {
+      if (!forgets) kept.set(name, value)
+    },
+    deletePassword: () => kept.delete(name),
+  })
+  const good = createSecretStore(entryOf(false))
+  good.set('key', 'value')
+  expect([good.available(), good.get('key'), Array.from(kept.keys())]).toEqual([true, 'value', ['key']])
+  for (const store of [createSecretStore(null), createSecretStore(entryOf(true))]) {
+    expect([store.available(), store.get('key')]).toEqual([false, null])
+    expect(() => store.set('key', 'other')).toThrow('no safe place')
+  }
+})

@@ -1,0 +1,122 @@
+import { Container, Sprite } from 'pixi.js'
+import type { Fill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { own } from '../gpu/ownership.ts'
+import { resolveColor } from '../resolveColor.ts'
+import { stackFillRows, textFillPort } from './fillRows.ts'
+import {
+  renderMixedRunFill,
+  renderTextStroke,
+  type GlyphFill,
+  type GlyphPaint,
+  type GlyphStroke,
+} from './glyphRaster.ts'
+import type { PlacedSheet } from './glyphSheet.ts'
+import { gradientPaint } from './gradientPaint.ts'
+import { glyphShadows, type GlyphShadow } from './glyphShadows.ts'
+import { resolveGlyphStrokes, type ResolvedTextStroke } from './textStrokes.ts'
+
+/** A picture of letters, with its box's corner at the sheet's place. */
+function spriteOf(sheet: PlacedSheet, { texture }: { texture: Sprite['texture'] }, padding: number): Sprite {
+  // The padding was rounded up to whole pixels of the texture.
+  const { resolution } = texture.source
+  const pad = Math.ceil(padding * resolution) / resolution
+  const sprite = new Sprite({ texture, position: { x: sheet.origin.x - pad, y: sheet.origin.y - pad } })
+  own(sprite, texture)
+  return sprite
+}
+
+export function buildMixedRunFillSprite(
+  ctx: Pick<BuildContext, 'scale'>,
+  sheet: PlacedSheet,
+  color: GlyphPaint,
+  options: Partial<GlyphFill> = {},
+): Sprite {
+  const padding = options.padding ?? sheet.padding
+  return spriteOf(sheet, renderMixedRunFill({ ...sheet, ...options, padding, color }, ctx.scale), padding)
+}
+
+export function buildTextStrokeSprite(
+  ctx: Pick<BuildContext, 'scale'>,
+  sheet: PlacedSheet,
+  stroke: GlyphStroke,
+): Sprite {
+  const reach = stroke.position === 'inside' ? 0 : Math.ceil(stroke.width + Math.max(0, stroke.gap ?? 0))
+  const padding = sheet.padding + reach
+  return spriteOf(sheet, renderTextStroke({ ...sheet, padding }, stroke, ctx.scale), padding)
+}
+
+function strokeNodes(ctx: BuildContext, sheet: PlacedSheet, strokes: readonly ResolvedTextStroke[]): Sprite[] {
+  return strokes.map((stroke) => {
+    const sprite = buildTextStrokeSprite(ctx, sheet, stroke)
+    sprite.position.set(sprite.x + stroke.dx, sprite.y + stroke.dy)
+    return sprite
+  })
+}
+
+/** A shadow of many copies, from the farthest to the nearest. */
+function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: GlyphShadow): Container {
+  const { blurPx, spreadPx } = shadow
+  const padding = sheet.padding + Math.ceil(blurPx * 3 + spreadPx)
+  const color = resolveColor(ctx, shadow.colorRef, shadow.color)
+  const sprite = buildMixedRunFillSprite(ctx, sheet, color, { padding, blurPx, spreadPx, overridesRuns: true })
+  const node = new Container({ label: `shadow-text-${shadow.id}`, alpha: shadow.opacity })
+  own(node, sprite)
+  for (const step of shadow.steps)
+    node.addChild(
+      new Sprite({
+        texture: sprite.texture,
+        alpha: step.alpha,
+        scale: step.scale,
+        x: sprite.x + step.x + (sheet.boxWidth * (1 - step.scale)) / 2,
+        y: sprite.y + step.y + (sheet.boxHeight * (1 - step.scale)) / 2,
+      }),
+    )
+  return node
+}
+
+async function fillNode(
+  ctx: BuildContext,
+  sheet: PlacedSheet,
+  fill: Fill,
+  isPlate: boolean,
+): Promise<Container | null> {
+  const color = (reference: unknown, literal: string) => resolveColor(ctx, reference, literal)
+  if (!isPlate && fill.type === 'color')
+    return buildMixedRunFillSprite(ctx, sheet, color(fill.colorRef, fill.color ?? '#000000'))
+  if (!isPlate && fill.type === 'gradient')
+    return fill.gradient?.colorStops.length
+      ? buildMixedRunFillSprite(ctx, sheet, gradientPaint(fill.gradient, color))
+      : null
+  const paint = await textFillPort.paint(ctx, fill, { width: sheet.boxWidth, height: sheet.boxHeight })
+  if (!paint) return null
+  paint.position.set(paint.x + sheet.origin.x, paint.y + sheet.origin.y)
+  const node = new Container({ children: [paint] })
+  if (isPlate) return node
+  const mask = buildMixedRunFillSprite(ctx, sheet, '#ffffff', { overridesRuns: true })
+  node.addChild(mask)
+  node.mask = mask
+  return node
+}
+
+/**
+ * Shadows, strokes and fills of some letters, in their order. Text builds call it for single lines, words or letters:
+ * every sheet is painted alike.
+ */
+export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: PlacedSheet, into: Container): Promise<void> {
+  const color = (reference: unknown, literal: string) => resolveColor(ctx, reference, literal)
+  const fills = (layer.text?.fills ?? []).filter((fill) => (fill.scope ?? 'glyph') === 'glyph')
+  const isPlate = layer.text?.['fillPlate'] === true
+  const strokes = isPlate ? [] : resolveGlyphStrokes(layer, color)
+  // The first shadow of the list lies on top of the others.
+  for (const shadow of glyphShadows(layer).toReversed()) into.addChild(shadowNode(ctx, sheet, shadow))
+  const behind = strokes.filter((stroke) => stroke.placement === 'behind')
+  for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
+  const stack = await stackFillRows(ctx, fills, (fill) => fillNode(ctx, sheet, fill, isPlate))
+  if (stack) into.addChild(stack)
+  else if (!fills.length)
+    into.addChild(buildMixedRunFillSprite(ctx, sheet, (layer.text?.['fill'] as string) || '#ffffff'))
+  const front = strokes.filter((stroke) => stroke.placement === 'front')
+  for (const node of strokeNodes(ctx, sheet, front)) into.addChild(node)
+}

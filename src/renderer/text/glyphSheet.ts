@@ -1,0 +1,87 @@
+import { cssFontShorthand, withFontSettings } from '../../services/fonts/canvasFont.ts'
+import { isRtlText } from '../../text/bidi.ts'
+import { circleTextAnchor, measureCircleTextBounds, layoutTextOnCircle, type TextCircle } from './circleText.ts'
+import type { GlyphSheet, TextSegment } from './glyphRaster.ts'
+import { measureStyleOf } from './layoutTextLayer.ts'
+import { fallbackRuns, measureLineWidth } from './measureText.ts'
+import { placeSegments } from './outlines.ts'
+import { getTextBoxGeometry, layoutFields, type RunSegment, type TextLayer, type TextLayout } from './textLayout.ts'
+
+/** Letters to be painted, and where their box lies in the layer. */
+export interface PlacedSheet extends GlyphSheet {
+  origin: { x: number; y: number }
+}
+type FamilySegment = Pick<RunSegment, 'family' | 'size' | 'weight' | 'fontStyle'>
+
+const paddingFor = (size: number): number => Math.ceil(0.3 * size) + 4
+
+function fontOf({ text }: TextLayer, { family, size, weight, fontStyle: style }: FamilySegment): string {
+  const { features, axes } = layoutFields(text)
+  return cssFontShorthand(withFontSettings({ family, size, weight, style }, features, axes))
+}
+
+/** A run whose letters come from several families is drawn in as many pieces. */
+function splitFamilies(layer: TextLayer, run: RunSegment, x: number): { text: string; family: string; x: number }[] {
+  const { fontFallback } = layoutFields(layer.text)
+  const pieces = fallbackRuns(run.text, { family: run.family, fontFallback })
+  if (!pieces) return [{ text: run.text, family: run.family, x }]
+  let at = x
+  return pieces.map(({ text, family }) => {
+    const piece = { text, family, x: at }
+    const style = { ...measureStyleOf(layer.text), family, size: run.size, weight: run.weight, style: run.fontStyle }
+    at += measureLineWidth(text, { ...style, fontFallback: undefined }) + run.letterSpacing
+    return piece
+  })
+}
+
+const isRtlLayer = ({ text }: TextLayer, line: string): boolean =>
+  text.direction === 'rtl' || (text.direction !== 'ltr' && isRtlText(line))
+
+/** The letters of a laid-out text. Null when it has none. */
+export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedSheet | null {
+  const { inset } = getTextBoxGeometry(layer)
+  const origin = { x: inset.left + layout.glyphOffset.x, y: inset.top + layout.glyphOffset.y }
+  const placed = placeSegments(layer, layout).filter(({ segment }) => segment.text.trim())
+  if (!placed.length) return null
+  const segments = placed.flatMap(({ segment: run, x, baseline }) =>
+    splitFamilies(layer, run, x - origin.x).map((piece): TextSegment => ({
+      text: piece.text,
+      x: piece.x,
+      baseline: baseline - origin.y,
+      font: fontOf(layer, { ...run, family: piece.family }),
+      fontSize: run.size,
+      letterSpacing: run.letterSpacing,
+      color: run.color,
+      underline: run.underline,
+      strikethrough: run.strikethrough,
+      isRtl: isRtlLayer(layer, run.text),
+    })),
+  )
+  const bottom = Math.max(...placed.map(({ segment, baseline }) => baseline - origin.y + segment.descent))
+  const padding = paddingFor(Math.max(...placed.map(({ segment }) => segment.size)))
+  return { segments, boxWidth: Math.max(1, layout.inkWidth), boxHeight: Math.max(1, bottom), padding, origin }
+}
+
+/** The letters of a text on a circle. Null when none can be placed. */
+export function buildCircleSegments(layer: TextLayer): PlacedSheet | null {
+  const { text, width, height } = layer
+  const style = measureStyleOf(text)
+  const circle = text['path'] as TextCircle
+  const glyphs = layoutTextOnCircle(text.content as string, circle, style, text.align, { x: width / 2, y: height / 2 })
+  if (!glyphs.length) return null
+  const { ascent, descent, anchorY } = circleTextAnchor(style, circle.side)
+  const bounds = measureCircleTextBounds(glyphs, ascent, descent, anchorY)
+  const font = fontOf(layer, { family: style.family, size: style.size, weight: style.weight, fontStyle: style.style })
+  const segments = glyphs.map((glyph): TextSegment => ({
+    text: glyph.char,
+    x: -glyph.width / 2,
+    baseline: ascent - anchorY * (ascent + descent),
+    font,
+    fontSize: style.size,
+    isRtl: isRtlText(glyph.char),
+    rotation: glyph.rotation,
+    anchor: { x: glyph.x - bounds.x, y: glyph.y - bounds.y },
+  }))
+  const { width: boxWidth, height: boxHeight } = bounds
+  return { segments, boxWidth, boxHeight, padding: paddingFor(style.size), origin: { x: bounds.x, y: bounds.y } }
+}

@@ -1,0 +1,19 @@
+import type { LibraryAssetRef } from './assetPorts.ts'
+import type { AssetDropDefaults } from './assetRecords.ts'
+
+/** Media ready to put on a slide. */
+export interface PlaceableMedia {
+  kind: 'image' | 'video'
+  /** Usable at once. */
+  src: string
+  assetHash?: string
+  name?: string
+  library?: LibraryAssetRef
+  /** `src` stands in until the library's file is downloaded. */
+  remotePending?: boolean
+  clipProbe?: { hasAudio?: boolean; durationSec?: number }
+  dropDefaults?: AssetDropDefaults
+}
+
+/** Under this type the editor's own lists put an item into drag data. */
+export const MEDIA_DRAG_TYPE = 'application/x-hesk-media'

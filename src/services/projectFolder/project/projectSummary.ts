@@ -1,0 +1,26 @@
+import type { ProjectManifest } from '../model/records.ts'
+
+/** A card of a project listing. */
+export interface ProjectSummary {
+  name: string
+  path: string
+  /** Milliseconds since the epoch. */
+  lastModified: number
+  hasThumbnail: boolean
+  size: number
+  designCount: number
+  documentCount: number
+  assetCount: number
+  createdAt?: string
+  designThumbnailPaths: string[]
+  pack?: true
+  id?: string
+  isBrand?: true
+  brandMeta?: unknown
+}
+
+export function countFiles(manifest: ProjectManifest | null): { designCount: number; documentCount: number } {
+  const files = Array.isArray(manifest?.files) ? manifest.files : []
+  const count = (type: string) => files.filter((entry) => entry?.type === type).length
+  return { designCount: count('design'), documentCount: count('document') }
+}

@@ -1,0 +1,8 @@
+export function toBase64(bytes: Uint8Array): string {
+  let text = ''
+  // More arguments than this overflow the stack.
+  const step = 0x8000
+  for (let at = 0; at < bytes.length; at += step) text += String.fromCharCode(...bytes.subarray(at, at + step))
+  return btoa(text)
+}
+export const toDataUrl = (bytes: Uint8Array, type: string): string => `data:${type};base64,${toBase64(bytes)}`

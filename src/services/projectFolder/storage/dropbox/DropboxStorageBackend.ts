@@ -1,0 +1,113 @@
+import type { ProjectManifest } from '../../model/records.ts'
+import { parseJson, parseRecord } from '../readRecord.ts'
+import { jsonBlob, toBytes, type StorageBackend, type StorageEntry } from '../storageBackend.ts'
+import {
+  createDropboxFolder,
+  deleteDropboxFile,
+  downloadDropboxFile,
+  getDropboxMetadata,
+  listDropboxFolder,
+  uploadDropboxFile,
+} from './dropboxClient.ts'
+import { dropboxSettings } from './dropboxSettings.ts'
+
+const CACHE_MAX = 50
+const says = (error: unknown, ...words: string[]) =>
+  error instanceof Error && words.some((word) => error.message.includes(word))
+
+/** A folder in the user's Dropbox. Files read once are not downloaded again. */
+export class DropboxStorageBackend implements StorageBackend {
+  private readonly basePath: string
+  private readonly cache = new Map<string, Uint8Array<ArrayBuffer>>()
+  constructor(basePath = dropboxSettings.rootFolder) {
+    this.basePath = basePath.replace(/\/$/, '') || '/'
+  }
+  private at(path: string): string {
+    return `${this.basePath === '/' ? '' : this.basePath}/${path.replace(/^\//, '')}`
+  }
+  private remember(path: string, bytes: Uint8Array<ArrayBuffer>): void {
+    this.cache.delete(path)
+    this.cache.set(path, bytes)
+    if (this.cache.size > CACHE_MAX) this.cache.delete(this.cache.keys().next().value!)
+  }
+
+  async readFile(path: string) {
+    const full = this.at(path)
+    const cached = this.cache.get(full)
+    if (cached) return cached
+    try {
+      const bytes = await downloadDropboxFile(full)
+      this.remember(full, bytes)
+      return bytes
+    } catch (error) {
+      if (says(error, 'not_found')) return null
+      throw error
+    }
+  }
+  async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
+    const bytes = await toBytes(data)
+    await uploadDropboxFile(this.at(path), bytes)
+    this.remember(this.at(path), bytes)
+  }
+  async deleteFile(path: string) {
+    this.cache.delete(this.at(path))
+    try {
+      await deleteDropboxFile(this.at(path))
+    } catch (error) {
+      if (!says(error, 'not_found')) throw error
+    }
+  }
+  /** Fails where Dropbox does not answer: "no" would let a caller start the file anew. */
+  async fileExists(path: string) {
+    if (this.cache.has(this.at(path))) return true
+    try {
+      await getDropboxMetadata(this.at(path))
+      return true
+    } catch (error) {
+      if (says(error, 'not_found')) return false
+      throw error
+    }
+  }
+  async readJSON<T>(path: string) {
+    return parseJson<T>(await this.readFile(path).catch(() => null))
+  }
+  async writeJSON(path: string, value: unknown) {
+    await this.writeFile(path, jsonBlob(value))
+  }
+  async listDirectory(path: string): Promise<StorageEntry[]> {
+    try {
+      const entries = await listDropboxFolder(this.at(path).replace(/(.)\/$/, '$1'))
+      return entries.map((entry) => ({ name: entry.name, type: entry['.tag'] === 'folder' ? 'directory' : 'file' }))
+    } catch (error) {
+      if (says(error, 'not_found')) return []
+      throw error
+    }
+  }
+  async createDirectory(path: string) {
+    try {
+      await createDropboxFolder(this.at(path).replace(/(.)\/$/, '$1'))
+    } catch (error) {
+      if (!says(error, 'conflict', 'already exists')) throw error
+    }
+  }
+  renameDirectory(): Promise<void> {
+    return Promise.reject(new Error('DropboxStorageBackend does not support directory rename.'))
+  }
+  clearCache(): void {
+    this.cache.clear()
+  }
+}
+
+/** The projects in a Dropbox folder, newest first. */
+export async function listDropboxProjectManifests(root = dropboxSettings.rootFolder): Promise<ProjectManifest[]> {
+  const folders = (await listDropboxFolder(root)).filter((entry) => entry['.tag'] === 'folder')
+  const manifests = await Promise.all(
+    folders.map(async ({ name, path_lower }) => {
+      const bytes = await downloadDropboxFile(`${path_lower}/project.hesk`).catch(() => null)
+      const manifest = parseRecord<ProjectManifest>(bytes)
+      if (!manifest) console.warn(`Skipping folder ${name}: no valid project.hesk`)
+      return manifest ?? []
+    }),
+  )
+  return manifests.flat().sort((a, b) => (b.updatedAt ?? '').localeCompare(a.updatedAt ?? ''))
+}

@@ -1,0 +1,12 @@
+/** Addresses and names of a deployment. Tests point them at a server of their own. */
+export const dropboxSettings = {
+  apiHost: 'https://api.dropboxapi.com',
+  contentHost: 'https://content.dropboxapi.com',
+  authorizeUrl: 'https://www.dropbox.com/oauth2/authorize',
+  tokenUrl: 'https://api.dropboxapi.com/oauth2/token',
+  appKey: (import.meta.env?.VITE_DROPBOX_APP_KEY as string | undefined) ?? '',
+  callbackPath: '/auth/dropbox/callback',
+  rootFolder: '/Hesk Editor',
+  signInTimeoutMs: 300_000,
+}
+export const redirectUri = (): string => `${globalThis.location?.origin ?? ''}${dropboxSettings.callbackPath}`

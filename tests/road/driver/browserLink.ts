@@ -1,0 +1,79 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { WebSocket } from 'ws'
+
+type Values = Record<string, unknown>
+interface Message {
+  id?: number
+  method?: string
+  params?: Values
+  sessionId?: string
+  result?: Values
+  error?: { message: string }
+}
+type Listener = (params: Values) => void
+
+/** The driver's own line to the browser, beside that of the program: it presses and looks, and sets nothing up. */
+export class BrowserLink {
+  private lastId = 0
+  private readonly waiting = new Map<number, { resolve(value: Values): void; reject(error: Error): void }>()
+  private readonly listeners = new Map<string, Set<Listener>>()
+
+  private constructor(private readonly socket: WebSocket) {
+    socket.on('message', (data: Buffer) => this.receive(JSON.parse(data.toString()) as Message))
+    socket.on('close', () => {
+      for (const caller of this.waiting.values()) caller.reject(new Error('The program has ended.'))
+      this.waiting.clear()
+    })
+    socket.on('error', () => {})
+  }
+
+  /** Waits until the program's browser says where it listens. */
+  static async open(profileFolder: string, isRunning: () => boolean): Promise<BrowserLink> {
+    for (;;) {
+      const [port, path] = (await readFile(join(profileFolder, 'DevToolsActivePort'), 'utf8').catch(() => '')).split(
+        '\n',
+      )
+      if (port && path) {
+        const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { maxPayload: 1024 ** 3 })
+        const opened = await new Promise<boolean>((resolve) => {
+          socket.once('open', () => resolve(true))
+          socket.once('error', () => resolve(false))
+        })
+        if (opened) return new BrowserLink(socket)
+      }
+      if (!isRunning()) throw new Error('The program ended before it had opened a window.')
+      await wait(20)
+    }
+  }
+
+  private receive({ id, method, params = {}, sessionId = '', result = {}, error }: Message): void {
+    if (id !== undefined) {
+      const caller = this.waiting.get(id)
+      this.waiting.delete(id)
+      if (error) caller?.reject(new Error(error.message))
+      else caller?.resolve(result)
+    } else for (const listener of this.listeners.get(`${sessionId} ${method}`) ?? []) listener(params)
+  }
+
+  send<Answer = Values>(method: string, params: Values = {}, sessionId?: string): Promise<Answer> {
+    const id = ++this.lastId
+    return new Promise<Answer>((resolve, reject) => {
+      if (this.socket.readyState !== WebSocket.OPEN) return reject(new Error('The program has ended.'))
+      this.waiting.set(id, { resolve: (value) => resolve(value as Answer), reject })
+      this.socket.send(JSON.stringify({ id, method, params, sessionId }))
+    })
+  }
+
+  on(method: string, sessionId: string, listener: Listener): () => void {
+    const key = `${sessionId} ${method}`
+    const all = this.listeners.get(key) ?? new Set()
+    this.listeners.set(key, all.add(listener))
+    return () => void all.delete(listener)
+  }
+
+  close(): void {
+    this.socket.close()
+  }
+}

@@ -1,0 +1,243 @@
+import type { BrowserLink } from './browserLink.ts'
+import { readKeys } from './keys.ts'
+import { Picture, type Box } from './picture.ts'
+import { sleep, within } from './within.ts'
+
+export type Point = [x: number, y: number]
+interface AxNode {
+  ignored?: boolean
+  backendDOMNodeId?: number
+  role?: { value: string }
+  name?: { value: string }
+}
+
+/** Pressed before others of the same name, such as a heading or a label. */
+const controls =
+  /^(button|menuitem.*|tab|link|textbox|searchbox|checkbox|radio|switch|combobox|option|treeitem|slider|spinbutton)$/
+
+/** Where to press an element; null while something else lies over it or it is out of sight. */
+function findPressPoint(this: Element): Point | null {
+  this.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  const { left, top, width, height } = this.getBoundingClientRect()
+  const point: Point = [left + width / 2, top + height / 2]
+  const hit = document.elementFromPoint(...point)
+  return width && height && hit && (this.contains(hit) || hit.contains(this)) ? point : null
+}
+
+/** One window, used as a person would: by what it shows, with real input events. */
+export class Page {
+  constructor(
+    protected readonly link: BrowserLink,
+    readonly targetId: string,
+    protected readonly session: string,
+  ) {}
+
+  static async attach(link: BrowserLink, targetId: string): Promise<Page> {
+    const { sessionId } = await link.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true })
+    const page = new Page(link, targetId, sessionId)
+    // Without a window manager nobody else carries a drag from one element to another.
+    await page.send('Input.setInterceptDrags', { enabled: true })
+    return page
+  }
+
+  send<Answer = Record<string, unknown>>(method: string, params: Record<string, unknown> = {}): Promise<Answer> {
+    return this.link.send<Answer>(method, params, this.session)
+  }
+
+  async run<Answer>(script: string): Promise<Answer> {
+    const { result, exceptionDetails } = await this.send<{
+      result: { value: Answer }
+      exceptionDetails?: { text: string; exception?: { description?: string } }
+    }>('Runtime.evaluate', { expression: script, awaitPromise: true, returnByValue: true })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  // what is there
+
+  private async namedNodes(): Promise<{ id: number; name: string; isControl: boolean }[]> {
+    const { nodes } = await this.send<{ nodes: AxNode[] }>('Accessibility.getFullAXTree')
+    return nodes
+      .filter((node) => !node.ignored && node.backendDOMNodeId && node.name?.value)
+      .map((node) => ({
+        id: node.backendDOMNodeId!,
+        name: node.name!.value.trim(),
+        isControl: controls.test(node.role?.value ?? ''),
+      }))
+  }
+
+  /** The control of this name; else one whose name begins with it; else any element that shows it. */
+  private async find(name: string): Promise<number> {
+    const nodes = await this.namedNodes()
+    const found =
+      nodes.find((node) => node.isControl && node.name === name) ??
+      nodes.find((node) => node.isControl && node.name.startsWith(name)) ??
+      nodes.find((node) => node.name === name)
+    if (found) return found.id
+    const names = new Set(nodes.filter((node) => node.isControl).map((node) => node.name))
+    throw new Error(`Nothing is named "${name}". There are: ${Array.from(names).join(', ') || 'no controls'}`)
+  }
+
+  private async callOn<Answer>(id: number, call: (this: Element, ...values: never[]) => Answer): Promise<Answer> {
+    const { object } = await this.send<{ object: { objectId: string } }>('DOM.resolveNode', { backendNodeId: id })
+    const functionDeclaration = `function (...values) {
+      const element = this instanceof Element ? this : this.parentElement
+      return (${call.toString()}).apply(element, values)
+    }`
+    const { result } = await this.send<{ result: { value: Answer } }>('Runtime.callFunctionOn', {
+      objectId: object.objectId,
+      functionDeclaration,
+      returnByValue: true,
+    })
+    return result.value
+  }
+
+  async has(name: string): Promise<boolean> {
+    return (await this.namedNodes()).some((node) => node.name === name)
+  }
+  /** How many elements carry this test id. */
+  count(testId: string): Promise<number> {
+    return this.run(`document.querySelectorAll('[data-testid="${testId}"]').length`)
+  }
+  async isOn(name: string): Promise<boolean> {
+    return this.callOn(await this.find(name), function () {
+      const input = this.matches('input') ? this : this.querySelector('input')
+      if (input) return (input as HTMLInputElement).checked
+      return ['aria-checked', 'aria-pressed', 'aria-selected'].some((state) => this.getAttribute(state) === 'true')
+    })
+  }
+  isOff = async (name: string): Promise<boolean> => !(await this.isOn(name))
+
+  // mouse
+
+  private mouse(type: string, [x, y]: Point, values: Record<string, unknown> = {}) {
+    return this.send('Input.dispatchMouseEvent', { type, x, y, ...values })
+  }
+  async click(point: Point, { button = 'left', times = 1, modifiers = 0 } = {}): Promise<void> {
+    await this.mouse('mouseMoved', point, { modifiers })
+    for (let clickCount = 1; clickCount <= times; clickCount++) {
+      await this.mouse('mousePressed', point, { button, clickCount, modifiers })
+      await this.mouse('mouseReleased', point, { button, clickCount, modifiers })
+    }
+  }
+  /** Waits until the control is there and nothing lies over it. */
+  async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
+    let point: Point | null = null
+    await within(5, async () => {
+      point = await this.callOn(await this.find(name), findPressPoint)
+      if (!point) throw new Error(`"${name}" is hidden or covered`)
+      return true
+    })
+    await this.click(point!, options)
+  }
+  /** The element with this test id, counted from 1. */
+  async pressTest(testId: string, number = 1): Promise<void> {
+    const element = `document.querySelectorAll('[data-testid="${testId}"]')[${number - 1}]`
+    let point: Point | null = null
+    await within(
+      5,
+      async () => (point = await this.run<Point | null>(`(${findPressPoint.toString()}).call(${element})`)),
+    )
+    await this.click(point!)
+  }
+
+  /** Presses at one point of the window and lets go at another, with steps between as a hand makes them. */
+  async dragPoints(from: Point, to: Point, steps = 8): Promise<void> {
+    let dragged: unknown = null
+    const stop = this.link.on('Input.dragIntercepted', this.session, ({ data }) => (dragged = data))
+    const drag = (type: string, [x, y]: Point) => this.send('Input.dispatchDragEvent', { type, x, y, data: dragged })
+    await this.mouse('mouseMoved', from)
+    await this.mouse('mousePressed', from, { button: 'left', clickCount: 1 })
+    for (let step = 1; step <= steps; step++) {
+      const at: Point = [from[0] + ((to[0] - from[0]) * step) / steps, from[1] + ((to[1] - from[1]) * step) / steps]
+      if (dragged) await drag(step === steps ? 'dragEnter' : 'dragOver', at)
+      else await this.mouse('mouseMoved', at, { button: 'left', buttons: 1 })
+    }
+    if (dragged) {
+      await drag('dragOver', to)
+      await drag('drop', to)
+    }
+    await this.mouse('mouseReleased', to, { button: 'left', clickCount: 1 })
+    stop()
+  }
+  /** Files from another program, let go over a point of the window. */
+  async dropFiles(files: string[], [x, y]: Point): Promise<void> {
+    const data = { items: [], files, dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'])
+      await this.send('Input.dispatchDragEvent', { type, x, y, data })
+  }
+
+  // the slide being edited; points and boxes in its own units
+
+  private async slidePoint([x, y]: Point, unitsWide = 1920): Promise<Point> {
+    const [left, top, width] = await this.run<[number, number, number]>(`(() => {
+      const { left, top, width } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
+      return [left, top, width]
+    })()`)
+    const scale = width / unitsWide
+    return [left + x * scale, top + y * scale]
+  }
+  async drag(from: Point, to: Point): Promise<void> {
+    await this.dragPoints(await this.slidePoint(from), await this.slidePoint(to))
+  }
+  dragBox([x, y, width, height]: Box): Promise<void> {
+    return this.drag([x, y], [x + width, y + height])
+  }
+
+  // keyboard
+
+  async key(keys: string, times = 1): Promise<void> {
+    const events = readKeys(keys)
+    for (let time = 0; time < times; time++) {
+      for (const event of events)
+        await this.send('Input.dispatchKeyEvent', { type: event.text ? 'keyDown' : 'rawKeyDown', ...event })
+      for (const event of events.toReversed())
+        await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event, text: undefined })
+    }
+  }
+  async type(text: string): Promise<void> {
+    for (const letter of text) await this.key(letter === '\n' ? 'Enter' : letter)
+  }
+
+  // what it looks like
+
+  /** The whole window, or the element of this name. */
+  async picture(name?: string): Promise<Picture> {
+    const clip =
+      name &&
+      (await this.callOn(await this.find(name), function () {
+        const { left, top, width, height } = this.getBoundingClientRect()
+        return { x: left, y: top, width, height, scale: 1 }
+      }))
+    // A picture asked for while the page changes may never come.
+    for (let tries = 0; tries < 4; tries++) {
+      const taken = this.send<{ data: string }>('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) })
+      const answer = await Promise.race([taken, sleep(3000)])
+      if (answer) return Picture.read(Buffer.from(answer.data, 'base64'))
+      taken.catch(() => {})
+    }
+    throw new Error('The window did not draw.')
+  }
+  /** Every frame that the window draws meanwhile, each with its time. */
+  async film(forMs: number, meanwhile: () => unknown = () => {}): Promise<Picture[]> {
+    const frames: { png: Buffer; atMs: number }[] = []
+    const stop = this.link.on('Page.screencastFrame', this.session, (frame) => {
+      const { data, metadata, sessionId } = frame as {
+        data: string
+        metadata: { timestamp: number }
+        sessionId: number
+      }
+      frames.push({ png: Buffer.from(data, 'base64'), atMs: metadata.timestamp * 1000 })
+      this.send('Page.screencastFrameAck', { sessionId }).catch(() => {})
+    })
+    await this.send('Page.startScreencast', { format: 'png' })
+    const until = performance.now() + forMs
+    await meanwhile()
+    await new Promise((resolve) => setTimeout(resolve, Math.max(0, until - performance.now())))
+    await this.send('Page.stopScreencast')
+    stop()
+    return Promise.all(
+      frames.map(async ({ png, atMs }) => Object.assign(await Picture.read(png), { atMs: atMs - frames[0]!.atMs })),
+    )
+  }
+}

@@ -1,0 +1,254 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import { root } from '../../../scripts/prepare.mjs'
+import { BrowserLink } from './browserLink.ts'
+import { areaOf, coversArea, pictureOf, placeDisplays, screenInfo, type Area } from './displays.ts'
+import { readJson } from './files.ts'
+import { Page } from './page.ts'
+import type { Picture } from './picture.ts'
+import { familyOf, killAll, stillRunning } from './processes.ts'
+import { within } from './within.ts'
+
+export interface StartOptions {
+  /** The person's home folder: everything that the program keeps lies in it. */
+  home: string
+  displays?: string[]
+  /** Drawing is in software here: outputs at a third of their size keep their pace. */
+  outputResolution?: number
+  /** Files or addresses to open, as on a command line. */
+  open?: string[]
+  env?: Record<string, string>
+}
+interface TargetInfo {
+  targetId: string
+  type: string
+  title: string
+  url: string
+}
+
+const ownAddress = 'http://hesk.localhost/'
+
+/** Starts `npm start` as a person would, but with a home and displays of its own. */
+function launch({ home, displays = ['1920x1080'], outputResolution = 1, open = [], env = {} }: StartOptions) {
+  const child = spawn('npm', ['start', '--', ...open], {
+    cwd: root,
+    detached: true,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_CONFIG_HOME: undefined,
+      DISPLAY: undefined,
+      WAYLAND_DISPLAY: undefined,
+      HESK_RUN_MODE: 'test',
+      HESK_E2E_SHOW: '1',
+      HESK_SCREENS: screenInfo(placeDisplays(displays)),
+      HESK_OUTPUT_RESOLUTION: String(outputResolution),
+      // npm keeps its own notes out of this home.
+      npm_config_logs_max: '0',
+      npm_config_update_notifier: 'false',
+      ...env,
+    },
+  })
+  const log = { text: '' }
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => (log.text += data))
+  return { child, log }
+}
+const exitOf = (child: ChildProcess) =>
+  new Promise<number | null>((resolve) => {
+    if (child.exitCode !== null || child.signalCode !== null) resolve(child.exitCode)
+    else child.once('exit', (code) => resolve(code))
+  })
+
+/** The running program. What it takes over from `Page` acts on the editor's window. */
+export class Program extends Page {
+  private readonly pages = new Map<string, Page>()
+  private readonly family = new Set<number>()
+  readonly home: string
+  private readonly areas: Area[]
+
+  private constructor(
+    link: BrowserLink,
+    page: Page,
+    session: string,
+    private readonly options: StartOptions,
+    private readonly child: ChildProcess,
+    private readonly output: { text: string },
+  ) {
+    super(link, page.targetId, session)
+    this.pages.set(page.targetId, this)
+    this.home = options.home
+    this.areas = placeDisplays(options.displays ?? ['1920x1080'])
+  }
+
+  static async start(options: StartOptions): Promise<Program> {
+    const { child, log } = launch(options)
+    const profile = join(options.home, '.config/hesk-editor/browser')
+    try {
+      const link = await BrowserLink.open(profile, () => child.exitCode === null)
+      let page: Page | null = null
+      await within(20, async () => {
+        const target = (await Program.targets(link)).find(({ url }) => url.startsWith(ownAddress))
+        if (target) page ??= await Page.attach(link, target.targetId)
+        return page?.run<boolean>('document.readyState === "complete"')
+      })
+      return new Program(link, page!, page!['session'], options, child, log)
+    } catch (error) {
+      killAll(familyOf(child.pid!))
+      throw new Error(`${error instanceof Error ? error.message : String(error)}\n${log.text}`, { cause: error })
+    }
+  }
+
+  private static async targets(link: BrowserLink): Promise<TargetInfo[]> {
+    const { targetInfos } = await link.send<{ targetInfos: TargetInfo[] }>('Target.getTargets')
+    return targetInfos.filter(({ type, url }) => type === 'page' && !url.startsWith('about:blank#'))
+  }
+
+  /** What the program and its pages wrote to the terminal. */
+  get log(): string {
+    return this.output.text
+  }
+  json<Content>(glob: string): Content {
+    return readJson<Content>(this.home, glob)
+  }
+
+  // windows and displays
+
+  async windows(): Promise<{ title: string; url: string }[]> {
+    return (await Program.targets(this.link)).map(({ title, url }) => ({ title, url }))
+  }
+  /** Another window, by its title. */
+  async page(title: string): Promise<Page> {
+    let found: TargetInfo | undefined
+    await within(5, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
+    return this.pageOf(found!.targetId)
+  }
+  private async pageOf(targetId: string): Promise<Page> {
+    const page = this.pages.get(targetId) ?? (await Page.attach(this.link, targetId))
+    this.pages.set(targetId, page)
+    return page
+  }
+  window = async (title: string): Promise<Picture> => (await this.page(title)).picture()
+
+  private async placedPages(): Promise<{ page: Page; area: Area }[]> {
+    const targets = await Program.targets(this.link)
+    return Promise.all(
+      targets.toReversed().map(async ({ targetId }) => {
+        const page = await this.pageOf(targetId)
+        return { page, area: await areaOf(this.link, page) }
+      }),
+    )
+  }
+  /** Displays count from 1. */
+  async display(number: number): Promise<Picture> {
+    const display = this.areas[number - 1]!
+    const there = (await this.placedPages()).filter(
+      ({ area }) => area.x < display.x + display.width && area.x + area.width > display.x,
+    )
+    const windows = await Promise.all(there.map(async ({ page, area }) => ({ area, picture: await page.picture() })))
+    return pictureOf(display, windows)
+  }
+  private async pageCovering(number: number): Promise<Page | null> {
+    const covering = (await this.placedPages()).filter(({ area }) => coversArea(area, this.areas[number - 1]!))
+    return covering.at(-1)?.page ?? null
+  }
+  covers = async (number: number): Promise<boolean> => (await this.pageCovering(number)) !== null
+
+  /** Films the window that covers a display. */
+  async record(number: number, forMs: number, meanwhile?: () => unknown): Promise<Picture[]> {
+    const page = await this.pageCovering(number)
+    if (!page) throw new Error(`No window covers display ${number}`)
+    return page.film(forMs, meanwhile)
+  }
+
+  private async windowId(targetId: string): Promise<number> {
+    return (await this.link.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId })).windowId
+  }
+  private async place(page: Page, bounds: Record<string, unknown>): Promise<void> {
+    await this.link.send('Browser.setWindowBounds', { windowId: await this.windowId(page.targetId), bounds })
+  }
+  /** As by its corner. */
+  async resize(width: number, height: number, title?: string): Promise<void> {
+    await this.place(title ? await this.page(title) : this, { width, height })
+  }
+  /** As by the window manager's own keys. */
+  async fullScreenByHand(title: string, number: number): Promise<void> {
+    const { x, y, width, height } = this.areas[number - 1]!
+    const page = await this.page(title)
+    await this.place(page, { left: x, top: y, width, height })
+    await this.place(page, { windowState: 'fullscreen' })
+  }
+  /** As by the button in its frame. */
+  async closeByHand(title: string): Promise<void> {
+    const page = await this.page(title)
+    // The page ends with its answer still on the way.
+    await page.send('Page.close').catch(() => {})
+  }
+  /** Ends the editor's page process as a crash would. */
+  async crashPage(): Promise<void> {
+    void this.send('Page.crash').catch(() => {})
+    await within(5, () => this.log.includes("The page's process ended"))
+  }
+
+  // slides of the live console
+
+  tile = (number: number): Promise<void> => this.pressTest('ovc-slide-tile', number)
+
+  // end
+
+  /** A second launch by the same person; answers how it ended. */
+  async startAgain(open: string[] = []): Promise<{ code: number | null; log: string }> {
+    const { child, log } = launch({ ...this.options, open })
+    return { code: await exitOf(child), log: log.text }
+  }
+  private rememberFamily(): void {
+    for (const pid of familyOf(this.child.pid!)) this.family.add(pid)
+  }
+  /** Closes the editor's window, and gives the answer when the program asks first. */
+  async quit(answer?: string): Promise<void> {
+    this.rememberFamily()
+    const closing = this.send('Page.close').catch(() => {})
+    if (answer) await this.press(answer)
+    await closing
+    await exitOf(this.child)
+    this.link.close()
+  }
+  /** Processes of this program that still run after a moment's grace. */
+  async processesLeft(): Promise<string[]> {
+    const left = () => stillRunning(this.family, this.home).map(({ pid, command }) => `${pid} ${command}`)
+    await within(3, () => !left().length).catch(() => {})
+    return left()
+  }
+  /** As by a power cut. */
+  killHard(): void {
+    this.rememberFamily()
+    killAll([...this.family, ...stillRunning([], this.home).map(({ pid }) => pid)])
+    this.link.close()
+  }
+
+  async saveTraces(folder: string): Promise<void> {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, 'program.log'), this.log)
+    if (this.child.exitCode !== null || this.child.signalCode !== null) return
+    for (const [index, { page }] of (await this.placedPages()).entries())
+      writeFileSync(join(folder, `window-${index + 1}.png`), (await page.picture()).png)
+  }
+}
+
+const traceFolder = (names: string) => join(root, 'test-results', names.replace(/[^\w-]+/g, '-').slice(0, 80))
+
+/** Call it inside a test: when that ends, so does the program, and a failure leaves its pictures and log behind. */
+export async function start(options: StartOptions): Promise<Program> {
+  const program = await Program.start(options)
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') {
+      const limit = new Promise((resolve) => setTimeout(resolve, 10_000))
+      await Promise.race([program.saveTraces(traceFolder(task.name)).catch(() => {}), limit])
+    }
+    program.killHard()
+    rmSync(options.home, { recursive: true, force: true, maxRetries: 5 })
+  })
+  return program
+}

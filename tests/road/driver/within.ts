@@ -1,0 +1,26 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+export const sleep = (ms: number): Promise<void> => wait(ms)
+
+const hung = Symbol('hung')
+
+/** Repeats a check until it holds. A check that throws doesn't hold yet; its last error is told at the end. */
+export async function within(seconds: number, check: () => unknown): Promise<void> {
+  const until = performance.now() + seconds * 1000
+  for (;;) {
+    let problem: unknown = null
+    try {
+      const left = wait(Math.max(0, until - performance.now()) + 1000, hung, { ref: false })
+      const answer = await Promise.race([check(), left])
+      if (answer === hung) throw new Error('the check itself never ended')
+      if (answer) return
+    } catch (error) {
+      problem = error
+    }
+    if (performance.now() > until) {
+      const reason = problem instanceof Error ? `: ${problem.message}` : ''
+      throw new Error(`Not within ${seconds} s${reason}\n${check.toString()}`)
+    }
+    await wait(50)
+  }
+}

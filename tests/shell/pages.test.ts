@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ChromiumShell } from '../../host/shell/chromiumShell.ts'
+import type { Sender } from '../../host/shell/shell.ts'
+import { openPage, startOutside, startShell, until, type Pages } from './program.ts'
+
+const pages: Pages = {
+  first: `<title>First</title><script>
+    const text = new TextDecoder()
+    host.onData((data) => (document.title = text.decode(data)))
+    host.send(new TextEncoder().encode('hello from the first script'))
+  </script>`,
+  frame: '<script>parent.postMessage(typeof host, "*")</script>',
+}
+const bytes = (text: string) => new TextEncoder().encode(text)
+const received: { from: Sender; text: string }[] = []
+let shell: ChromiumShell
+let outside: string
+
+beforeAll(async () => {
+  outside = await startOutside((_request, response) => {
+    response.setHeader('content-type', 'text/html')
+    response.end('<script>parent.postMessage(typeof host, "*")</script><title>Outside</title>')
+  })
+  shell = await startShell(pages)
+  shell.onData((from, data) => received.push({ from, text: new TextDecoder().decode(data) }))
+})
+afterAll(() => shell?.end())
+
+test('an own page talks to the host from its first script on, and again after a reload', async () => {
+  const win = await openPage(shell, 'first')
+  for (const round of [1, 2]) {
+    const hello = await until(() => received.shift(), 'the greeting')
+    expect(hello).toMatchObject({ text: 'hello from the first script', from: { origin: shell.ownOrigin } })
+    expect(hello.from.win).toBe(win)
+    expect(win.post(bytes(`round ${round}`))).toBe(true)
+    await until(async () => (await win.run('document.title')) === `round ${round}`, 'the answer in the page')
+    if (round === 1) await win.reload()
+  }
+})
+
+test('no other page or frame finds the link', async () => {
+  const stranger = await openPage(shell, outside, { trust: 'outside' })
+  expect(await stranger.run('typeof host')).toBe('undefined')
+  expect(stranger.post(bytes('x'))).toBe(false)
+
+  const win = await openPage(shell, 'first')
+  for (const address of [outside, `${shell.ownOrigin}/frame`, 'about:blank']) {
+    const found = await win.run(`new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true })
+      const frame = document.createElement('iframe')
+      frame.src = ${JSON.stringify(address)}
+      frame.onload = () => { if (frame.src === 'about:blank') resolve(typeof frame.contentWindow.host) }
+      document.body.append(frame)
+    })`)
+    expect(found, address).toBe('undefined')
+  }
+  // An outside page that goes to the program's address is still no page of the program.
+  await stranger.load(`${shell.ownOrigin}/first`).catch(() => {})
+  expect(await stranger.run('typeof host')).toBe('undefined')
+})
