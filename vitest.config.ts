@@ -14,6 +14,7 @@ const software = [
 
 export default defineConfig({
   test: {
+    experimental: { fsModuleCache: true, fsModuleCachePath: '.cache/vitest' },
     projects: [
       {
         test: {
@@ -21,16 +22,10 @@ export default defineConfig({
           // Generous: a slow machine must not fail a sound test.
           testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
-          exclude: ['**/*.alone.test.ts'],
           environment: 'node',
-          // One process loads each module once for many files, a third of the work: a test puts back what it changes.
-          isolate: false,
+          pool: 'threads',
           maxWorkers: 4,
         },
-      },
-      {
-        // Tests that must act before a module is loaded for the first time.
-        test: { name: 'alone', include: ['{bridge,host,src}/**/*.alone.test.ts'], environment: 'node', maxWorkers: 4 },
       },
       {
         test: {

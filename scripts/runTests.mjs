@@ -12,7 +12,7 @@ const limitMs = 13 * 60_000
  * The second stage opens browsers, which need the machine for themselves.
  */
 const stages = [
-  [['check'], ['unit', 'alone']],
+  [['check'], ['unit']],
   [['pixels'], ['shell', 'road']],
 ]
 

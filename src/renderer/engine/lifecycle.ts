@@ -5,6 +5,7 @@ import { chooseBackend, destroyApplication, startApplication } from '../gpu/appl
 import { withRenderLock } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/layerMasks.ts'
 import { rendererPorts } from '../ports.ts'
+import { watchFontArrivals } from './fontArrivals.ts'
 import { paint } from './present.ts'
 import { stopWatching, watchGpu } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
@@ -50,6 +51,7 @@ async function start(engine: RenderEngine, options: InitOptions): Promise<void> 
   for (const state of [engine.recovery, ...[...engine.scenes.values()].map((scene) => scene.transition)])
     Object.assign(state, { mixSuppressedUntil: 0, mixSuppressionPending: false })
   watchGpu(engine, app)
+  engine.recovery.stopWatching.push(watchFontArrivals(engine))
   rendererPorts.health.record('engine.init', {
     renderer: app.renderer.name,
     preference,

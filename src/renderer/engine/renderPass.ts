@@ -14,6 +14,7 @@ import { withRenderLock, type LockWait } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/layerMasks.ts'
 import { rendererPorts } from '../ports.ts'
 import { evictStaleEffects } from '../styles/effectCache.ts'
+import { noteRequest } from './fontArrivals.ts'
 import { continueMedia } from './mediaContinuity.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { computeRenderHash, passResolution } from './renderHash.ts'
@@ -36,6 +37,7 @@ export async function render(
 ): Promise<void> {
   if (engine.isDestroying || engine.contextLost) return
   const scene = engine.scene(options.scene)
+  noteRequest(scene, layers, options)
   if (scene.isRendering) return enqueue(scene.queue, layers, options)
   const shown = layersAtStep(layers, options.buildStep)
   if (isUnchanged(engine, scene, shown, options)) return
