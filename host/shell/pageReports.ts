@@ -68,6 +68,7 @@ export function reportPages(
     win.origin = frame.securityOrigin
     win.pageNumber++
     win.dropLink()
+    win.events.emit('newPage')
   })
   on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', (win, { frameId, url }) => {
     if (frameId === win.parts.targetId) win.url = url

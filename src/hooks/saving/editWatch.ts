@@ -114,7 +114,8 @@ function markChanges(state: EditorState, previous: EditorState): void {
   if (documents !== before) markDocuments(documents, before)
   const fileId = fileOnCanvas(state)
   if (!fileId) return
-  if (state.layers !== previous.layers && isEdited(state, previous)) saveState.markDirty(fileId)
+  // Text that is measured anew when its font arrives changes layers too, and is no edit.
+  if (state.isDirty && state.layers !== previous.layers && isEdited(state, previous)) saveState.markDirty(fileId)
   // Somebody changed what no list above shows.
   else if (state.isDirty && !previous.isDirty && !saveState.dirtyTargets().length) saveState.markDirty(fileId)
 }

@@ -104,7 +104,9 @@ export function addFile(store: Store, name: string, kind: FileKind, size: Size, 
 
 export function createDraftPresentation(store: Store, name: string, size: Size, options: AddFileOptions = {}): string {
   const file: StoreFile = { ...newStoreFile(name, 'presentation', size), filename: '', isDraft: true }
-  addSlideFile(store, file, emptyContent(file), options.targetMode ?? 'document')
+  leaveOpenSlide(store.get)
+  // Nobody misses an empty draft: only edits of it count as unsaved.
+  saveState.withoutMarks(() => addSlideFile(store, file, emptyContent(file), options.targetMode ?? 'document'))
   return file.id
 }
 

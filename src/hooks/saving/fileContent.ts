@@ -1,3 +1,5 @@
+import { createBreather } from '../../services/app/pageTime.ts'
+import { readSlidesAhead } from '../../services/collabDocument/manifest.ts'
 import { captureCollabState } from '../../services/collabDocument/sidecar.ts'
 import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
 import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
@@ -25,7 +27,6 @@ import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { storedIdOf } from './loadedFiles.ts'
-import { createBreather } from './pageTime.ts'
 import { unresolveLayerAssetsForSave } from './storedMedia.ts'
 
 type ThemeFields = EditorState & { themes?: { id: string }[]; activeThemeId?: string | null }
@@ -107,6 +108,20 @@ async function toStoredSlide(slide: HeskSlide, service: ProjectFileService): Pro
   // A picture whose import failed gets another chance with the next save.
   if (!hasPicturesInMemory(stored)) storedSlides.set(slide, stored)
   return stored
+}
+
+/** After a file was opened: what its first save would do at once is done in small steps before. */
+export async function prepareForSaving(fileId: string, service: ProjectFileService): Promise<void> {
+  const cdoc = getCollabDocument(fileId)
+  if (!cdoc) return
+  captureCollabState(cdoc)
+  const breathe = createBreather()
+  await readSlidesAhead(cdoc.doc, breathe)
+  for (const slide of cdoc.read().slides) {
+    if (getCollabDocument(fileId) !== cdoc) return
+    await toStoredSlide(slide, service)
+    await breathe()
+  }
 }
 
 export interface FileContent {

@@ -20,7 +20,7 @@ import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '.
 import { editorPorts } from '../editorStore/ports.ts'
 import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges } from './editWatch.ts'
-import { documentsOf, manifestFromStore, slidesOfFile } from './fileContent.ts'
+import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { beginFileLoad, confirmFileLoaded } from './loadedFiles.ts'
 import { chooseFormat, clearCanvas, firstCanvasSize, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
@@ -187,7 +187,9 @@ async function loadFile(store: Store, fileId: string, filename: string, options:
   const held = { ...read.json, slides: toStoredSlides(read.slides, { stripRuntime: false }) }
   if (!isWanted()) return
   await loadCollabDocument(fileId, service.getProjectBackend(), `files/${filename}`, held)
-  if (isWanted()) showReadFile(store, read, options)
+  if (!isWanted()) return
+  showReadFile(store, read, options)
+  void prepareForSaving(fileId, service).catch((error: unknown) => console.warn('[setActiveFile] not prepared:', error))
 }
 
 function reportUnreadable({ set, get }: Store, fileId: string, filename: string, error: unknown): void {

@@ -2,14 +2,10 @@ import type { Layer } from '../../layers/layer.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
-import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
-import { initialCoreFields } from '../editorStore/coreFields.ts'
-import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
+import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
+import type { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { cancelAutoSave } from './autoSave.ts'
-import { forgetFieldChanges } from './editWatch.ts'
-import { forgetLoadedFiles } from './loadedFiles.ts'
+import { forgetProject } from './leaveProject.ts'
 import { listStoreFiles } from './projectFiles.ts'
 import { saveState } from './saveState.ts'
 
@@ -51,36 +47,28 @@ export const storedFile = (id: string, slides: Record<string, string>, more: Par
 })
 /** What a closed window leaves: nothing but the disk. */
 export function forgetEverything(): void {
-  cancelAutoSave()
-  forgetAllCollabDocuments()
-  forgetLoadedFiles()
-  forgetFieldChanges()
-  saveState.withoutMarks(() =>
-    setState({
-      ...initialCoreFields(),
-      ...initialHistoryFields(),
-      fileUndoStack: [],
-      fileRedoStack: [],
-      fileEditCounts: {},
-      openFileMutation: null,
-      documents: [],
-      activeDocumentId: null,
-    }),
-  )
-  saveState.reset()
+  forgetProject()
+  setCurrentStorageBackend(null)
 }
 
-/** A project on this disk, open in the store with its files known and none of them read. */
-export async function openProject(disk: TroubledBackend, files: HeskFile[] = []): Promise<void> {
+/**
+ * A project on this disk, open in the store with its files known and none of them read. Without a place of its own it is
+ * reached through the host.
+ */
+export async function openProject(
+  disk: StorageBackend,
+  files: HeskFile[] = [],
+  place: StorageBackend | null = disk,
+): Promise<void> {
   forgetEverything()
-  setCurrentStorageBackend(disk)
+  if (place) setCurrentStorageBackend(place)
   const service = getProjectFileService()
   if (files.length) {
     const entries = files.map(({ id, type }, order) => ({ filename: `${id}.hesk`, type, order, id }))
     await disk.writeJSON(`${projectPath}/project.hesk`, { type: 'project', id: 'p', name: 'Sunday', files: entries })
     for (const file of files) await disk.writeJSON(`${projectPath}/files/${file.id}.hesk`, file)
   }
-  const manifest = await service.openProject(projectPath, disk)
+  const manifest = await service.openProject(projectPath, place ?? undefined)
   const listed = await listStoreFiles(service, manifest!)
   saveState.withoutMarks(() =>
     setState({ currentProjectPath: projectPath, currentProjectId: projectPath, files: listed }),

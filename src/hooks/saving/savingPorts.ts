@@ -1,3 +1,4 @@
+import type { Swatch } from '../../fills/swatchRef.ts'
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type {
@@ -60,6 +61,7 @@ export const savingPorts = {
   theme: {
     /** Swatches that were not loaded yet must not be written over the project's. */
     isSwatchPersistenceAllowed: (_state: EditorState): boolean => false,
+    swatchOfBrandRole: (_role: string, _brandId?: string): Swatch | undefined => undefined,
   },
   /** Writes a presentation's settings beside the autosave, for a file that is not open. */
   writePresentationSettings: (

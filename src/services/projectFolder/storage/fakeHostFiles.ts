@@ -31,6 +31,10 @@ export class FakeHostFiles {
   }
   private isFolder = (path: string) =>
     this.folders.has(path) || Array.from(this.files.keys()).some((known) => known.startsWith(`${path}/`))
+  private newestBelow(path: string): number {
+    const below = Array.from(this.files).filter(([known]) => known.startsWith(`${path}/`))
+    return Math.max(0, ...below.map(([, entry]) => entry.mtime))
+  }
 
   put(path: string, content: string | object): void {
     const text = typeof content === 'string' ? content : JSON.stringify(content)
@@ -71,14 +75,15 @@ export class FakeHostFiles {
       const names = [...new Set(below.map((known) => known.slice(prefix.length).split('/')[0]!))]
       return names.map((name) => {
         const file = this.files.get(prefix + name)
-        const times = Array.from(this.files).filter(([known]) => known.startsWith(`${prefix}${name}/`))
-        const mtime = file?.mtime ?? Math.max(0, ...times.map(([, entry]) => entry.mtime))
+        const mtime = file?.mtime ?? this.newestBelow(prefix + name)
         return { name, isDirectory: !file, mtime, size: file?.bytes.length ?? 0 }
       })
     },
     stat: async (path: string) => {
-      const file = this.files.get(this.at(path)) ?? refuse(`missing: ${path}`)
-      return { size: file.bytes.length, mtime: file.mtime, isDirectory: false }
+      const file = this.files.get(this.at(path))
+      if (file) return { size: file.bytes.length, mtime: file.mtime, isDirectory: false }
+      if (!this.isFolder(this.at(path))) refuse(`missing: ${path}`)
+      return { size: 0, mtime: this.newestBelow(this.at(path)), isDirectory: true }
     },
     addAllowedPath: async () => {},
   }

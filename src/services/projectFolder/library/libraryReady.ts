@@ -1,0 +1,43 @@
+import type { DesktopApi } from '../../../../bridge/contract.ts'
+import { getLibraryPath } from '../../app/config.ts'
+import { initLibraryFolder } from '../project/libraryFolderService.ts'
+import { getLibraryService, type LibraryPlaces } from './LibraryService.ts'
+
+export function createLibraryFsAdapters(fs: DesktopApi['fs']): Omit<LibraryPlaces, 'workspaceRoot'> {
+  const { exists, readFile, writeFile } = fs
+  const readdir = async (path: string) => (await fs.readdir(path)).map(({ name }) => name)
+  const stat = async (path: string) => {
+    const { mtime, size, isDirectory } = await fs.stat(path)
+    return { mtimeMs: mtime, size, isDirectory }
+  }
+  const read = { exists, readFile, readdir, stat }
+  return { scanFs: read, mediaFs: read, cacheFs: { readFile, writeFile } }
+}
+
+export const isLibraryReady = (): boolean =>
+  getLibraryService().isInitialized() && getLibraryService().listProjects().length > 0
+
+const revalidateAfterMs = 5000
+async function prepare(): Promise<void> {
+  const fs = globalThis.desktopAPI?.fs
+  const workspaceRoot = await getLibraryPath().catch(() => '')
+  if (!fs || !workspaceRoot) return
+  await initLibraryFolder(workspaceRoot).catch((error: unknown) => {
+    console.warn('[ensureLibraryReady] initLibraryFolder failed (continuing):', error)
+  })
+  const library = getLibraryService()
+  if (library.isInitialized()) await library.rebuildIndex()
+  else await library.initialize({ workspaceRoot, ...createLibraryFsAdapters(fs) })
+  // The cache can't know of files that were changed in place while the program was closed.
+  if (library.needsRevalidation()) setTimeout(() => void library.revalidate().catch(() => {}), revalidateAfterMs)
+}
+
+let preparation: Promise<void> | null = null
+/** Makes the library's index usable. Never fails: without it, lists are only emptier. */
+export function ensureLibraryReady({ force = false } = {}): Promise<void> {
+  if (!force && isLibraryReady()) return Promise.resolve()
+  preparation ??= prepare()
+    .catch((error: unknown) => console.warn('[ensureLibraryReady] failed (non-fatal):', error))
+    .finally(() => (preparation = null))
+  return preparation
+}

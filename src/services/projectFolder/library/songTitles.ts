@@ -1,0 +1,14 @@
+/**
+ * What two spellings of a song's title share: "Amazing Grace (My Chains Are Gone) [Live]" and "amazing grace". Empty
+ * when nothing else is left.
+ */
+export const normalizeSongTitle = (title: string): string =>
+  title
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/\([^)]*\)|\[[^\]]*\]/g, ' ')
+    .replace(/['’]/g, '')
+    .replace(/&/g, ' and ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
