@@ -14,6 +14,7 @@ const software = [
 
 export default defineConfig({
   test: {
+    experimental: { fsModuleCache: true, fsModuleCachePath: '.cache/vitest' },
     projects: [
       {
         test: {
@@ -22,8 +23,7 @@ export default defineConfig({
           testTimeout: 60_000,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
-          // One process loads each module once for many files, a third of the work: a test puts back what it changes.
-          isolate: false,
+          pool: 'threads',
           maxWorkers: 4,
         },
       },

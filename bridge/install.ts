@@ -1,4 +1,5 @@
 /** The first import of the root page: everything after it may use `desktopAPI` and `moduleHost`. */
+import { keepMenuForText } from './contextMenu.ts'
 import { desktopApi, moduleHostApi } from './contract.ts'
 import { createLocalParts, reportFootprint } from './desktopApi.ts'
 import { buildBridgeObject, createPageClient, type PageLink } from './pageClient.ts'
@@ -14,4 +15,5 @@ if (page.host) {
   }
   for (const [name, value] of Object.entries(objects)) Object.defineProperty(globalThis, name, { value })
   reportFootprint(client)
+  keepMenuForText()
 }

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -31,8 +32,11 @@ function defaultUserDataFolder(variables: NodeJS.ProcessEnv): string {
   return join(variables.XDG_CONFIG_HOME || join(home, '.config'), 'hesk-editor')
 }
 
-/** The built host lies in `.build/host`, two folders below the program's own. */
-export const programFolder = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
+const isProgramFolder = (folder: string) => existsSync(join(folder, 'package.json')) || dirname(folder) === folder
+const findProgramFolder = (folder: string): string =>
+  isProgramFolder(folder) ? folder : findProgramFolder(dirname(folder))
+/** The host runs from the build as well as from its source. */
+export const programFolder = findProgramFolder(dirname(fileURLToPath(import.meta.url)))
 
 export function readLaunch(argv = process.argv.slice(2), variables = process.env): Launch {
   const chosen = argv.find((argument) => argument.startsWith(userDataSwitch))?.slice(userDataSwitch.length)

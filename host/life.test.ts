@@ -54,6 +54,37 @@ it('saves before the closed window takes the program with it, in a fixed order a
   expect(ended).toHaveBeenCalledTimes(1)
 })
 
+it('asks once before it ends more than the editor, and goes on when the person declines', async () => {
+  const { shell, host, ended, main } = await startHost()
+  let isOnAir = true
+  host.warnBeforeClosing(() => (isOnAir ? 'A slide is on air.' : null))
+  shell.answers.ask.push(0)
+  expect(await Promise.all([main.close(), main.close()])).toEqual([false, false])
+  expect([shell.asked.length, host.isQuitting(), main.scripts]).toEqual([1, false, []])
+
+  isOnAir = false
+  expect(await main.close()).toBe(true)
+  await vi.waitFor(() => expect(ended).toHaveBeenCalledTimes(1))
+  expect(shell.asked).toHaveLength(1)
+})
+
+it('saves before it loads the editor anew, and before it ends the second one', async () => {
+  const { shell, host, main } = await startHost()
+  const steps: string[] = []
+  main.answerScript = () => steps.push('flush')
+  main.on('newPage', () => steps.push('new page'))
+  const { channel } = desktopApi.reloadApp
+  main.deliver(encodeFrame({ kind: 'message', channel, values: [] }))
+  await vi.waitFor(() => expect(steps).toEqual(['flush', 'new page']))
+
+  main.deliver(encodeFrame({ kind: 'request', id: 1, channel: desktopApi.collab.openWindow.channel, values: [] }))
+  await vi.waitFor(() => expect(shell.windows()).toHaveLength(2))
+  const second = shell.windows()[1]!
+  second.answerScript = () => steps.push('flush of the second')
+  await host.quit()
+  expect(steps).toEqual(['flush', 'new page', 'flush', 'flush of the second'])
+})
+
 it('does not wait for ever for a page that never answers', async () => {
   const { host, ended, main } = await startHost()
   vi.useFakeTimers()

@@ -1,4 +1,6 @@
+import { audienceOrigin } from './audienceOrigin.ts'
 import { enterLoadPhase } from './loadPhase.ts'
+import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
@@ -10,6 +12,7 @@ async function run(instance: Instance): Promise<void> {
     pages: launch.pagesFolder,
     instance,
     screens: launch.screens,
+    originFor: audienceOrigin(process.env),
     // A test presses and looks through a connection of its own.
     extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
   })
@@ -18,8 +21,8 @@ async function run(instance: Instance): Promise<void> {
   if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
   const host = await startReadyPhase(shell, launch, () => process.exit())
+  registerProtocol(launch)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
-  shell.on('secondLaunch', () => void host.revealMainWindow())
   shell.on('gone', () => {
     if (host.isQuitting()) return
     console.error('The browser that shows the windows has ended.')

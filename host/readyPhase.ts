@@ -1,7 +1,9 @@
 import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
+import { registerArrivals } from './arrivals.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
+import { registerAppHandlers } from './ipc/appHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
 import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
@@ -11,11 +13,12 @@ import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
-import type { Shell, Win } from './shell/shell.ts'
-import { createTeardown, flushEditor } from './shutdown.ts'
+import type { Shell } from './shell/shell.ts'
+import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
-import { openMainWindow } from './windows/mainWindow.ts'
+import { createEditorWindow } from './windows/editorWindow.ts'
 
 /**
  * Every area of the host, each with the one call that registers it, in the order in which they start.
@@ -23,6 +26,8 @@ import { openMainWindow } from './windows/mainWindow.ts'
  */
 const areas: ((host: Host) => unknown)[] = [
   registerDiagnostics,
+  registerArrivals,
+  registerAppHandlers,
   registerHostStateHandlers,
   registerSharedProjectHandlers,
   registerFsHandlers,
@@ -31,6 +36,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerProjectHandlers,
   registerAssetHandlers,
   registerCollabWindow,
+  registerUpdater,
   registerWake,
 ]
 
@@ -48,42 +54,21 @@ async function registerAreas(host: Host): Promise<void> {
 export async function startReadyPhase(shell: Shell, launch: Launch, end: () => void): Promise<Host> {
   const router = createRouter()
   const teardown = createTeardown()
-  const mainWindowListeners: ((win: Win) => void)[] = []
-  let mainWindow: Win | null = null
-  let opening: Promise<void> | null = null
+  let areAreasReady = false
   let quitting: Promise<void> | null = null
 
   const search = writePageSettings({ automation: launch.isTest, outputResolution: launch.outputResolution })
   const pageAddress = (route = '') => `${shell.ownOrigin}/${search}${route && `#${route}`}`
-
   const finish = async () => {
-    await flushEditor(mainWindow)
+    await flushEditor(editor.current())
     await teardown.run()
+    await finishWrites()
     await shell.end()
     end()
   }
   const quit = () => (quitting ??= finish())
-  const isQuitting = () => quitting !== null
-
-  const open = async () => {
-    const win = await openMainWindow({
-      shell,
-      launch,
-      address: pageAddress(),
-      isQuitting,
-      async beforeClose() {
-        await flushEditor(win)
-        return true
-      },
-    })
-    mainWindow = win
-    win.on('closed', () => {
-      mainWindow = null
-      // Without the editor nothing could be reached any more, though hidden windows may still live.
-      void quit()
-    })
-    for (const listener of mainWindowListeners) listener(win)
-  }
+  const isQuitting = (): boolean => quitting !== null || editor.isGoing()
+  const editor = createEditorWindow({ shell, launch, address: pageAddress(), isQuitting, quit })
 
   const host: Host = {
     shell,
@@ -91,14 +76,16 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     launch,
     userDataFolder: launch.userDataFolder,
     files: createFileServices(launch.userDataFolder),
-    mainWindow: () => mainWindow,
+    mainWindow: editor.current,
     async revealMainWindow() {
-      if (!mainWindow) await (opening ??= open().finally(() => (opening = null)))
-      if (!mainWindow || !launch.showsWindows) return
-      if ((await mainWindow.state()) === 'minimized') await mainWindow.restore()
-      await mainWindow.show({ focus: true })
+      // The first window is still to come by itself.
+      if (!areAreasReady || isQuitting()) return
+      if (!editor.current()) await editor.open()
+      await editor.bringForward()
     },
-    onMainWindow: (listener) => void mainWindowListeners.push(listener),
+    reloadMainWindow: () => editor.reload(),
+    warnBeforeClosing: editor.warnBeforeClosing,
+    onMainWindow: editor.onOpen,
     pageAddress,
     atShutdown: teardown.add,
     isQuitting,
@@ -106,6 +93,7 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   }
   shell.onData((from, data) => void router.receive(from, data))
   await registerAreas(host)
-  await (opening ??= open().finally(() => (opening = null)))
+  areAreasReady = true
+  await editor.open()
   return host
 }

@@ -1,3 +1,4 @@
+import { afterAllChanges } from './files/pathOrder.ts'
 import { pause } from './pause.ts'
 import type { Win } from './shell/shell.ts'
 
@@ -9,16 +10,23 @@ export const teardownSteps = [
   'collab relay',
   'encoder',
   'window',
+  'update',
 ] as const
 export type TeardownStep = (typeof teardownSteps)[number]
 
 const flushWithinMs = 3000
+const writeWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 
 /** The editor's page writes what is unsaved. A page that hangs or crashed must not keep the program from ending. */
 export async function flushEditor(win: Win | null): Promise<void> {
   if (!win || win.destroyed) return
   await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
+}
+
+/** A page that ran out of time may have handed its files over already, and a slow drive still takes them. */
+export async function finishWrites(): Promise<void> {
+  await Promise.race([afterAllChanges(), pause(writeWithinMs)])
 }
 
 export function createTeardown() {

@@ -39,7 +39,7 @@ const rows = [
 const free = ['tests', 'scripts', 'src/main.tsx']
 
 const holds = (folders, file) => folders.some((folder) => file === folder || file.startsWith(`${folder}/`))
-const isTest = (file) => /\.test\.tsx?$/.test(file)
+const isTest = (file) => /\.(test|bench)\.tsx?$/.test(file)
 const areaOf = (file) => (holds(output, file) ? null : screens.find((area) => holds([area], file)))
 
 const importPattern =

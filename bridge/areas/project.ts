@@ -26,7 +26,8 @@ export const projectArea = {
   },
   heskfile: {
     read: request<(filePath: string) => ProjectFileRecord | null>('heskfile:read'),
-    write: request<(filePath: string, data: object) => void>('heskfile:write'),
+    /** Bytes become the file's content as they are, anything else as JSON text. */
+    write: request<(filePath: string, data: object | Uint8Array) => void>('heskfile:write'),
     rename: request<(oldPath: string, newPath: string) => void>('heskfile:rename'),
     delete: request<(filePath: string) => void>('heskfile:delete'),
     purgeVersions: request<(filePath: string) => void>('heskfile:purgeVersions'),

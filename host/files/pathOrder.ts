@@ -38,3 +38,8 @@ export async function inPathOrder<T>(paths: string[], change: () => Promise<T>):
 export async function afterChangesAt(path: string): Promise<void> {
   await Promise.all(earlierAt([key(path)]).map((earlier) => earlier.done))
 }
+
+/** For the end of the program: whatever was asked for until now. */
+export async function afterAllChanges(): Promise<void> {
+  await Promise.all([...changes].map((change) => change.done))
+}

@@ -85,7 +85,9 @@ function registerProjectFiles(router: Router): void {
   router.handle(heskfile.write, async (_from, filePath, data) => {
     refuseEscape(filePath)
     try {
-      await inPathOrder([filePath], async () => versionedWrite(hostVfs, filePath, await stringifyInSteps(data)))
+      // Large files come as the bytes that they are to have.
+      const content = async () => (data instanceof Uint8Array ? data : stringifyInSteps(data))
+      await inPathOrder([filePath], async () => versionedWrite(hostVfs, filePath, await content()))
       await sweepLeftovers(dirname(filePath))
     } catch (error) {
       console.error('[heskfile:write] Save failed:', filePath, error)

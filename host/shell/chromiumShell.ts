@@ -148,7 +148,8 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
     on(event, listener) {
       const off = events.on(event, listener)
       // Launches that came before anybody listened are waiting there.
-      if (event === 'secondLaunch') options.instance?.onLaunch((launch) => events.emit('secondLaunch', launch))
+      if (event === 'secondLaunch')
+        options.instance?.onLaunch((launch) => !events.emit('secondLaunch', launch).includes(false))
       return off
     },
     control: (method, values) => cdp.send(method, values, anyPage()),

@@ -39,8 +39,11 @@ export class ChromiumWindow implements Win {
   link: PageSocket | null = null
   /** Counts the pages that it showed: a link of the last one may still be on its way. */
   pageNumber = 0
-  /** The host itself changes the page: nobody is asked. */
+  /** The address to which the host itself sends the page: nobody is asked. */
   hostAddress: string | null = null
+  /** The page is on its way to another one, or to itself again. */
+  isLeaving = false
+  isUnreachable = false
   isHung = false
   /** The page stands still until a person answers it. */
   hasOpenDialog = false
@@ -69,13 +72,14 @@ export class ChromiumWindow implements Win {
     // Nobody waits for it when the navigation itself fails.
     loaded.catch(() => {})
     this.hostAddress = url === 'about:blank' ? url : withoutFragment(new URL(url).href)
-    const { errorText, loaderId } = await this.send<{ errorText?: string; loaderId?: string }>('Page.navigate', { url })
+    const { errorText, loaderId } = await this.send<{ errorText?: string; loaderId?: string }>('Page.navigate', {
+      url,
+    }).finally(() => (this.hostAddress = null))
     if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`)
     // Another fragment of the same page loads nothing.
     if (loaderId) await loaded
   }
   async reload(): Promise<void> {
-    this.hostAddress = withoutFragment(this.url)
     // A page that is caught in a loop would answer "done" and stay as it is.
     if (this.isHung) await this.send('Runtime.terminateExecution')
     await this.send('Page.reload')
@@ -90,7 +94,7 @@ export class ChromiumWindow implements Win {
   }
   allowsDocument(url: string): boolean {
     const isHosts = url === this.hostAddress
-    this.hostAddress = null
+    if (isHosts) this.hostAddress = null
     return isHosts || withoutFragment(this.url) === url || this.allows({ url, popup: false, name: '' })
   }
 

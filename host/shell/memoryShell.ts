@@ -54,8 +54,8 @@ export class MemoryShell implements Shell {
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): () => void {
     return this.events.on(event, listener)
   }
-  raise<E extends keyof ShellEvents>(event: E, ...values: EventValues<ShellEvents[E]>): void {
-    this.events.emit(event, ...values)
+  raise<E extends keyof ShellEvents>(event: E, ...values: EventValues<ShellEvents[E]>): unknown[] {
+    return this.events.emit(event, ...values)
   }
   async displays(): Promise<Display[]> {
     return this.shownDisplays

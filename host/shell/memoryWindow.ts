@@ -50,6 +50,7 @@ export class MemoryWin implements Win {
 
   async load(url: string): Promise<void> {
     this.url = url
+    this.raise('newPage')
     this.raise('loaded', url)
   }
   reload(): Promise<void> {

@@ -70,7 +70,8 @@ export function installPageLink(own: string): void {
   const isOwnPage = () => self === top && location.origin === own
   Object.defineProperty(global, 'host', { get: () => (isOwnPage() ? (link ??= openLink()) : undefined) })
 
-  // A window that is closed asks the host first; a page that is only left or loaded again doesn't.
+  // The browser's question is the only sign of a press on the close button; the host answers it.
+  // The host knows when the browser changes the page, but not when the page itself does.
   let isLeaving = false
   const { navigation } = globalThis as unknown as { navigation?: EventTarget }
   navigation?.addEventListener('navigate', (event) => {
@@ -85,7 +86,6 @@ export function installPageLink(own: string): void {
   addEventListener('beforeunload', (event) => {
     if (isOwnPage() && !isLeaving) event.preventDefault()
   })
-
   const close = window.close
   window.close = () => (isOwnPage() ? tellHost({ kind: 'close' }) : close.call(window))
 

@@ -54,12 +54,21 @@ export function reportPages(
       if (win) listener(win, values)
     })
 
+  on<{ frameId: string; navigationType: string }>('Page.frameStartedNavigating', (win, { frameId, navigationType }) => {
+    if (frameId === win.parts.targetId && !navigationType.startsWith('sameDocument')) win.isLeaving = true
+  })
+  on<{ frameId: string }>('Page.frameStoppedLoading', (win, { frameId }) => {
+    if (frameId === win.parts.targetId) win.isLeaving = false
+  })
   on<{ frame: Frame }>('Page.frameNavigated', (win, { frame }) => {
     if (frame.parentId) return
-    win.url = frame.unreachableUrl ? '' : frame.url
+    win.url = frame.unreachableUrl ?? frame.url
+    win.isUnreachable = frame.unreachableUrl !== undefined
+    win.isLeaving = false
     win.origin = frame.securityOrigin
     win.pageNumber++
     win.dropLink()
+    win.events.emit('newPage')
   })
   on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', (win, { frameId, url }) => {
     if (frameId === win.parts.targetId) win.url = url
@@ -73,9 +82,8 @@ export function reportPages(
 }
 
 async function finishLoad(win: ChromiumWindow): Promise<void> {
-  // The blank page that every window begins with, or a page that could not be reached.
-  if (!win.url) return
-  win.hostAddress = null
+  // The blank page that every window begins with has no address yet.
+  if (!win.url || win.isUnreachable) return
   const { title } = win.parts.options
   const script = title ? `document.title ||= ${JSON.stringify(title)}` : '0'
   // The browser asks before it closes only pages that a person has touched; this counts as a touch.
@@ -102,9 +110,9 @@ async function answerPageDialog(win: ChromiumWindow, type: string): Promise<void
     if (win.parts.headless) await win.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
     return
   }
-  const isHosts = win.hostAddress !== null
-  await win.send('Page.handleJavaScriptDialog', { accept: isHosts }).catch(() => {})
-  if (!isHosts) await win.close()
+  const accept = win.isLeaving
+  await win.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+  if (!accept) await win.close()
 }
 
 function reportConsole(on: <Values>(method: string, listener: (win: ChromiumWindow, values: Values) => void) => void) {

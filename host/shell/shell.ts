@@ -55,6 +55,8 @@ export interface WinEvents {
   blur: () => void
   bounds: (bounds: Rect) => void
   state: (state: WindowState) => void
+  /** Another page begins in this window, also after a reload: what the last one listened to is over. */
+  newPage: () => void
   /** The page of a finished load, also after a reload. */
   loaded: (url: string) => void
   hung: () => void
@@ -143,7 +145,8 @@ export interface ShellEvents {
   gpuLost: () => void
   /** The browser itself ended; nothing can be shown any more. */
   gone: () => void
-  secondLaunch: (launch: { argv: string[]; cwd: string }) => void
+  /** Answer false when the program is ending: the launch then waits for that and starts by itself. */
+  secondLaunch: (launch: { argv: string[]; cwd: string }) => boolean | void
 }
 
 export type Permission =

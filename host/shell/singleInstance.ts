@@ -9,7 +9,8 @@ export interface Launch {
 }
 /** Held by the one running program of a user-data folder. */
 export interface Instance {
-  onLaunch(receive: (launch: Launch) => void): void
+  /** A launch that is answered with false starts a program of its own once this one has ended. */
+  onLaunch(receive: (launch: Launch) => boolean): void
   release(): Promise<void>
 }
 
@@ -33,6 +34,10 @@ async function readKey(folder: string): Promise<string> {
   return readFile(path, 'utf8')
 }
 
+/** Another program that is just ending saves first, and may wait for a slow drive. */
+const waitForOtherMs = 20_000
+const answerWithinMs = 5000
+
 const listen = (server: Server, address: string) =>
   new Promise<boolean>((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) =>
@@ -47,6 +52,7 @@ const handOver = (address: string, key: string, launch: Launch) =>
     let reply = ''
     socket.setEncoding('utf8').on('data', (text: string) => (reply += text))
     socket.once('error', () => resolve(false))
+    socket.setTimeout(answerWithinMs, () => socket.destroy())
     socket.once('close', () => resolve(reply === 'taken'))
     socket.end(JSON.stringify({ key, ...launch }))
   })
@@ -57,7 +63,7 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
   const key = await readKey(userDataFolder)
   const address = addressFor(userDataFolder)
   const parked: Launch[] = []
-  let receive = (other: Launch): void => void parked.push(other)
+  let receive = (other: Launch): boolean => parked.push(other) > 0
 
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = ''
@@ -66,17 +72,17 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
     socket.on('end', () => {
       try {
         const { key: given, argv, cwd } = JSON.parse(text) as Launch & { key: string }
-        if (given !== key) return socket.destroy()
-        socket.end('taken')
-        receive({ argv, cwd })
+        if (given === key && receive({ argv, cwd })) socket.end('taken')
+        else socket.destroy()
       } catch {
         socket.destroy()
       }
     })
   })
-  for (let tries = 0; !(await listen(server, address)); tries++) {
+  const giveUpAt = Date.now() + waitForOtherMs
+  while (!(await listen(server, address))) {
     if (await handOver(address, key, launch)) return null
-    if (tries === 20) throw new Error('Hesk Editor is already running but does not answer.')
+    if (Date.now() > giveUpAt) throw new Error('Hesk Editor is already running but does not answer.')
     // The other one is just ending, or was killed and left its socket file.
     if (process.platform === 'darwin') await rm(address, { force: true })
     await new Promise((resolve) => setTimeout(resolve, 100))

@@ -1,6 +1,7 @@
 import { desktopApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import type { Win } from '../shell/shell.ts'
+import { flushEditor } from '../shutdown.ts'
 import { editorWindowOptions } from './mainWindow.ts'
 import { keepOnOwnPages } from './navigation.ts'
 
@@ -19,6 +20,7 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
   const open = async () => {
     const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
     keepOnOwnPages(win, shell)
+    win.on('close', () => flushEditor(win))
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())
       win.on('closed', () => {
@@ -34,5 +36,5 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     await reveal(await opening)
     return { ok: true as const }
   })
-  atShutdown('window', async () => (await opening?.catch(() => null))?.close(true))
+  atShutdown('window', async () => (await opening?.catch(() => null))?.close())
 }

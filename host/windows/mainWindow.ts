@@ -15,8 +15,6 @@ interface MainWindowNeeds {
   launch: Launch
   address: string
   isQuitting: () => boolean
-  /** The person closes the editor: unsaved work first. False keeps the window. */
-  beforeClose: () => Promise<boolean>
 }
 
 function relayConsole(win: Win): void {
@@ -36,6 +34,5 @@ export async function openMainWindow(needs: MainWindowNeeds): Promise<Win> {
   })
   recoverPage(win, needs.isQuitting)
   keepOnOwnPages(win, shell)
-  win.on('close', needs.beforeClose)
   return win
 }

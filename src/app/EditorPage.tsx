@@ -1,11 +1,21 @@
 import CssBaseline from '@mui/material/CssBaseline'
 import { ThemeProvider } from '@mui/material/styles'
-import { Stage } from '../editor/index.ts'
+import { CrashScreen } from './errors/CrashScreen.tsx'
+import { ErrorBoundary } from './errors/ErrorBoundary.tsx'
+import { EditorFrame } from './frame/EditorFrame.tsx'
+import { FontPreloader } from './startup/FontPreloader.ts'
+import { UsageConsentDialog } from './startup/UsageConsentDialog.tsx'
+import { V2ProjectInitializer } from './startup/V2ProjectInitializer.tsx'
 import { editorTheme } from './theme/index.ts'
 
 export const EditorPage = () => (
-  <ThemeProvider theme={editorTheme}>
-    <CssBaseline />
-    <Stage />
-  </ThemeProvider>
+  <ErrorBoundary componentName="App" fallback={<CrashScreen />}>
+    <ThemeProvider theme={editorTheme}>
+      <CssBaseline />
+      <EditorFrame />
+      <V2ProjectInitializer />
+      <FontPreloader />
+      <UsageConsentDialog />
+    </ThemeProvider>
+  </ErrorBoundary>
 )

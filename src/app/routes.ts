@@ -9,7 +9,14 @@ interface Route {
 /** Tested from top to bottom; the editor takes what is left. */
 const routes: Route[] = []
 
-const editor = async () => (await import('./EditorPage.tsx')).EditorPage
+const editor = async () => {
+  const [{ EditorPage }, { prepareWindow }] = await Promise.all([
+    import('./EditorPage.tsx'),
+    import('./startup/prepareWindow.ts'),
+  ])
+  await prepareWindow()
+  return EditorPage
+}
 
 export const findPage = (path: string, fragment: string): (() => Promise<ComponentType>) =>
   routes.find((route) => route.matches(path, fragment))?.load ?? editor

@@ -1,1 +1,2 @@
+export { noGraphicsTexts, RenderEngineFallback } from './stage/RenderEngineFallback.tsx'
 export { Stage } from './stage/Stage.tsx'

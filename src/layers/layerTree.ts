@@ -13,6 +13,8 @@ export interface LayerTree {
 
 const nobody: readonly Layer[] = Object.freeze([])
 
+export const sortLayersParentFirst = (layers: readonly Layer[]): Layer[] => [...createLayerTree(layers).parentsFirst]
+
 export function createLayerTree(layers: readonly Layer[]): LayerTree {
   const byId = new Map(layers.map((layer) => [layer.id, layer]))
   // Older files name the parent instead of giving its id.

@@ -66,10 +66,6 @@ export interface EffectPort {
   adjustment(name: string, parameters: Record<string, unknown>): Filter | null
   generative(fill: Fill, size: { width: number; height: number }, still?: number): Container | null
 }
-export interface FontPort {
-  /** Rises whenever a face has become usable; texts are laid out anew then. */
-  generation(): number
-}
 export interface SlideRef {
   fileId: string
   slideId: string
@@ -100,7 +96,6 @@ export const rendererPorts: {
   values: ValuePort
   motion: MotionPort
   effects: EffectPort
-  fonts: FontPort
   slidePictures: SlidePicturePort
   liveOutput: LiveOutputPort
   health: HealthPort

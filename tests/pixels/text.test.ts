@@ -11,7 +11,7 @@ import { fontGeneration } from '../../src/services/fonts/fontRegistry.ts'
 import { googleFontSettings } from '../../src/services/fonts/googleFonts.ts'
 import { applyStyleToRange, buildStructuredText } from '../../src/text/structuredText.ts'
 import interWoff2 from '@fontsource/inter/files/inter-latin-700-normal.woff2?url'
-import { near, renderPng, type Picture, type Rgba } from './picture.ts'
+import { near, readPicture, renderPng, testEngine, type Picture, type Rgba } from './picture.ts'
 
 googleFontSettings.isEnabled = false
 const size = { width: 320, height: 180 }
@@ -146,4 +146,15 @@ test('a font that arrives late is drawn, and text is measured anew', async () =>
   const after = inkBox(await draw(text))
   expect(after.right - after.left).toBeGreaterThan(before.right - before.left + 3)
   expect(Math.abs(after.right - after.left - layoutTextLayer(text).inkWidth)).toBeLessThan(10)
+})
+
+test('a slide on screen takes a late font without being asked for again', async () => {
+  const engine = await testEngine()
+  const text = layer({ content: 'HHHH', fontFamily: 'On Stage' })
+  const onStage = async () => inkBox(await readPicture(await engine.exportToBlob()))
+  await engine.render([text], { backgroundColor: '#000000' })
+  const before = await onStage()
+  const bytes = new Uint8Array(await (await fetch(interWoff2)).arrayBuffer())
+  await registerEmbeddedFontFace('On Stage', 400, 'normal', bytes)
+  await expect.poll(async () => (await onStage()).right, { timeout: 5000 }).toBeGreaterThan(before.right + 3)
 })

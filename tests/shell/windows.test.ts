@@ -46,7 +46,7 @@ test('closing waits for every listener, and one refusal keeps the window', async
   expect(asked).toHaveLength(4)
   answer = true
   const closed = once(win, 'closed')
-  await pressClose()
+  await win.run('close()')
   await closed
   expect(asked).toHaveLength(6)
   expect(shell.windows()).not.toContain(win)

@@ -90,6 +90,9 @@ export function syncSlidesToCollabDocument(
 const heldSlide = (cdoc: CollabDocument, slideId: string): HeskSlide =>
   cdoc.read().slides.find((slide) => slide.id === slideId)!
 
+/** The document's record of a slide when both were last found to say the same. */
+const inStep = new WeakMap<StoreSlide, HeskSlide>()
+
 /**
  * The store goes on alone while no projection is attached, and its document falls behind. A shared document does not:
  * there, what others did is newer than the store.
@@ -102,14 +105,18 @@ export function bringCollabDocumentUpToDate(fileId: string): void {
   if (!slides.length) return
   const listed = new Set(slides.map((slide) => slide.id))
   const held = new Map(readSound(cdoc).slides?.map((slide) => [slide.id, slide]))
+  const isKnown = (slide: StoreSlide) => held.has(slide.id) && inStep.get(slide) === held.get(slide.id)
   cdoc.transact(() => {
     cdoc.removeSlides([...held.keys()].filter((id) => !listed.has(id)))
     slides.forEach((slide, index) => {
+      if (isKnown(slide)) return
       const before = held.get(slide.id)
       if (before) writeSlideChanges(cdoc, before, toDocumentSlide(slide))
       else cdoc.insertSlide(toDocumentSlide(slide), index)
     })
   }, storeSyncOrigin)
+  const now = new Map(readSound(cdoc).slides?.map((slide) => [slide.id, slide]))
+  for (const slide of slides) inStep.set(slide, now.get(slide.id)!)
 }
 
 function readSound(cdoc: CollabDocument): HeskFile {

@@ -21,6 +21,7 @@ import {
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
+import { saveState } from '../saving/saveState.ts'
 import { writeLayers, type LayerChange } from './write.ts'
 
 export type NewLayer = Omit<Layer, 'id' | 'zIndex'> & Partial<Pick<Layer, 'id' | 'zIndex'>>
@@ -161,7 +162,10 @@ function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySe
   // Undo must not take this for an edit of the user's.
   const recorded = get().historyStack[get().historyIndex]
   const isRecorded = recorded?.length === layers.length && recorded.every((layer, index) => layer === layers[index])
-  writeLayers(set, get, { kind: 'list', layers: next }, { isDirty }, { origin: storeSyncOrigin })
+  // Nor is it a change worth saving: the next start fits the text again.
+  saveState.withoutMarks(() =>
+    writeLayers(set, get, { kind: 'list', layers: next }, { isDirty }, { origin: storeSyncOrigin }),
+  )
   if (isRecorded) get().amendHistory()
 }
 

@@ -5,9 +5,11 @@ import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
+import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
+import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
@@ -23,9 +25,11 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createEditFocusSlice,
   createFileHistorySlice,
   createGuidesSlice,
+  createFilesSlice,
   createHistorySlice,
   createLayerSlice,
   createModeSlice,
+  createProjectSlice,
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,

@@ -3,6 +3,7 @@ import type { Size } from '../../layers/mask.ts'
 import { withTriviaSettings } from '../../layers/questionGroups.ts'
 import { normalizeTextFlow } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { remapReferences } from '../../services/projectFolder/model/idReferences.ts'
 import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
 import type {
@@ -73,15 +74,6 @@ const freshIds = (lists: readonly (readonly Layer[])[]): Map<string, string> =>
   new Map(lists.flat().map((layer) => [layer.id, generateUuid()]))
 const copyLayers = (layers: readonly Layer[], ids: ReadonlyMap<string, string>): Layer[] =>
   remapLayerIds(structuredClone(layers) as Layer[], ids)
-
-/** Layer ids inside a slide's own fields: text flows name their members, the role map its keys or values. */
-function remapReferences<T>(value: T, ids: ReadonlyMap<string, string>): T {
-  if (typeof value === 'string') return (ids.get(value) ?? value) as T
-  if (Array.isArray(value)) return value.map((item: unknown) => remapReferences(item, ids)) as T
-  if (typeof value !== 'object' || value === null) return value
-  const entries = Object.entries(value).map(([key, item]) => [ids.get(key) ?? key, remapReferences(item, ids)])
-  return Object.fromEntries(entries) as T
-}
 
 type NewContent = Pick<StoreSlide, 'variants' | 'layers' | 'primaryLanguage' | 'primaryFormatId'> & {
   ids: ReadonlyMap<string, string>

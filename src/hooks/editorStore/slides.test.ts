@@ -4,6 +4,7 @@ import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { destroySharedEngine } from '../../renderer/engine/registry.ts'
+import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { editorPorts } from './ports.ts'
@@ -240,7 +241,7 @@ it('text that grew when its font arrived is neither an edit nor a step', () => {
     slideOf('1', { 'en.hd': [box('1a'), { ...text, width: 5, text: { ...text.text!, resize: 'auto-width' } }] }),
   ])
   edit(1)
-  setState({ isDirty: false })
+  saveState.reset()
   getState().autoFitTextLayers(new Set(['Arial']))
   expect(getState().layers[1]!.width).toBeGreaterThan(5)
   expect(getState().isDirty).toBe(false)

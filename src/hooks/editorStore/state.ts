@@ -1,15 +1,16 @@
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
-import type { CoreActions } from './coreActions.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
+import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
+import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
@@ -22,7 +23,6 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
-    CoreActions,
     BackgroundTasksSlice,
     CanvasSlice,
     ClipboardSlice,
@@ -30,9 +30,11 @@ export interface EditorState
     EditFocusFields,
     FileHistorySlice,
     GuidesSlice,
+    FilesSlice,
     HistorySlice,
     LayerActions,
     ModeSlice,
+    ProjectSlice,
     SelectionActions,
     SlideActions,
     StackingActions,

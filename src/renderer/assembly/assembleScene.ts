@@ -2,15 +2,15 @@ import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import { mountHoldFrame, releaseHoldFrame } from '../engine/holdFrame.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
-import { computeLayerHash } from '../engine/renderHash.ts'
+import { passResolution } from '../engine/renderHash.ts'
 import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer, RenderOptions } from '../engine/types.ts'
-import { decorateGroupStack, hasGroupStack } from '../layers/groupStack.ts'
-import { evictAdjustments, wrapInAdjustment } from './adjustments.ts'
+import { hasGroupStack } from '../layers/groupStack.ts'
 import { loadBackground, paintBackdrop } from './background.ts'
 import { createBuildContext, fitSlide } from './buildContext.ts'
 import { buildInto, canStretch, installLayer, placeBuilt, releaseLayer } from './builtLayers.ts'
 import { setChildren } from './children.ts'
+import { composeTree, decorateGroups } from './composeTree.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
 import { createFrameBreaks } from './frameBreaks.ts'
 import { applyMotionTransform } from './sceneMotion.ts'
@@ -24,27 +24,52 @@ export interface AssemblyCounts {
 }
 type BuiltLayers = Map<string, BuiltLayer>
 
-/** Builds only what changed, out of sight, and then puts the whole slide on stage in one step. */
-export async function assembleScene(
+/** A slide that is built and waits to be shown. */
+export interface PreparedScene {
+  app: RenderEngine['app']
+  ctx: BuildContext
+  drawn: readonly Layer[]
+  fresh: BuiltLayers
+  background: NextBackground
+  fit: number
+  counts: AssemblyCounts
+}
+
+/** Builds only what changed, out of sight: what is on stage stays whole, however long a picture takes to load. */
+export async function prepareScene(
   engine: RenderEngine,
   scene: SubScene,
   layers: readonly Layer[],
   options: RenderOptions,
-): Promise<AssemblyCounts> {
-  const viewport = sceneViewport(engine, scene)
-  const { slideSize, fit } = fitSlide(viewport, options.sourceCanvasSize)
-  const scale = engine.currentResolution * fit
+): Promise<PreparedScene> {
+  const { app } = engine
+  const { slideSize, fit } = fitSlide(sceneViewport(engine, scene), options.sourceCanvasSize)
+  const scale = passResolution(engine, options.renderScale) * fit
   const ctx = createBuildContext(engine, scene, layers, options, { purpose: 'live', slideSize, scale })
   const drawn = selectDrawnLayers(ctx)
-  const [fresh, counts] = await buildChanged(ctx, drawn, options.yieldBetweenLayers ?? false)
-  const background = await nextBackground(ctx, options.backgroundUrl ?? null)
+  const [[fresh, counts], background] = await Promise.all([
+    buildChanged(ctx, drawn, options.yieldBetweenLayers ?? false),
+    nextBackground(ctx, options.backgroundUrl ?? null),
+  ])
+  return { app, ctx, drawn, fresh, background, fit, counts }
+}
+
+export function discardPrepared({ ctx: { engine }, fresh, background }: PreparedScene): void {
+  for (const { node } of fresh.values()) engine.garbage.discard(node)
+  engine.garbage.discard(background.sprite)
+}
+
+/** Puts the prepared slide on stage in one step. */
+export async function showScene(prepared: PreparedScene, options: RenderOptions): Promise<void> {
+  const { ctx, drawn, fresh, background, fit } = prepared
+  const { engine, scene } = ctx
   // Composing groups takes time with the new slide half on stage; the last whole frame covers that.
   const groups = drawn.filter((layer) => layer.type === 'group' && hasGroupStack(layer))
   if (groups.length) mountHoldFrame(engine, scene)
   scene.isHalfBuilt = true
   try {
-    placeScene(scene, slideSize, fit, options.camera)
-    paintBackdrop(engine.app!.renderer, scene, options, viewport)
+    placeScene(scene, ctx.slideSize, fit, options.camera)
+    paintBackdrop(engine.app!.renderer, scene, options, sceneViewport(engine, scene))
     swapIn(ctx, drawn, fresh)
     swapBackground(engine, scene, background)
     arrange(ctx, drawn)
@@ -53,7 +78,6 @@ export async function assembleScene(
     scene.isHalfBuilt = false
     releaseHoldFrame(scene)
   }
-  return counts
 }
 
 async function buildChanged(
@@ -102,34 +126,6 @@ function arrange(ctx: BuildContext, drawn: readonly Layer[]): void {
   gone.forEach((node) => engine.garbage.discard(node))
 }
 
-/** Puts children into the nearest group that is drawn, and answers what lies on the slide itself, bottom first. */
-export function composeTree(
-  ctx: BuildContext,
-  drawn: readonly Layer[],
-  built: ReadonlyMap<string, BuiltLayer>,
-  adjustments: SubScene['adjustments'],
-): Container[] {
-  const contents = new Map<string | null, Container[]>([[null, []]])
-  for (const layer of drawn) if (layer.type === 'group' && built.has(layer.id)) contents.set(layer.id, [])
-  const hostOf = (layer: Layer): string | null => {
-    const seen = new Set([layer.id])
-    for (let one = ctx.tree.parentOf(layer); one && !seen.has(one.id); one = ctx.tree.parentOf(one)) {
-      if (contents.has(one.id)) return one.id
-      seen.add(one.id)
-    }
-    return null
-  }
-  for (const layer of drawn) {
-    const host = hostOf(layer)
-    const node = built.get(layer.id)?.node
-    if (layer.type === 'adjustment') contents.set(host, wrapInAdjustment(ctx, layer, contents.get(host)!, adjustments))
-    else if (node) contents.get(host)!.push(node)
-  }
-  for (const [id, nodes] of contents) if (id !== null) setChildren(built.get(id)!.node, nodes)
-  evictAdjustments(adjustments, new Set(drawn.map((layer) => layer.id)))
-  return contents.get(null)!
-}
-
 function placeScene(
   scene: SubScene,
   slideSize: SubScene['currentSlideSize'],
@@ -157,41 +153,13 @@ interface NextBackground {
 }
 async function nextBackground({ scene, slideSize }: BuildContext, url: string | null): Promise<NextBackground> {
   const key = url ? `${url}@${slideSize.width}x${slideSize.height}` : ''
-  const stays = key === scene.backgroundKey && (!url || (scene.backgroundSprite && !scene.backgroundSprite.destroyed))
-  if (stays) return { key, sprite: undefined }
+  // One that could not be loaded is not waited for again on every slide that names it.
+  if (key === scene.backgroundKey && !scene.backgroundSprite?.destroyed) return { key, sprite: undefined }
   return { key, sprite: url ? await loadBackground(url, slideSize) : null }
 }
 function swapBackground(engine: RenderEngine, scene: SubScene, { key, sprite }: NextBackground): void {
   if (sprite === undefined) return
   engine.garbage.discard(scene.backgroundSprite)
   scene.backgroundSprite = sprite
-  scene.backgroundKey = sprite ? key : ''
-}
-
-/** Groups with a look of their own compose their children, where those or the group have changed. */
-export async function decorateGroups(
-  ctx: BuildContext,
-  groups: readonly Layer[],
-  built: ReadonlyMap<string, BuiltLayer>,
-): Promise<void> {
-  // Inner groups first: the outer ones show them.
-  for (const group of groups.toReversed()) {
-    const target = built.get(group.id)
-    const key = contentKey(ctx, group, built)
-    if (!target || target.decoratedFor === key) continue
-    await decorateGroupStack(ctx, target.node, group)
-    target.decoratedFor = key
-  }
-}
-
-function contentKey(
-  ctx: BuildContext,
-  group: Layer,
-  built: ReadonlyMap<string, BuiltLayer>,
-  seen = new Set<string>(),
-): string {
-  if (seen.has(group.id)) return ''
-  seen.add(group.id)
-  const own = `${computeLayerHash(ctx.engine, group)}/${built.get(group.id)?.hash ?? ''}`
-  return [own, ...ctx.tree.childrenOf(group.id).map((child) => contentKey(ctx, child, built, seen))].join('|')
+  scene.backgroundKey = key
 }

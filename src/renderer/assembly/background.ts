@@ -39,13 +39,23 @@ export function paintBackdrop(renderer: Clearing, scene: SubScene, options: Back
   }
 }
 
+const LONGEST_LOAD_MS = 5000
+
+/** A server that never answers must not keep the slide from the room. */
+function withinTime(loaded: Promise<void>): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('The picture took too long to load.')), LONGEST_LOAD_MS)
+    loaded.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
 /** A picture of the slide's size; null when it cannot be shown, and the slide goes on without it. */
 export async function loadBackground(url: string, size: Size): Promise<Container | null> {
   try {
     const picture = new Image()
     picture.crossOrigin = 'anonymous'
     picture.src = url
-    await picture.decode()
+    await withinTime(picture.decode())
     const resizeWidth = Math.min(picture.naturalWidth, Math.ceil(size.width * (globalThis.devicePixelRatio || 1)))
     const bitmap = await createImageBitmap(picture, { resizeWidth, resizeQuality: 'high' })
     const texture = Texture.from(bitmap, true)

@@ -5,6 +5,7 @@ import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.t
 import { own } from '../gpu/ownership.ts'
 import { applyMasks, applyParentMasks } from '../masks/layerMasks.ts'
 import { applyEdgeFeather, buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
+import { addActionLabel } from './actionLabel.ts'
 import { placeNode } from './commonProperties.ts'
 import { applyFreeDistort } from './freeDistort.ts'
 import { hoistMaskedContent } from './hoistMaskedContent.ts'
@@ -57,8 +58,14 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
     return null
   }
   const result = await renderer.build(ctx, layer)
-  if (!result) return null
+  if (!result) {
+    const { type, name } = layer
+    const kind = type[0]!.toUpperCase() + type.slice(1)
+    console.warn(`[RenderEngine] ${kind} layer "${name}" returned null - ${type} property:`, layer[type])
+    return null
+  }
   const { node } = result
+  if (layer.type === 'shape') addActionLabel(ctx, node, layer)
   const sized = atEffectiveSize(ctx, layer)
   placeNode(ctx, node, sized)
   await maskNode(ctx, layer, result)

@@ -5,6 +5,7 @@ import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, PrewarmOptions } from '../engine/types.ts'
 import { withRenderLock } from '../gpu/renderLock.ts'
 import { drawInto, ensureTarget } from '../gpu/targets.ts'
+import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
 import { readsLiveValues, resolverStamp } from '../resolvedValues.ts'
 import { createBuildContext, fitSlide } from './buildContext.ts'
@@ -14,15 +15,15 @@ import { createStagedScene, discardStaged, discardStagedScene, type StagedScene 
 import { computeStructuralHash } from './structuralHash.ts'
 
 const SLICE_MS = 6
-/** How long a slice waits for a running transition before it goes on all the same. */
-const LONGEST_TRANSITION_WAIT_MS = 2000
+/** How long a slice gives way to a render or a transition before it goes on all the same. */
+const LONGEST_WAIT_MS = 2000
 
 /** Everything but the layers that a prepared slide depends on. */
 export function stagingStamp(engine: RenderEngine, scene: SubScene, readsLive: boolean): string {
   const { request } = scene.textBuilds
   return [
     `ltr:${readsLive ? rendererPorts.values.revision() : '-'}`,
-    `fg:${rendererPorts.fonts.generation()}`,
+    `fg:${fontGeneration()}`,
     `tb:${request ? JSON.stringify(request) : 'none'}`,
     resolverStamp(engine.resolverCtx),
   ].join('|')
@@ -39,8 +40,12 @@ const mustStartLive = (layer: Layer): boolean =>
   paintFills(layer).some((fill) => fill.visible && (fill.type === 'video' || mediaKeyOf(fill)?.startsWith('live')))
 
 async function whileCalm(scene: SubScene, isWanted: () => boolean): Promise<void> {
-  const until = performance.now() + LONGEST_TRANSITION_WAIT_MS
-  while ((scene.transition.overlay || scene.textBuilds.isRetiring) && performance.now() < until && isWanted())
+  const until = performance.now() + LONGEST_WAIT_MS
+  while (
+    (scene.isRendering || scene.transition.overlay || scene.textBuilds.isRetiring) &&
+    performance.now() < until &&
+    isWanted()
+  )
     await idle()
 }
 

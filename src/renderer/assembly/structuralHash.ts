@@ -10,6 +10,7 @@ import { mediaKeyOf, paintFills } from '../engine/mediaContinuity.ts'
 import { slideRenderStamp } from '../engine/slideRenders.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { digest } from '../hash.ts'
+import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
 import { boundValueParts, resolverStamp } from '../resolvedValues.ts'
 
@@ -49,9 +50,7 @@ function textParts(ctx: BuildContext, layer: Layer): string[] {
   const lines = revealedLines(layer, ctx.buildStep)
   const reveal = lines === null ? [] : ['reveal', lines]
   const bound = boundValueParts(layer, ctx.resolver, ctx.resolveScope)
-  return [...bound, 'fgen', rendererPorts.fonts.generation(), ...reveal, ...(build ?? [])].map((part) =>
-    String(part ?? ''),
-  )
+  return [...bound, 'fgen', fontGeneration(), ...reveal, ...(build ?? [])].map((part) => String(part ?? ''))
 }
 
 const mediaParts = (layer: Layer): string[] => [

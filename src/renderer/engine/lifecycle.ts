@@ -5,6 +5,8 @@ import { chooseBackend, destroyApplication, startApplication } from '../gpu/appl
 import { withRenderLock } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/layerMasks.ts'
 import { rendererPorts } from '../ports.ts'
+import { watchFontArrivals } from './fontArrivals.ts'
+import { paint } from './present.ts'
 import { stopWatching, watchGpu } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { attachSceneRoot, disposeSceneContent } from './scenes.ts'
@@ -24,14 +26,8 @@ export async function initEngine(engine: RenderEngine, options: InitOptions): Pr
   return engine.pendingInit
 }
 
-function adapt(engine: RenderEngine, options: InitOptions): void {
-  const resolution = wantedResolution(engine, options)
-  if (resolution !== engine.currentResolution) {
-    engine.app!.renderer.resolution = resolution
-    engine.currentResolution = resolution
-  }
-  resizeEngine(engine, options.width, options.height)
-}
+const adapt = (engine: RenderEngine, options: InitOptions): void =>
+  resizeEngine(engine, options.width, options.height, wantedResolution(engine, options))
 
 async function start(engine: RenderEngine, options: InitOptions): Promise<void> {
   engine.isDestroying = false
@@ -55,6 +51,7 @@ async function start(engine: RenderEngine, options: InitOptions): Promise<void> 
   for (const state of [engine.recovery, ...[...engine.scenes.values()].map((scene) => scene.transition)])
     Object.assign(state, { mixSuppressedUntil: 0, mixSuppressionPending: false })
   watchGpu(engine, app)
+  engine.recovery.stopWatching.push(watchFontArrivals(engine))
   rendererPorts.health.record('engine.init', {
     renderer: app.renderer.name,
     preference,
@@ -66,12 +63,22 @@ async function start(engine: RenderEngine, options: InitOptions): Promise<void> 
   })
 }
 
-export function resizeEngine(engine: RenderEngine, width: number, height: number): void {
-  const { renderer } = engine.app ?? {}
-  if (!renderer || (renderer.screen.width === width && renderer.screen.height === height)) return
-  renderer.resize(width, height)
-  // Its picture was laid out for the other size.
-  for (const scene of engine.scenes.values()) scene.lastRenderHash = ''
+export function resizeEngine(
+  engine: RenderEngine,
+  width: number,
+  height: number,
+  resolution = engine.currentResolution,
+): void {
+  const { app } = engine
+  if (!app || !engine.isInitialized) return
+  const { screen } = app.renderer
+  if (screen.width === width && screen.height === height && resolution === engine.currentResolution) return
+  app.renderer.resize(width, height, resolution)
+  engine.currentResolution = resolution
+  const scenes = [...engine.scenes.values()]
+  // Their pictures were laid out for the other size, but the emptied surface must show something until they are anew.
+  for (const scene of scenes) scene.lastRenderHash = ''
+  if (!engine.contextLost && !scenes.some((scene) => scene.isHalfBuilt)) paint(engine)
 }
 
 /** Another renderer on another surface, which the host must put in place of the old one. */

@@ -23,20 +23,26 @@ function clearStalledOverlays(engine: RenderEngine): void {
   }
 }
 
-/** Paints what the scenes show now. False when nothing was painted. */
-export function present(engine: RenderEngine): boolean {
-  const { app } = engine
-  if (!app || !engine.isInitialized || engine.isDestroying || engine.contextLost) return false
-  if (![...engine.scenes.values()].every((scene) => isPaintable(engine, scene))) return false
-  clearStalledOverlays(engine)
+/** One paint of the whole stage; one that throws is recovered from and counts as none. */
+export function paint(engine: RenderEngine): boolean {
   try {
-    app.render()
+    engine.app!.render()
   } catch (error) {
     recoverFromPresentFailure(engine, error)
     return false
   }
   engine.recovery.failureStreak = 0
   engine.presentsPainted++
+  return true
+}
+
+/** Paints what the scenes show now. False when nothing was painted. */
+export function present(engine: RenderEngine): boolean {
+  const { app } = engine
+  if (!app || !engine.isInitialized || engine.isDestroying || engine.contextLost) return false
+  if (![...engine.scenes.values()].every((scene) => isPaintable(engine, scene))) return false
+  clearStalledOverlays(engine)
+  if (!paint(engine)) return false
   void engine.garbage.flush(app, () => !engine.isDestroying)
   return true
 }

@@ -1,6 +1,7 @@
 import type { Application } from 'pixi.js'
 import { forgetBuiltLayers } from '../assembly/builtLayers.ts'
 import { setSlideMotion } from '../assembly/sceneMotion.ts'
+import { restartBatching } from '../gpu/batching.ts'
 import { pruneDestroyedNodes } from '../gpu/destroyedNodes.ts'
 import { keepMaskSurfaces } from '../masks/layerMasks.ts'
 import { rendererPorts } from '../ports.ts'
@@ -36,6 +37,7 @@ export function recoverFromPresentFailure(engine: RenderEngine, error: unknown):
   const labels = [...scenes.flatMap((scene) => pruneScene(engine, scene)), ...pruneDestroyedNodes(app!.stage)]
   scenes.forEach(forgetBuiltLayers)
   keepMaskSurfaces(engine, new Set())
+  restartBatching(app!.renderer)
   if (!labels.length) scenes.forEach((scene) => remount(app!, scene))
   if (!recovery.hasWarned) {
     recovery.hasWarned = true

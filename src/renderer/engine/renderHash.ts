@@ -1,6 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import { RENDER_HASH_IGNORED_KEYS, stableLayerSignature } from '../../layers/signatures.ts'
 import { digest } from '../hash.ts'
+import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
 import { boundValueParts, resolverStamp } from '../resolvedValues.ts'
 import type { RenderEngine } from './RenderEngine.ts'
@@ -35,7 +36,7 @@ export function computeRenderHash(engine: RenderEngine, layers: readonly Layer[]
     passResolution(engine, renderScale),
     engine.preferProxyTextures,
     options.sourceProjectPath ?? '',
-    rendererPorts.fonts.generation(),
+    fontGeneration(),
     rendererPorts.values.revision(),
     rendererPorts.liveInputs.revision(),
     resolverStamp(engine.resolverCtx),

@@ -1,6 +1,12 @@
 import { layersAtStep } from '../../layers/buildSteps.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { assembleScene, type AssemblyCounts } from '../assembly/assembleScene.ts'
+import {
+  discardPrepared,
+  prepareScene,
+  showScene,
+  type AssemblyCounts,
+  type PreparedScene,
+} from '../assembly/assembleScene.ts'
 import { forgetBuiltLayers } from '../assembly/builtLayers.ts'
 import { discardStagedScene } from '../assembly/staging.ts'
 import { stagingStamp } from '../assembly/prewarm.ts'
@@ -8,6 +14,7 @@ import { withRenderLock, type LockWait } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/layerMasks.ts'
 import { rendererPorts } from '../ports.ts'
 import { evictStaleEffects } from '../styles/effectCache.ts'
+import { noteRequest } from './fontArrivals.ts'
 import { continueMedia } from './mediaContinuity.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { computeRenderHash, passResolution } from './renderHash.ts'
@@ -30,12 +37,13 @@ export async function render(
 ): Promise<void> {
   if (engine.isDestroying || engine.contextLost) return
   const scene = engine.scene(options.scene)
+  noteRequest(scene, layers, options)
   if (scene.isRendering) return enqueue(scene.queue, layers, options)
   const shown = layersAtStep(layers, options.buildStep)
   if (isUnchanged(engine, scene, shown, options)) return
   scene.isRendering = true
   try {
-    await withRenderLock(`render:${scene.name}`, (wait) => runPass(engine, scene, shown, options, wait))
+    await runPass(engine, scene, shown, options)
   } finally {
     scene.isRendering = false
     if (scene.queue.next) setTimeout(() => renderNext(engine, scene))
@@ -69,27 +77,23 @@ async function runPass(
   scene: SubScene,
   layers: readonly Layer[],
   options: RenderOptions,
-  { waitedMs, heldBy }: LockWait,
 ): Promise<void> {
-  const { health } = rendererPorts
+  const { app } = engine
+  if (!app || !scene.mainContainer) return console.warn('RenderEngine not initialized')
   const startedAt = performance.now()
-  const layerCount = layers.length
-  if (waitedMs > NOTABLE_MS.lockWait) health.record('render.lockWait', { ms: Math.round(waitedMs), heldBy, layerCount })
-  if (!engine.app || engine.isDestroying || engine.contextLost || !scene.mainContainer) return
   try {
-    await engine.garbage.flush(engine.app, () => !engine.isDestroying)
+    await engine.garbage.flush(app, () => !engine.isDestroying)
     scene.buildStep = options.buildStep ?? null
     dropStaleStaging(engine, scene)
-    // Taken before building: what changes meanwhile is drawn by the next request.
-    const hash = computeRenderHash(engine, layers, options)
+    // Before building: whoever invalidates the scene meanwhile must be heard.
+    scene.lastRenderHash = computeRenderHash(engine, layers, options)
     continueMedia(scene, layers)
     keepMaskSurfaces(engine, new Set(layers.map((layer) => layer.id)))
-    applyRenderScale(engine, options.renderScale)
-    const assemblyStartedAt = performance.now()
-    const counts = await assembleScene(engine, scene, layers, options)
-    reportAssembly(performance.now() - assemblyStartedAt, layerCount, counts)
-    paintPass(engine, scene, options)
-    scene.lastRenderHash = hash
+    let isShown = false
+    while (!isShown && isUsable(engine, scene)) {
+      const prepared = await prepareScene(engine, scene, layers, options)
+      isShown = await withRenderLock(`render:${scene.name}`, (wait) => showAndPaint(prepared, options, startedAt, wait))
+    }
   } catch (error) {
     console.error('[RenderEngine] Render failed:', error)
     forgetBuiltLayers(scene)
@@ -97,8 +101,34 @@ async function runPass(
     throw error
   } finally {
     const ms = Math.round(performance.now() - startedAt)
-    if (ms > NOTABLE_MS.pass) health.record('render.slow', { ms, layerCount })
+    if (ms > NOTABLE_MS.pass) rendererPorts.health.record('render.slow', { ms, layerCount: layers.length })
   }
+}
+
+const isUsable = (engine: RenderEngine, scene: SubScene): boolean =>
+  !!scene.mainContainer && engine.isInitialized && !engine.isDestroying && !engine.contextLost
+
+async function showAndPaint(
+  prepared: PreparedScene,
+  options: RenderOptions,
+  startedAt: number,
+  { waitedMs, heldBy }: LockWait,
+): Promise<boolean> {
+  const { engine, scene, layers } = prepared.ctx
+  const layerCount = layers.length
+  if (waitedMs > NOTABLE_MS.lockWait)
+    rendererPorts.health.record('render.lockWait', { ms: Math.round(waitedMs), heldBy, layerCount })
+  // Another renderer may have taken over while the slide was built, and it lacks what was painted for this one.
+  if (engine.app !== prepared.app || !isUsable(engine, scene)) {
+    discardPrepared(prepared)
+    return false
+  }
+  await showScene(prepared, options)
+  reportAssembly(performance.now() - startedAt - waitedMs, layerCount, prepared.counts)
+  // Not earlier: a surface that changes its resolution is empty until the next paint.
+  applyResolution(engine, passResolution(engine, options.renderScale))
+  paintPass(engine, scene, options)
+  return true
 }
 
 function dropStaleStaging(engine: RenderEngine, scene: SubScene): void {
@@ -108,8 +138,7 @@ function dropStaleStaging(engine: RenderEngine, scene: SubScene): void {
   discardStagedScene(engine, scene.name)
 }
 
-function applyRenderScale(engine: RenderEngine, renderScale: number | undefined): void {
-  const resolution = passResolution(engine, renderScale)
+function applyResolution(engine: RenderEngine, resolution: number): void {
   if (resolution === engine.currentResolution) return
   engine.app!.renderer.resolution = resolution
   engine.currentResolution = resolution

@@ -2,7 +2,9 @@ import type { RenderEngine } from './RenderEngine.ts'
 
 /** The next render rebuilds what changed, even when the request looks like the last one. */
 export function invalidateRenderCache(engine: RenderEngine, scene?: string): void {
-  engine.scene(scene).lastRenderHash = ''
+  const target = engine.scene(scene)
+  target.lastRenderHash = ''
+  if (!target.backgroundSprite) target.backgroundKey = ''
 }
 
 export function setBackgroundColor(engine: RenderEngine, color: string | number): void {

@@ -1,10 +1,10 @@
-import type { Container, Texture } from 'pixi.js'
+import { Texture, type Container } from 'pixi.js'
 
 /** A node that ended, or one whose texture ended under it: either makes every paint throw. */
 function isDead(node: Container): boolean {
   if (node.destroyed) return true
-  const texture = (node as { texture?: Texture }).texture
-  return !!texture && (texture.destroyed || !texture.source || texture.source.destroyed)
+  const { texture } = node as { texture?: unknown }
+  return texture instanceof Texture && (texture.destroyed || !texture.source || texture.source.destroyed)
 }
 
 function detach(parent: Container, child: Container): void {

@@ -5,7 +5,14 @@ import type { GlyphSheet, TextSegment } from './glyphRaster.ts'
 import { measureStyleOf } from './layoutTextLayer.ts'
 import { fallbackRuns, measureLineWidth } from './measureText.ts'
 import { placeSegments } from './outlines.ts'
-import { getTextBoxGeometry, layoutFields, type RunSegment, type TextLayer, type TextLayout } from './textLayout.ts'
+import {
+  getTextBoxGeometry,
+  layoutFields,
+  textDecorationOf,
+  type RunSegment,
+  type TextLayer,
+  type TextLayout,
+} from './textLayout.ts'
 
 /** Letters to be painted, and where their box lies in the layer. */
 export interface PlacedSheet extends GlyphSheet {
@@ -43,6 +50,7 @@ export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedS
   const origin = { x: inset.left + layout.glyphOffset.x, y: inset.top + layout.glyphOffset.y }
   const placed = placeSegments(layer, layout).filter(({ segment }) => segment.text.trim())
   if (!placed.length) return null
+  const decoration = textDecorationOf(layer.text.textDecoration)
   const segments = placed.flatMap(({ segment: run, x, baseline }) =>
     splitFamilies(layer, run, x - origin.x).map((piece): TextSegment => ({
       text: piece.text,
@@ -52,8 +60,8 @@ export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedS
       fontSize: run.size,
       letterSpacing: run.letterSpacing,
       color: run.color,
-      underline: run.underline,
-      strikethrough: run.strikethrough,
+      underline: run.underline ?? decoration.underline,
+      strikethrough: run.strikethrough ?? decoration.strikethrough,
       isRtl: isRtlLayer(layer, run.text),
     })),
   )

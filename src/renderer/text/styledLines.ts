@@ -5,7 +5,7 @@ import type { StyleRun } from '../../text/structuredText.ts'
 import type { TextStyle } from '../../text/textValue.ts'
 import { measureBaseMetrics, measureRunMetrics, type MeasureStyle } from './measureText.ts'
 import { rememberWidths, type LineBlock } from './plainLines.ts'
-import type { LaidOutLine, RunSegment } from './textLayout.ts'
+import { textDecorationOf, type LaidOutLine, type RunSegment } from './textLayout.ts'
 
 export interface StyledLinesInput {
   runs: readonly StyleRun[]
@@ -144,7 +144,6 @@ class StyledLines {
   }
 
   private segment(run: StyleRun, style: MeasureStyle, width: number, metrics: CanvasFontMetrics): LineSegment {
-    const decoration = run.style?.textDecoration
     return {
       lineIndex: this.lines.length,
       x: this.line.width,
@@ -160,8 +159,7 @@ class StyledLines {
       startIndex: run.startIndex,
       endIndex: run.endIndex,
       color: run.style?.fill,
-      underline: decoration?.['underline'] === true,
-      strikethrough: decoration?.['strikethrough'] === true,
+      ...textDecorationOf(run.style?.textDecoration),
     }
   }
 }

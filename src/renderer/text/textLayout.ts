@@ -102,6 +102,18 @@ export function getEffectiveFontSize(text: Pick<TextRecord, 'fittedFontSize'> & 
   return text.fittedFontSize ?? (text.fontSize || 24)
 }
 
+/** What is not said stays open, so that a run can follow its text. */
+export function textDecorationOf(decoration: string | Record<string, unknown> | null | undefined) {
+  if (!decoration) return {}
+  if (typeof decoration === 'string')
+    return { underline: decoration.includes('underline'), strikethrough: decoration.includes('line-through') }
+  const { underline, strikethrough } = decoration
+  return {
+    ...(typeof underline === 'boolean' && { underline }),
+    ...(typeof strikethrough === 'boolean' && { strikethrough }),
+  }
+}
+
 export function countSongChords(songLines: unknown): number {
   if (!Array.isArray(songLines)) return 0
   return (songLines as SongLine[]).reduce((total, line) => total + (line?.chords?.length ?? 0), 0)

@@ -69,6 +69,15 @@ export function editedSlides(doc: Y.Doc): ReplicatedMap[] {
   return (slidesOf(doc)?.toArray() ?? []).filter((slide): slide is ReplicatedMap => isMap(slide) && !known.has(slide))
 }
 
+/** Reads a document that was just opened slide by slide, so that its first save finds them read. */
+export async function readSlidesAhead(doc: Y.Doc, breathe: () => Promise<void> | void): Promise<void> {
+  const known = knownSlidesOf(doc)
+  for (const slide of slidesOf(doc)?.toArray() ?? []) {
+    if (isMap(slide) && slide.parent && !known.has(slide) && !doc._transaction) known.set(slide, plainSlide(slide))
+    await breathe()
+  }
+}
+
 /** As `serializeManifest`, but unedited slides are the same records every time: copy them, never write into them. */
 export function readManifest(doc: Y.Doc): HeskFile {
   const record = toPlainRecord(documentMapOf(doc), ['slides'])

@@ -1,3 +1,5 @@
+import * as decoding from 'lib0/decoding'
+import * as encoding from 'lib0/encoding'
 import * as Y from 'yjs'
 import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
 import { alignFileSources } from '../projectFolder/model/fileComparison.ts'
@@ -16,8 +18,42 @@ export function collabSidecarPath(filePath: string): string {
 }
 export const isCollabSidecar = (name: string): boolean => /^\..*\.hesk-collab$/.test(name)
 
+interface StateLog {
+  whole: Uint8Array
+  /** What changed since. */
+  updates: Uint8Array[]
+  updateBytes: number
+}
+const logs = new WeakMap<Y.Doc, StateLog>()
+
+/** Turning a large document into bytes takes longer than a frame: that happens once, and again when its changes outgrow it. */
+function logOf(doc: Y.Doc): StateLog {
+  const known = logs.get(doc)
+  if (known && known.updateBytes <= known.whole.length) return known
+  const log = known ?? { whole: new Uint8Array(), updates: [], updateBytes: 0 }
+  Object.assign(log, { whole: Y.encodeStateAsUpdate(doc), updates: [], updateBytes: 0 })
+  if (known) return log
+  logs.set(doc, log)
+  doc.on('update', (update: Uint8Array) => {
+    log.updates.push(update)
+    log.updateBytes += update.length
+  })
+  return log
+}
+
 /** Taken before the file is written, so that both say the same. */
-export const captureCollabState = (cdoc: CollabDocument): Uint8Array => Y.encodeStateAsUpdate(cdoc.doc)
+export function captureCollabState(cdoc: CollabDocument): Uint8Array {
+  const { whole, updates } = logOf(cdoc.doc)
+  const encoder = encoding.createEncoder()
+  for (const part of [whole, ...updates]) encoding.writeVarUint8Array(encoder, part)
+  return encoding.toUint8Array(encoder)
+}
+function applyCollabState(doc: Y.Doc, state: Uint8Array): void {
+  const decoder = decoding.createDecoder(state)
+  doc.transact(() => {
+    while (decoding.hasContent(decoder)) Y.applyUpdate(doc, decoding.readVarUint8Array(decoder), hydrationOrigin)
+  }, hydrationOrigin)
+}
 
 export async function writeCollabSidecar(
   backend: StorageBackend | null,
@@ -64,7 +100,7 @@ function takeOver(cdoc: CollabDocument, { slides, ...fields }: HeskFile): void {
 function decode(bytes: Uint8Array, file: HeskFile, path: string): CollabDocument | null {
   const cdoc = CollabDocument.fromDoc(new Y.Doc())
   try {
-    Y.applyUpdate(cdoc.doc, bytes, hydrationOrigin)
+    applyCollabState(cdoc.doc, bytes)
     if (matches(cdoc, file)) {
       takeOver(cdoc, file)
       return cdoc

@@ -8,17 +8,13 @@ type DecoderPage = { Module?: Partial<Decoder> & { onRuntimeInitialized?: () => 
 
 let loading: Promise<Decoder> | null = null
 
-/** The decoder is a plain script that finds its settings in a global, and leaves itself there. */
+/** The decoder is a plain script that lives in a global of the page, and needs it there for as long as it works. */
 function loadDecoder(): Promise<Decoder> {
   loading ??= new Promise<Decoder>((resolve, reject) => {
-    const page = globalThis as DecoderPage
     const decoder: DecoderPage['Module'] = {
-      onRuntimeInitialized() {
-        page.Module = undefined
-        resolve(decoder as Decoder)
-      },
+      onRuntimeInitialized: () => resolve(decoder as Decoder),
     }
-    page.Module = decoder
+    ;(globalThis as DecoderPage).Module = decoder
     const script = document.createElement('script')
     script.src = decoderUrl
     script.addEventListener('error', () => {

@@ -1,3 +1,4 @@
+import { generateUuid } from './ids.ts'
 import type { DocumentFile, EditorDocument } from './records.ts'
 
 /** Files hold ISO text; older ones may hold milliseconds, as a number or as text. */
@@ -59,3 +60,18 @@ export function toEditorDocument(file: DocumentFile): EditorDocument {
   }
 }
 export const documentFileToEditorDocument = toEditorDocument
+
+export function createEmptyDocumentFile(name: string, documentFormat: string): DocumentFile {
+  const now = new Date().toISOString()
+  return {
+    heskVersion: 1,
+    id: generateUuid(),
+    name,
+    type: 'document',
+    createdAt: now,
+    updatedAt: now,
+    documentFormat,
+    languages: ['en'],
+    content: { type: 'doc', content: [{ type: 'paragraph' }] },
+  }
+}

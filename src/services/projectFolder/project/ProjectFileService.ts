@@ -11,6 +11,7 @@ import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import type { ProjectFileApi } from '../storage/projectFileApi.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { createWebProjectApi } from '../storage/webProjectApi.ts'
+import { encodeProjectFile } from './fileText.ts'
 import { forgetProjectSlides } from './folderReaders.ts'
 import { importProjectImage, type ImportedImage } from './importProjectImage.ts'
 import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
@@ -34,6 +35,14 @@ const sharedPreviewsFolder = async (id: string) =>
 export interface WriteFileOptions {
   /** The content is a new file's: nothing of a file that has the name now goes into it. */
   newIdentity?: boolean
+  /** Nobody writes into the content's slides afterwards: unedited ones are not turned into text again. */
+  sharesSlides?: boolean
+}
+
+/** When and how large a file of the host's disk is; null elsewhere. */
+async function stampOf(api: ProjectFileApi, path: string): Promise<string | null> {
+  const found = api.backend ? null : await globalThis.desktopAPI?.fs?.stat?.(path).catch(() => null)
+  return found ? `${found.mtime} ${found.size}` : null
 }
 
 /** The open project folder: its files, its manifest and what lies beside them. */
@@ -47,6 +56,7 @@ export class ProjectFileService {
   private resolver: AssetResolver | null = null
   private previewsPath: string | null = null
   private openings = 0
+  private readonly lastWritten = new Map<string, { stamp: string; fields: object }>()
   private stopListening = () => {}
 
   constructor(api?: ProjectFileApi) {
@@ -171,11 +181,21 @@ export class ProjectFileService {
     const [path, api] = [this.filePath(name), this.api]
     forgetProjectSlides(this.requireProject())
     return withProjectFileLock(this.getProjectBackend(), name, async () => {
-      const onDisk = options.newIdentity ? null : await api.heskfile.read(path).catch(() => null)
+      const onDisk = options.newIdentity ? null : await this.readForMerge(api, path)
       const merged = mergeWithDisk(onDisk, content)
-      await api.heskfile.write(path, merged)
+      await api.heskfile.write(path, await encodeProjectFile(merged, options))
+      const stamp = await stampOf(api, path)
+      const { slides: _slides, ...fields } = merged as T & { slides?: unknown }
+      if (stamp) this.lastWritten.set(path, { stamp, fields })
+      else this.lastWritten.delete(path)
       return merged
     })
+  }
+  /** Reading a large file holds up the page; while nobody else has written it, its fields are known. */
+  private async readForMerge(api: ProjectFileApi, path: string): Promise<object | null> {
+    const known = this.lastWritten.get(path)
+    if (known && known.stamp === (await stampOf(api, path))) return known.fields
+    return api.heskfile.read(path).catch(() => null)
   }
 
   /** The autosave's road. Null when the write was refused and the file left as it was. */
@@ -190,7 +210,7 @@ export class ProjectFileService {
     }
     if (fileId && !projectPorts.isFileContentConfirmed(fileId) && (await this.wouldEmpty(name, content))) return null
     const project = this.path
-    const written = await this.writeFile(name, content)
+    const written = await this.writeFile(name, content, { sharesSlides: true })
     if (this.path !== project) return written
     if (this.working) this.working.updatedAt = new Date().toISOString()
     await this.stampThemeMarkers(name, written)

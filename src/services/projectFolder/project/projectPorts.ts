@@ -20,6 +20,7 @@ export interface ProjectSlides {
   getSlideIds(): Promise<string[]>
   getStaleVariants(): Promise<{ slideId: string; variantKey: string }[]>
   clearCache(): void
+  deleteSlide?(slideId: string): Promise<unknown>
 }
 
 /** What project folders want from areas above or beside them. They join with `joinProjectPorts`. */

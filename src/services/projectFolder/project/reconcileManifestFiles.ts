@@ -75,6 +75,11 @@ export async function reconcileManifestFiles(
     if (lost.length === 1 && names.length === 1) pairs.push({ entry: lost[0]!, name: names[0]! })
     else if (lost.length) pairs.push(...(await pairById(lost, names, async (name) => (await read(name))?.id)))
   }
+  // A file that was given another name keeps its id.
+  const isPaired = (item: ProjectFileEntry | string) => pairs.some(({ entry, name }) => entry === item || name === item)
+  const lost = [...missing.values()].flat().filter((entry) => !isPaired(entry))
+  const unknown = unlisted.filter((name) => !isPaired(name))
+  if (lost.length) pairs.push(...(await pairById(lost, unknown, async (name) => (await read(name))?.id)))
   for (const { entry, name } of pairs) {
     const [from, to] = [thumbnailPath(entry.filename), thumbnailPath(name)]
     entry.filename = name

@@ -69,7 +69,8 @@ const heskfileArea = ({ at, fs, readJson }: Place): ProjectFileApi['heskfile'] =
   read: (path) => readJson<ProjectFileRecord>(path),
   async write(path, data) {
     refuseEscape(path)
-    await versionedWrite(fs, at(path), JSON.stringify(data, stripNullAttrsReplacer, 2))
+    const content = data instanceof Uint8Array ? data : JSON.stringify(data, stripNullAttrsReplacer, 2)
+    await versionedWrite(fs, at(path), content)
   },
   async rename(from, to) {
     refuseEscape(from, to)

@@ -1,0 +1,70 @@
+import { appMenu, listMenuItems } from '../../../bridge/appMenu.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { errorLogger } from '../../services/app/errorLogger.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { matchesKeys } from '../keys/chords.ts'
+import { isInDialog, isTyping } from '../keys/keyRouter.ts'
+import { recordUserAction } from '../observability/userActions.ts'
+import type { Command } from './command.ts'
+
+export interface ListedCommand extends Command {
+  title: string
+  keys: readonly string[]
+}
+const files = import.meta.glob<{ default: Command | Command[] }>('../../**/*.command.ts', { eager: true })
+const menuItems = new Map(appMenu.flatMap((menu) => listMenuItems(menu.entries)).map((item) => [item.id, item]))
+
+function listed(command: Command): ListedCommand {
+  const item = menuItems.get(command.id)
+  const keys = [command.keys ?? item?.keys ?? []].flat()
+  return { ...command, keys, title: command.title ?? item?.label.replace(/(\.\.\.|…)$/, '') ?? command.id }
+}
+const commands = new Map(
+  Object.values(files)
+    .flatMap((file) => file.default)
+    .map((command) => [command.id, listed(command)]),
+)
+
+export const listCommands = (): ListedCommand[] =>
+  [...commands.values()].filter((command) => command.isThere?.() ?? true)
+export const findCommand = (id: string): ListedCommand | undefined => {
+  const command = commands.get(id)
+  return (command?.isThere?.() ?? true) ? command : undefined
+}
+export const canRun = (command: Command, state: EditorState): boolean =>
+  (command.when?.(state) ?? true) && !command.disabledReason?.(state)
+
+/** False when there is no such command or nothing to run it on. */
+export function runCommand(id: string, argument?: unknown): boolean {
+  const command = findCommand(id)
+  if (!command || !canRun(command, useEditorStore.getState())) return false
+  recordUserAction(id)
+  const failed = (error: unknown) => {
+    const problem = error instanceof Error ? error : new Error(String(error))
+    errorLogger.log(problem, undefined, `Command ${id}`)
+    toastService.error(`${command.title} failed: ${problem.message || 'Unknown error'}`)
+  }
+  try {
+    void Promise.resolve(command.run({ getState: useEditorStore.getState, argument })).catch(failed)
+  } catch (error) {
+    failed(error)
+  }
+  return true
+}
+
+export function handleCommandKeys(event: KeyboardEvent): boolean {
+  if (isInDialog(event.target)) return false
+  const typing = isTyping(event.target)
+  const state = useEditorStore.getState()
+  const found = listCommands().find(
+    (command) =>
+      (!typing || command.whileTyping) &&
+      command.keys.some((keys) => matchesKeys(event, keys)) &&
+      canRun(command, state),
+  )
+  // A held key repeats moves and steps back, but never a save or a new file.
+  if (!found) return false
+  if (!event.repeat || !found.whileTyping) runCommand(found.id)
+  return true
+}

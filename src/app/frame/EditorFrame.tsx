@@ -1,0 +1,55 @@
+import Box from '@mui/material/Box'
+import CircularProgress from '@mui/material/CircularProgress'
+import { Suspense, useEffect } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { handleCommandKeys } from '../commands/registry.ts'
+import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
+import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
+import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
+import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
+import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
+import { ToastHost } from '../notices/ToastHost.tsx'
+import { FileDialogs } from './FileDialogs.tsx'
+import { FullscreenSlidePreview } from './preview/FullscreenSlidePreview.tsx'
+import { SaveProgressCard } from './SaveProgressCard.tsx'
+import { showScreen } from './screens.ts'
+import { TopMenuBar } from './TopMenuBar.tsx'
+import { useNativeMenuActions } from './useNativeMenuActions.ts'
+
+function useKeys(): void {
+  useEffect(() => {
+    const ends = [listenForKeys(), onKeys('commands', handleCommandKeys)]
+    return () => ends.forEach((end) => end())
+  }, [])
+}
+
+const Waiting = () => (
+  <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>
+    <CircularProgress aria-label="Loading" size={28} />
+  </Box>
+)
+
+/** The editor's window: its bar, the screen of the active mode, and what lies above both. */
+export function EditorFrame() {
+  const mode = useEditorStore((state) => state.editorMode)
+  useKeys()
+  useNativeMenuActions()
+  return (
+    <Box sx={{ height: '100vh', display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
+      <TopMenuBar />
+      <Box sx={{ flex: 1, minHeight: 0, position: 'relative' }}>
+        {/* A screen that failed must not keep the others away. */}
+        <ErrorBoundary key={mode} componentName={`the ${mode} screen`}>
+          <Suspense fallback={<Waiting />}>{showScreen(mode)}</Suspense>
+        </ErrorBoundary>
+      </Box>
+      <FullscreenSlidePreview />
+      <FileDialogs />
+      <DesignCheckPanel />
+      <SaveProgressCard />
+      <MissingPackContentNotice />
+      <GlobalConfirmDialog />
+      <ToastHost />
+    </Box>
+  )
+}

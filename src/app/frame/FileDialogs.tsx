@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react'
+import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { fileDialogs, useFileDialog } from './files/fileDialogs.ts'
+import { filePorts } from './files/filePorts.ts'
+import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
+import { VersionHistoryDialog } from './versions/VersionHistoryDialog.tsx'
+
+const get = useEditorStore.getState
+const { close } = fileDialogs
+
+function NewProject() {
+  const { NewProjectDialog } = filePorts.use()
+  const [isCreating, setCreating] = useState(false)
+  const create = async (name: string, folder?: string) => {
+    setCreating(true)
+    if (await createProject(get, name, folder)) close()
+    setCreating(false)
+  }
+  return (
+    NewProjectDialog && (
+      <NewProjectDialog
+        open
+        onClose={close}
+        isCreating={isCreating}
+        onCreateProject={(name, folder) => void create(name, folder)}
+      />
+    )
+  )
+}
+
+function Versions({ fileId }: { fileId: string }) {
+  const name = useEditorStore((state) => state.files.find((file) => file.id === fileId)?.name)
+  const path = versionedPathOf(fileId)
+  if (name === undefined || !path) return null
+  return <VersionHistoryDialog onClose={close} filePath={path} fileId={fileId} fileName={name} />
+}
+
+/** Opens what a file from outside asks for. */
+function useOpenedArchives(): void {
+  useEffect(
+    () => globalThis.desktopAPI?.onOpenHeskProject?.((path) => fileDialogs.open({ kind: 'import-project', path })),
+    [],
+  )
+}
+
+export function FileDialogs() {
+  const { dialog } = useFileDialog()
+  const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
+  useOpenedArchives()
+  if (!dialog) return null
+  if (dialog.kind === 'new-project') return <NewProject />
+  if (dialog.kind === 'versions') return <Versions fileId={dialog.fileId} />
+  if (dialog.kind === 'manifest')
+    return ManifestImportDialog && <ManifestImportDialog manifest={dialog.manifest} onClose={close} />
+  if (dialog.kind === 'dropbox') {
+    const select = (entry: { name: string }) => void selectInDropbox(get, dialog.mode, entry)
+    return DropboxPicker && <DropboxPicker mode={dialog.mode} onSelect={select} onClose={close} />
+  }
+  const openImported = async (path: string) => {
+    close()
+    await openProjectAt(get, path)
+  }
+  return (
+    ImportProjectDialog && (
+      <ImportProjectDialog
+        isOpen
+        filePath={dialog.path}
+        onClose={close}
+        onImported={(path) => void openImported(path)}
+      />
+    )
+  )
+}

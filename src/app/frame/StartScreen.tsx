@@ -1,0 +1,103 @@
+import ArrowForward from '@mui/icons-material/ArrowForward'
+import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
+import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
+import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
+import CreateNewFolderOutlined from '@mui/icons-material/CreateNewFolderOutlined'
+import Box from '@mui/material/Box'
+import ButtonBase from '@mui/material/ButtonBase'
+import Typography from '@mui/material/Typography'
+import type { ComponentType } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { findCommand, runCommand } from '../commands/registry.ts'
+import { showKeys } from '../keys/chords.ts'
+import { ProductMark } from './account/ProductMark.tsx'
+
+interface Choice {
+  Icon: ComponentType<{ sx?: object }>
+  title: string
+  text: string
+  keys?: string | undefined
+  act: () => unknown
+}
+const offered = [
+  { id: 'new-file', Icon: NoteAddOutlined, title: 'New file', text: 'Start with an empty slide' },
+  {
+    id: 'new-project',
+    Icon: CreateNewFolderOutlined,
+    title: 'New project',
+    text: 'A folder for a service or an event',
+  },
+  {
+    id: 'open-file',
+    Icon: InsertDriveFileOutlined,
+    title: 'Open a file',
+    text: 'A presentation that somebody sent you',
+  },
+  { id: 'open-folder', Icon: FolderOpenOutlined, title: 'Open a folder', text: 'A project on this computer' },
+]
+
+const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
+  <ButtonBase
+    onClick={() => void act()}
+    sx={{
+      justifyContent: 'flex-start',
+      gap: 2,
+      width: '100%',
+      px: 2,
+      py: 1.5,
+      textAlign: 'left',
+      bgcolor: 'var(--bg-paper)',
+      border: '1px solid var(--border-default)',
+      borderRadius: 'var(--radius-lg)',
+      '&:hover': { bgcolor: 'var(--bg-elevated)', borderColor: 'var(--border-strong)' },
+      '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: 1 },
+    }}
+  >
+    <Icon sx={{ fontSize: 26, color: 'var(--accent-main)' }} />
+    <Box sx={{ flex: 1 }}>
+      <Typography variant="h6" component="span" sx={{ display: 'block' }}>
+        {title}
+      </Typography>
+      <Typography component="span" sx={{ color: 'text.secondary' }}>
+        {text}
+      </Typography>
+    </Box>
+    {keys && (
+      <Typography component="kbd" variant="caption" sx={{ fontFamily: 'inherit', color: 'text.secondary' }}>
+        {showKeys(keys)}
+      </Typography>
+    )}
+  </ButtonBase>
+)
+
+/** Where nothing is open: the few ways to begin. */
+export function StartScreen() {
+  const projectName = useEditorStore((state) => state.currentProjectName)
+  const choices = offered.flatMap(({ id, ...look }): Choice[] => {
+    const command = findCommand(id)
+    return command ? [{ ...look, keys: command.keys[0], act: () => runCommand(id) }] : []
+  })
+  return (
+    <Box component="main" sx={{ height: '100%', display: 'grid', placeItems: 'center', overflow: 'auto', p: 3 }}>
+      <Box sx={{ width: '100%', maxWidth: 460 }}>
+        <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, mb: 3 }}>
+          <ProductMark size={44} />
+          <Typography variant="h1">What would you like to do?</Typography>
+        </Box>
+        <Box sx={{ display: 'grid', gap: 1.25 }}>
+          {projectName && (
+            <ChoiceButton
+              Icon={ArrowForward}
+              title={`Go on with ${projectName}`}
+              text="The project that is open"
+              act={() => useEditorStore.getState().setEditorMode('design')}
+            />
+          )}
+          {choices.map((choice) => (
+            <ChoiceButton key={choice.title} {...choice} />
+          ))}
+        </Box>
+      </Box>
+    </Box>
+  )
+}

@@ -1,0 +1,35 @@
+import Box from '@mui/material/Box'
+import { UserMenu } from './account/UserMenu.tsx'
+import { DocumentTitle } from './DocumentTitle.tsx'
+import { MenuBar } from './menus/MenuBar.tsx'
+import { ModeSwitcher } from './ModeSwitcher.tsx'
+import { BackgroundTasksButton } from './tasks/BackgroundTasksButton.tsx'
+
+export const TopMenuBar = () => (
+  <Box
+    component="header"
+    sx={{
+      position: 'relative',
+      zIndex: 'appBar',
+      flexShrink: 0,
+      display: 'flex',
+      alignItems: 'center',
+      gap: 1.5,
+      height: 44,
+      px: 1,
+      bgcolor: 'var(--bg-paper)',
+      borderBottom: '1px solid var(--border-default)',
+    }}
+  >
+    {/* Both sides are equally wide, so that the modes stand in the middle. */}
+    <Box sx={{ flex: '1 1 0', display: 'flex', minWidth: 'min-content' }}>
+      <MenuBar />
+    </Box>
+    <ModeSwitcher />
+    <Box sx={{ flex: '1 1 0', display: 'flex', alignItems: 'center', justifyContent: 'flex-end', gap: 1, minWidth: 0 }}>
+      <DocumentTitle />
+      <BackgroundTasksButton />
+      <UserMenu />
+    </Box>
+  </Box>
+)

@@ -1,0 +1,62 @@
+import PersonOutline from '@mui/icons-material/PersonOutlined'
+import Box from '@mui/material/Box'
+import ButtonBase from '@mui/material/ButtonBase'
+import { useEffect, useRef, useState } from 'react'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { framePorts, type Account } from '../../ports.ts'
+import { UserMenuDropdown } from './UserMenuDropdown.tsx'
+
+/** Zero is the start value, and nobody's request. */
+export function useOpenRequest(open: () => void): void {
+  const requestId = useEditorStore((state) => state.accountMenuOpenRequestId)
+  const seen = useRef(requestId)
+  useEffect(() => {
+    if (requestId === seen.current) return
+    seen.current = requestId
+    if (requestId > 0) open()
+  }, [requestId, open])
+}
+
+function SignInButton({ LoginModal }: { LoginModal: NonNullable<Account['LoginModal']> }) {
+  const [isOpen, setOpen] = useState(false)
+  useOpenRequest(() => setOpen(true))
+  return (
+    <>
+      <ButtonBase
+        aria-label="Sign In"
+        onClick={() => setOpen(true)}
+        sx={{
+          justifyContent: 'flex-start',
+          flexShrink: 0,
+          height: 34,
+          width: 34,
+          maxWidth: 160,
+          px: '7px',
+          overflow: 'hidden',
+          borderRadius: 9999,
+          bgcolor: 'rgba(74,158,255,0.18)',
+          color: 'var(--accent-hover)',
+          transition: 'width 0.2s',
+          '& span': { opacity: 0, transition: 'opacity 0.2s' },
+          '&:hover, &:focus-visible': { width: 92, '& span': { opacity: 1 } },
+        }}
+      >
+        <PersonOutline sx={{ fontSize: 20 }} />
+        <Box component="span" sx={{ ml: 0.75, whiteSpace: 'nowrap', fontSize: 'var(--font-size-md)' }}>
+          Sign In
+        </Box>
+      </ButtonBase>
+      <LoginModal open={isOpen} onClose={() => setOpen(false)} />
+    </>
+  )
+}
+
+export function UserMenu() {
+  const { user, LoginModal, rememberSignedInName } = framePorts.use().account
+  const name = user && (user.displayName || user.email || '')
+  useEffect(() => {
+    if (name !== null) rememberSignedInName(name)
+  }, [name, rememberSignedInName])
+  if (user) return <UserMenuDropdown user={user} />
+  return LoginModal && <SignInButton LoginModal={LoginModal} />
+}

@@ -1,0 +1,31 @@
+import { command } from '../../commands/command.ts'
+import { fileDialogs } from '../files/fileDialogs.ts'
+import { filePorts } from '../files/filePorts.ts'
+import { closeProject, importProject, openFile, openFolder } from '../files/openProject.ts'
+
+export default [
+  command({ id: 'open-file', whileTyping: true, run: openFile }),
+  command({ id: 'open-folder', whileTyping: true, run: ({ getState }) => openFolder(getState) }),
+  command({
+    id: 'open-from-dropbox',
+    title: 'Open from Dropbox...',
+    menuAfter: 'open-folder',
+    isThere: () => filePorts().DropboxPicker !== null,
+    run: () => fileDialogs.open({ kind: 'dropbox', mode: 'open' }),
+  }),
+  command({
+    id: 'import-project',
+    isThere: () => filePorts().ImportProjectDialog !== null,
+    run: importProject,
+  }),
+  command({
+    id: 'open-project-browser',
+    run: ({ getState }) => getState().setEditorMode('projects'),
+  }),
+  command({
+    id: 'close-project',
+    whileTyping: true,
+    when: (state) => Boolean(state.currentProjectName),
+    run: ({ getState }) => closeProject(getState),
+  }),
+]

@@ -1,0 +1,33 @@
+import { command } from '../../commands/command.ts'
+import { saveBeforeLeaving } from '../files/leaveProject.ts'
+import { fileDialogs } from '../files/fileDialogs.ts'
+import { framePorts } from '../../ports.ts'
+
+export default [
+  command({
+    id: 'version-history',
+    when: (state) => state.activeFileId !== null,
+    run: ({ getState }) => fileDialogs.open({ kind: 'versions', fileId: getState().activeFileId! }),
+  }),
+  command({
+    id: 'check-design',
+    title: 'Check Design...',
+    menuAfter: 'version-history',
+    isThere: () => framePorts().checkDesign !== null,
+    when: (state) => state.activeFileId !== null,
+    run: ({ getState }) => getState().openCheckDesignPanel(),
+  }),
+  command({
+    id: 'reload',
+    whileTyping: true,
+    run: async ({ getState }) => {
+      if (await saveBeforeLeaving(getState)) location.reload()
+    },
+  }),
+  command({
+    id: 'quit',
+    run: async ({ getState }) => {
+      if (await saveBeforeLeaving(getState)) window.close()
+    },
+  }),
+]

@@ -1,0 +1,21 @@
+import { command } from '../../commands/command.ts'
+import { filePorts } from '../files/filePorts.ts'
+import { save, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
+
+export default [
+  command({ id: 'save', whileTyping: true, run: ({ getState }) => save(getState) }),
+  command({
+    id: 'save-to-folder',
+    title: 'Save to Folder...',
+    menuAfter: 'save-as',
+    isThere: () => filePorts().pageFolders !== null,
+    run: saveProjectToFolder,
+  }),
+  command({
+    id: 'save-to-dropbox',
+    title: 'Save to Dropbox...',
+    menuAfter: 'save-as',
+    isThere: () => filePorts().DropboxPicker !== null,
+    run: saveToDropbox,
+  }),
+]

@@ -1,0 +1,125 @@
+import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { toastService } from '../../../services/app/toastService.ts'
+import { projectFolder } from '../../projectFolder.ts'
+import { fileDialogs } from './fileDialogs.ts'
+import { filePorts } from './filePorts.ts'
+import { laterState } from './laterState.ts'
+import { messageOf } from './saveProgress.ts'
+
+const folderKey = 'shareStandaloneHesk.lastDirectory'
+const rememberedFolder = () => {
+  try {
+    return localStorage.getItem(folderKey)
+  } catch {
+    return null
+  }
+}
+function rememberFolderOf(path: string): void {
+  const at = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
+  if (at <= 0) return
+  try {
+    localStorage.setItem(folderKey, path.slice(0, at))
+  } catch {
+    // The next dialog starts elsewhere.
+  }
+}
+
+export function download(blob: Blob, name: string): void {
+  const address = URL.createObjectURL(blob)
+  const link = Object.assign(document.createElement('a'), { href: address, download: name })
+  link.click()
+  // The browser reads it after the click.
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+}
+
+async function saveThroughHost(blob: Blob, name: string): Promise<void> {
+  const api = globalThis.desktopAPI!
+  const folder = rememberedFolder()
+  const { canceled, filePath } = await api.showSaveDialog({
+    title: 'Share as File',
+    defaultPath: folder ? `${folder}/${name}` : name,
+    filters: [{ name: 'Hesk File', extensions: ['hesk'] }],
+  })
+  if (canceled || !filePath) return
+  await api.fs.writeFile(filePath, new Uint8Array(await blob.arrayBuffer()))
+  rememberFolderOf(filePath)
+  toastService.success(`Saved "${name}"`)
+  await api.showItemInFolder(filePath).catch(() => {})
+}
+
+export async function shareAsFile(get: EditorGet): Promise<void> {
+  const { activeFileId } = get()
+  if (!activeFileId) return toastService.info('Open a presentation or design to share it')
+  try {
+    // The package is made from what lies on disk.
+    await get().flushAutoSaveNow()
+    const made = await filePorts().packageFile!(activeFileId)
+    if (!made) return toastService.error("That file isn't part of an open project.")
+    if (globalThis.desktopAPI?.showSaveDialog && globalThis.desktopAPI.fs)
+      return await saveThroughHost(made.blob, made.suggestedFilename)
+    download(made.blob, made.suggestedFilename)
+    toastService.success(`Downloaded "${made.suggestedFilename}"`)
+  } catch (error) {
+    console.error('[TopMenuBar] Share as File failed:', error)
+    toastService.error((error instanceof Error && error.message) || 'Could not build the file to share')
+  }
+}
+
+let isGenerating = false
+export async function generateAllExports(): Promise<void> {
+  const { exportManager } = projectFolder()
+  if (!exportManager) return toastService.warning('No project open.')
+  if (isGenerating) return
+  isGenerating = true
+  toastService.info('Generating exports for all slides...')
+  try {
+    const results = await exportManager.generateAll((finished, total) => {
+      if (finished % 2 === 0) toastService.info(`Generating exports (${Math.round((100 * finished) / total)}%)...`)
+    })
+    const count = results.filter(({ success }) => success).length
+    const made = `Generated ${count} export${count === 1 ? '' : 's'}`
+    const failed = results.length - count
+    if (failed) toastService.warning(`${made}, ${failed} failed`)
+    else toastService.success(made)
+  } catch (error) {
+    toastService.error(`Export generation failed: ${messageOf(error)}`)
+  } finally {
+    isGenerating = false
+  }
+}
+
+const notSupported = 'Direct manifest loading is no longer supported. Please use a .hesk project file.'
+const unreadable = 'Error loading manifest file. Please ensure it is a valid JSON file.'
+
+export async function importManifestFile(file: File): Promise<void> {
+  try {
+    const text = await file.text()
+    const manifest = JSON.parse(text) as object
+    if (text.includes('"file_path"')) fileDialogs.open({ kind: 'manifest', manifest })
+    else toastService.warning(notSupported)
+  } catch (error) {
+    console.error('Error loading manifest:', error)
+    toastService.error(unreadable)
+  }
+}
+export async function importManifestFolder(files: readonly File[]): Promise<void> {
+  const manifest = files.find(({ name }) => name === 'manifest.json' || name.endsWith('_manifest.json'))
+  if (!manifest)
+    return toastService.warning(
+      'No manifest file found in the selected folder. Looking for manifest.json or *_manifest.json',
+    )
+  try {
+    JSON.parse(await manifest.text())
+    toastService.warning(notSupported)
+  } catch (error) {
+    console.error('Error loading manifest from folder:', error)
+    toastService.error(unreadable)
+  }
+}
+export function exportManifest(get: EditorGet): void {
+  const state = laterState(get)
+  const modified = state.getModifiedManifest?.()
+  if (!modified) return
+  const blob = new Blob([JSON.stringify(modified, null, 2)], { type: 'application/json' })
+  download(blob, `${state.manifest?.document?.name || 'design'}_manifest.json`)
+}

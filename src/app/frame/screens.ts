@@ -1,0 +1,41 @@
+import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
+import BrushOutlined from '@mui/icons-material/BrushOutlined'
+import FolderOutlined from '@mui/icons-material/FolderOutlined'
+import HomeOutlined from '@mui/icons-material/HomeOutlined'
+import Language from '@mui/icons-material/Language'
+import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
+import TimelineIcon from '@mui/icons-material/Timeline'
+import { createElement, lazy, type ComponentType, type ReactElement } from 'react'
+
+export interface Screen {
+  /** The editor mode that shows it. */
+  key: string
+  label: string
+  Icon: ComponentType<{ sx?: object }>
+  Screen: ComponentType | null
+  needs?: 'timeline' | 'timeline-and-admin'
+}
+const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
+const start = from(async () => (await import('./StartScreen.tsx')).StartScreen)
+
+/** In the order of the tabs. An area gives its screen here; a mode without one has no tab. */
+export const screens: readonly Screen[] = [
+  { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: start },
+  { key: 'projects', label: 'Projects', Icon: FolderOutlined, Screen: null },
+  {
+    key: 'design',
+    label: 'Create',
+    Icon: BrushOutlined,
+    Screen: from(async () => (await import('../../editor/index.ts')).Stage),
+  },
+  { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
+  { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
+  { key: 'control', label: 'Control', Icon: SlideshowOutlined, Screen: null },
+  { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
+]
+/** Where a mode leads whose own screen isn't there. */
+export const showScreen = (mode: string): ReactElement =>
+  createElement(screens.find(({ key }) => key === mode)?.Screen ?? start)
+
+export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
+  screens.filter(({ Screen, needs }) => Screen && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))))

@@ -1,0 +1,55 @@
+import type { ComponentType } from 'react'
+import type { LibraryAssetRef } from '../services/projectFolder/assets/assetPorts.ts'
+import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import { joined } from './joined.ts'
+
+export interface DesignProblem {
+  level: 'error' | 'warning' | 'note'
+  code: string
+  message: string
+  slideId: string
+  slideName: string
+  layerId?: string
+  layerName?: string
+}
+export type DesignCheck = Record<'errors' | 'warnings' | 'notes', DesignProblem[]>
+export interface SignedInUser {
+  displayName?: string
+  email?: string
+  avatar?: string
+}
+export interface Account {
+  user: SignedInUser | null
+  /** One of the product's own organisations: its account lives in the settings, not on the web site. */
+  isOrganizationAccount: boolean
+  isAdmin: boolean
+  logout: () => void
+  rememberSignedInName: (name: string) => void
+  /** The form and the dialog around it; without them nobody can sign in here. */
+  SignInForm: ComponentType | null
+  LoginModal: ComponentType<{ open: boolean; onClose: () => void }> | null
+}
+
+/** What the frame wants from areas that join it later. Null: the feature isn't there, and nothing offers it. */
+export interface FramePorts {
+  /** Checks the roles of the layers of a file's slides. */
+  checkDesign: ((slides: StoreSlide[]) => DesignCheck) | null
+  downloadPackItems: ((packSlug: string, items: LibraryAssetRef[]) => Promise<unknown>) | null
+  account: Account
+  openCloudStorage: (() => void) | null
+}
+
+export const framePorts = joined<FramePorts>({
+  checkDesign: null,
+  downloadPackItems: null,
+  account: {
+    user: null,
+    isOrganizationAccount: false,
+    isAdmin: false,
+    logout: () => {},
+    rememberSignedInName: () => {},
+    SignInForm: null,
+    LoginModal: null,
+  },
+  openCloudStorage: null,
+})

@@ -1,0 +1,80 @@
+import { useEffect, useRef } from 'react'
+import { create } from 'zustand'
+import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
+import { projectFolder } from '../projectFolder.ts'
+import { startProject, startTiming } from './startProject.ts'
+
+declare global {
+  /** For a look at the open project from the page's console. */
+  var __projectService: unknown
+}
+const readText = (key: string) => {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+/** Once for the page, whatever mounts and unmounts around it. */
+type Phase = 'waiting' | 'running' | 'finished'
+export const useProjectStart = create<{ phase: Phase }>()(() => ({ phase: 'waiting' }))
+
+async function run(): Promise<void> {
+  useProjectStart.setState({ phase: 'running' })
+  try {
+    await startProject({
+      project: projectFolder(),
+      getState: useEditorStore.getState,
+      setState: useEditorStore.setState,
+      last: readLastProject(),
+      lastMode: readText(lastEditorModeKey),
+      lastControlPage: readText('hesk-editor-last-ctrl-page'),
+      packProjectId: new URLSearchParams(location.search).get('pack'),
+      forgetLastProject,
+      fitSoon,
+    })
+  } catch (error) {
+    console.error('[V2ProjectInitializer] Failed to initialize V2 project:', error)
+  }
+  useProjectStart.setState({ phase: 'finished' })
+}
+
+/** After a long absence the browser may have dropped what the project's media addresses stood for. */
+function useAssetRestoration(): void {
+  const hiddenAt = useRef<number | null>(null)
+  useEffect(() => {
+    let isRestoring = false
+    const onChange = async () => {
+      if (document.hidden) return void (hiddenAt.current = Date.now())
+      const awayMs = hiddenAt.current === null ? 0 : Date.now() - hiddenAt.current
+      hiddenAt.current = null
+      if (isRestoring || awayMs <= startTiming.restoreAssetsAfterMs || !projectFolder().project) return
+      isRestoring = true
+      await projectFolder()
+        .restoreAssetUrls()
+        .catch((error: unknown) => console.error('[V2ProjectInitializer] Asset restoration failed:', error))
+      isRestoring = false
+    }
+    const listener = () => void onChange()
+    document.addEventListener('visibilitychange', listener)
+    return () => document.removeEventListener('visibilitychange', listener)
+  }, [])
+}
+
+export function V2ProjectInitializer() {
+  const { isInitialized, isLoading, project, projectService, storageMode } = projectFolder.use()
+  useEffect(() => {
+    if (projectService) globalThis.__projectService = projectService
+  }, [projectService])
+  useEffect(() => {
+    if (isInitialized && !isLoading && useProjectStart.getState().phase === 'waiting') void run()
+  }, [isInitialized, isLoading])
+  const projectId = project?.id
+  useEffect(() => {
+    if (projectId && storageMode !== 's3') rememberLastProject({ id: projectId, storageMode })
+  }, [projectId, storageMode])
+  useAssetRestoration()
+  return null
+}

@@ -1,0 +1,31 @@
+import { runConfigMigration } from '../../services/app/configMigration.ts'
+import { errorLogger, setCrashReporter } from '../../services/app/errorLogger.ts'
+import { loadSecrets } from '../../services/app/secrets.ts'
+import { pushWorkspaceRootToMain } from '../../services/app/workspaceRoot.ts'
+import { captureCrashException, initCrashReporting } from '../observability/crashReports.ts'
+import { CrashLogger } from './CrashLogger.ts'
+
+async function startCrashReports(): Promise<void> {
+  const version = await globalThis.desktopAPI?.getVersion?.().catch(() => undefined)
+  const address = import.meta.env?.VITE_CRASH_REPORTER_ADDRESS as string | undefined
+  const channel = import.meta.env?.DEV ? 'development' : 'latest'
+  await initCrashReporting({
+    ...(address && { crashReporterAddress: address }),
+    app: 'hesk-editor',
+    version: version ?? '0',
+    channel,
+  })
+}
+const quietly = (work: Promise<unknown>, what: string) =>
+  work.catch((error: unknown) => console.warn(`[startup] ${what} failed:`, error))
+
+/** Before the editor's first screen. Only what every screen relies on is waited for. */
+export async function prepareWindow(): Promise<void> {
+  setCrashReporter(captureCrashException)
+  errorLogger.init()
+  CrashLogger()
+  void quietly(startCrashReports(), 'Crash reporting')
+  await quietly(runConfigMigration(), 'Moving sign-in records')
+  await quietly(loadSecrets(), 'Reading sign-in records')
+  void quietly(pushWorkspaceRootToMain(), 'Telling the host the workspace')
+}

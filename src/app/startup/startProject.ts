@@ -1,0 +1,134 @@
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import type { LastState, OpenedProject, ProjectFolder } from '../projectFolder.ts'
+
+const tag = '[V2ProjectInitializer]'
+export const startTiming = {
+  controlPageMs: 200,
+  syncMs: 5000,
+  /** Away for longer: addresses of the project's media may have gone. */
+  restoreAssetsAfterMs: 5 * 60_000,
+}
+
+export interface StartOptions {
+  project: ProjectFolder
+  getState: () => EditorState
+  setState: (patch: Partial<EditorState>) => void
+  last: { path?: string | undefined; storageMode?: string | undefined; id?: string | undefined }
+  lastMode: string | null
+  lastControlPage: string | null
+  /** A content pack that this window was opened for. */
+  packProjectId?: string | null
+  forgetLastProject: () => void
+  fitSoon: () => void
+}
+interface LaterActions {
+  enableSlidesSystem?(): void
+  ctrlSetActivePage?(pageId: string): void
+}
+const later = ({ getState }: StartOptions) => getState() as EditorState & LaterActions
+
+const isRestorable = (mode: string | null | undefined, state: EditorState): mode is string =>
+  ['design', 'canvas', 'document', 'control', 'projects'].includes(mode ?? '') ||
+  (mode === 'timeline' && state.timelineEditModeEnabled)
+
+function applyLastState(options: StartOptions, { editorMode, activeControlPageId: pageId }: LastState): void {
+  if (isRestorable(editorMode, options.getState())) options.getState().setEditorMode(editorMode)
+  if (pageId) setTimeout(() => later(options).ctrlSetActivePage?.(pageId), startTiming.controlPageMs)
+}
+
+async function restoreLastState(options: StartOptions, opened: OpenedProject): Promise<void> {
+  try {
+    const settings = (await opened.loadProject())?.settings as { lastState?: LastState } | undefined
+    if (settings?.lastState) {
+      console.log(`${tag} Restoring lastState from project:`, settings.lastState)
+      return applyLastState(options, settings.lastState)
+    }
+    console.log(`${tag} No lastState in project, falling back to localStorage`)
+    applyLastState(options, {
+      ...(options.lastMode && { editorMode: options.lastMode }),
+      ...(options.lastControlPage && { activeControlPageId: options.lastControlPage }),
+    })
+  } catch (error) {
+    console.warn(`${tag} Failed to restore last state:`, error)
+  }
+}
+
+const ignoreFailure = (work: Promise<unknown>) => void work.catch(() => {})
+
+async function finish(options: StartOptions, opened: OpenedProject): Promise<void> {
+  const { project, getState, fitSoon } = options
+  const loaded = await project.loadFromFolder()
+  if (loaded.slidesSync === 0 && !getState().slidesEnabled) later(options).enableSlidesSystem?.()
+  project.enableAutoSync(startTiming.syncMs)
+  fitSoon()
+  await restoreLastState(options, opened)
+  ignoreFailure(project.generateAllThumbnails())
+}
+
+const quietly = (work: Promise<OpenedProject | null>, problem: string) =>
+  work.catch((error: unknown) => {
+    console.warn(`${tag} ${problem}`, error)
+    return null
+  })
+
+async function openByFolder({ project, last, setState }: StartOptions): Promise<OpenedProject | null> {
+  const { path } = last
+  if (!path || last.storageMode !== 'filesystem') return null
+  console.log(`${tag} Restoring project folder:`, path)
+  const opened = await quietly(project.openProjectByDesktopPath(path), 'Could not open the last folder:')
+  if (!opened) {
+    console.warn(`${tag} Restoring by folder failed, trying the other ways`)
+    return null
+  }
+  const name = path.split(/[\\/]/).filter(Boolean).at(-1) ?? 'Untitled'
+  setState({ currentProjectName: name, currentProjectId: path })
+  return opened
+}
+
+async function openById({ project, last, forgetLastProject }: StartOptions): Promise<OpenedProject | null> {
+  if (!last.id) return null
+  const isFolder = last.storageMode === 'filesystem'
+  const opening = isFolder ? project.restoreFilesystemProject(last.id) : project.openExistingProject(last.id)
+  const opened = await quietly(opening, 'Could not open the last project:')
+  if (!opened && isFolder) forgetLastProject()
+  return opened
+}
+
+async function openPack({ project, packProjectId }: StartOptions): Promise<OpenedProject | null> {
+  if (!packProjectId) return null
+  const opened = await quietly(project.openFromS3(packProjectId), 'Could not open the pack:')
+  if (!opened) console.error(`${tag} Failed to load S3 project:`, packProjectId)
+  return opened
+}
+
+async function createUntitled(options: StartOptions): Promise<void> {
+  console.log(`${tag} No existing project found, creating Untitled project`)
+  try {
+    const made = await options.project.createNewProject('Untitled')
+    if (!made) return
+    console.log(`${tag} Created Untitled project`)
+    if (!options.getState().slidesEnabled) later(options).enableSlidesSystem?.()
+    options.project.enableAutoSync(startTiming.syncMs)
+    options.fitSoon()
+    await restoreLastState(options, made)
+  } catch (error) {
+    console.error(`${tag} Failed to create temp project:`, error)
+  }
+}
+
+/** Opens what the person left, or lands where they were. Every step that fails leads to the next. */
+export async function startProject(options: StartOptions): Promise<void> {
+  const { getState, lastMode } = options
+  const opened = (await openPack(options)) ?? (await openByFolder(options)) ?? (await openById(options))
+  if (opened) return finish(options, opened)
+  if (getState().editorMode === 'projects') {
+    console.log(`${tag} In projects mode, skipping auto-create`)
+    return
+  }
+  if (lastMode === 'projects' || lastMode === 'home') {
+    console.log(`${tag} No project to restore, landing on persisted "${lastMode}" mode instead of auto-creating`)
+    if (getState().editorMode !== lastMode) getState().setEditorMode(lastMode)
+    return
+  }
+  await createUntitled(options)
+}

@@ -1,0 +1,216 @@
+import { hasHost } from '../../services/app/hasHost.ts'
+import { toSlug } from '../../services/projectFolder/fileNames.ts'
+import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
+import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
+import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
+import {
+  canPickFolders,
+  getStoredDirectoryHandle,
+  pickProjectFolder,
+  storeDirectoryHandle,
+} from '../../services/projectFolder/storage/directoryHandleStore.ts'
+import { isDropboxConnected } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
+import {
+  DropboxStorageBackend,
+  listDropboxProjectManifests,
+} from '../../services/projectFolder/storage/dropbox/DropboxStorageBackend.ts'
+import { FilesystemBackend } from '../../services/projectFolder/storage/filesystemBackend.ts'
+import { S3StorageBackend } from '../../services/projectFolder/storage/s3StorageBackend.ts'
+import { normalizeStoragePath } from '../../services/projectFolder/storage/storageBackend.ts'
+import { saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { applyLocalStorage } from './applyLocalStorage.ts'
+import { copyStorageTree } from './copyStorageTree.ts'
+import { folderPorts } from './folderPorts.ts'
+import { folderState, openProject } from './folderState.ts'
+import { listAllProjects } from './listAllProjects.ts'
+import { enableAutoSync, inProjectTurn, leaveOpenProject, openPlace } from './openProject.ts'
+
+type Opened = Promise<ProjectService | null>
+type Progress = (message: string, percent: number) => void
+/** A failure with a sentence for the user; what else goes wrong is told in the operation's own words. */
+class Refusal extends Error {}
+
+/** Runs an opening. It never throws: the user is told by `error`, the cause is in the log. */
+function attempt(what: string, fallback: string, open: () => Opened): Opened {
+  return inProjectTurn(async () => {
+    folderState.setState({ isLoading: true, error: null })
+    try {
+      return await open()
+    } catch (error) {
+      console.error(`[useProjectFolderV2] ${what}:`, error)
+      folderState.setState({ error: error instanceof Refusal ? error.message : fallback })
+      return null
+    } finally {
+      folderState.setState({ isLoading: false })
+    }
+  })
+}
+const refuse = (message: string): never => {
+  throw new Refusal(message)
+}
+const lastSegment = (path: string) => normalizeStoragePath(path).split('/').pop() ?? path
+
+async function openHostFolder(path: string): Opened {
+  await globalThis.desktopAPI!.fs.addAllowedPath(path).catch(() => {})
+  const backend = new DesktopStorageBackend(path)
+  const manifest =
+    (await backend.readJSON<ProjectManifest>('project.hesk')) ??
+    (await globalThis.desktopAPI!.project.readManifest(path).catch(() => null))
+  if (!manifest) {
+    console.warn(`[useProjectFolderV2] No project.hesk found at: ${path}`)
+    return refuse('Not a valid project folder')
+  }
+  return openPlace({ backend, path: '', hostPath: path, storageMode: 'filesystem', folderName: lastSegment(path) })
+}
+async function openWebFolder(path: string): Opened {
+  const clean = normalizeStoragePath(path)
+  if (!clean.startsWith(`${webProjectsFolder}/`)) return refuse('Not a valid project folder')
+  const backend = currentStorageBackend()
+  const manifest = await backend.readJSON<ProjectManifest>(`${clean}/project.hesk`)
+  if (!manifest) return refuse('Project not found')
+  const folderName = manifest.name || lastSegment(clean)
+  return openPlace({ backend, path: clean, storageMode: 'opfs', folderName })
+}
+const openFolder = (path: string) => (hasHost() ? openHostFolder(path) : openWebFolder(path))
+export const openProjectByDesktopPath = (path: string): Opened =>
+  attempt('Failed to open project', 'Failed to open project', () => openFolder(path))
+
+async function openHandle(handle: FileSystemDirectoryHandle): Opened {
+  const backend = new FilesystemBackend(handle)
+  const found = await backend.readJSON<ProjectManifest>('project.hesk')
+  if (!found && !(await backend.directoryExists('files')))
+    return refuse('Selected folder does not contain a Hesk Editor project')
+  const manifest = found ?? { id: handle.name, name: handle.name }
+  await storeDirectoryHandle(manifest.id, handle).catch(() => {})
+  const place = { backend, path: '', storageMode: 'filesystem' as const, folderName: handle.name, manifest }
+  const project = await openPlace(place)
+  project?.cleanupStaleFolders().catch((error: unknown) => {
+    console.warn('[useProjectFolderV2] Failed to cleanup stale folders:', error)
+  })
+  return project
+}
+export async function openProjectFromFolder(): Opened {
+  if (!canPickFolders()) {
+    folderState.setState({ error: 'File System Access API not supported in this browser' })
+    return null
+  }
+  const handle = await pickProjectFolder().catch(() => null)
+  const failed = 'Failed to open project from folder'
+  return handle && attempt(failed, failed, () => openHandle(handle))
+}
+export const restoreFilesystemProject = (id: string): Opened =>
+  attempt('Failed to restore project', 'Failed to open project', async () => {
+    const handle = await getStoredDirectoryHandle(id)
+    return handle && openHandle(handle)
+  })
+
+export const createNewProject = (name: string): Opened =>
+  attempt('Failed to create project', 'Failed to create project', async () =>
+    openWebFolder(await createWebProject(name)),
+  )
+export async function createProjectInFolder(name: string): Opened {
+  const handle = await pickProjectFolder().catch(() => null)
+  if (!handle) return null
+  return attempt('Failed to create project in folder', 'Failed to create project', async () => {
+    const created = await createNewProjectFolder(new FilesystemBackend(handle), '', { name })
+    return openHandle(await handle.getDirectoryHandle(created.getProjectPath()))
+  })
+}
+export const openExistingProject = (id: string): Opened =>
+  attempt('Failed to open project', 'Failed to open project', async () => {
+    const entry = (await listAllProjects()).find((project) => project.id === id && project.path)
+    return entry ? openWebFolder(entry.path!) : refuse('Project not found')
+  })
+export const openFromS3 = (packName: string): Opened =>
+  attempt('Failed to open pack', 'Failed to open pack', async () => {
+    const address = folderPorts.packAddress(packName)
+    if (!address) return refuse('Pack not found')
+    const backend = new S3StorageBackend(address)
+    return openPlace({ backend, path: '', storageMode: 's3', folderName: packName, s3PackName: packName })
+  })
+
+const openDropboxFolder = (folder: string | undefined, slug: string, name: string): Opened =>
+  openPlace({ backend: new DropboxStorageBackend(folder), path: slug, storageMode: 'dropbox', folderName: name })
+const slugOf = ({ slug, name }: Pick<ProjectManifest, 'slug' | 'name'>) => slug || toSlug(name) || 'project'
+export const listDropboxProjects = async (): Promise<ProjectManifest[]> =>
+  isDropboxConnected() ? listDropboxProjectManifests().catch(() => []) : []
+export const openProjectFromDropbox = (entry: unknown): Opened =>
+  attempt('Failed to open project from Dropbox', 'Failed to open project from Dropbox', async () => {
+    const manifest = entry as ProjectManifest
+    const project = await openDropboxFolder(undefined, slugOf(manifest), manifest.name)
+    if (project) enableAutoSync()
+    return project
+  })
+export const createProjectInDropbox = (name: string): Opened =>
+  attempt('Failed to create project in Dropbox', 'Failed to create project', async () => {
+    if (!isDropboxConnected()) return refuse('Not connected to Dropbox')
+    const created = await createNewProjectFolder(new DropboxStorageBackend(), '', { name })
+    return openDropboxFolder(undefined, created.getProjectPath(), name)
+  })
+
+async function copyOpenProject(folder: string, onProgress: Progress): Opened {
+  const { project, projectService } = folderState.getState()
+  const source = openProject.backend!
+  onProgress('Preparing...', 5)
+  // What is not on disk yet would be missing in the copy.
+  if (!(await saveBeforeLeaving())) return null
+  await openProject.sync?.syncToProjectFolder().catch(() => {})
+  onProgress('Uploading files...', 10)
+  const target = new DropboxStorageBackend(folder)
+  const slug = slugOf(project!)
+  const copied = await copyStorageTree(source, target, projectService!.getProjectPath(), slug, 8)
+  console.log(`[useProjectFolderV2] Copied ${copied} files to Dropbox at ${folder}/${slug}`)
+  onProgress('Opening Dropbox project...', 80)
+  const opened = await openDropboxFolder(folder, slug, project!.name)
+  if (!opened) return refuse('Failed to open copied project from Dropbox')
+  onProgress('Setting up...', 90)
+  enableAutoSync(30_000, false)
+  const manifest = await opened.loadProject()
+  if (manifest) {
+    applyLocalStorage({ 'hesk-editor-last-v2-project': manifest.id, 'hesk-editor-last-v2-storage-mode': 'dropbox' })
+  }
+  onProgress('Done', 100)
+  return opened
+}
+export async function copyProjectToDropbox(folder: string, onProgress: Progress = () => {}): Promise<boolean> {
+  const error = !isDropboxConnected()
+    ? 'Not connected to Dropbox'
+    : folderState.getState().projectService
+      ? null
+      : 'No project open to save'
+  if (error) {
+    folderState.setState({ error })
+    return false
+  }
+  const copy = () => copyOpenProject(folder, onProgress)
+  return (await attempt('Failed to copy project to Dropbox', 'Failed to save to Dropbox', copy)) !== null
+}
+
+export async function deleteProject(id: string): Promise<boolean> {
+  const entry = (await listAllProjects()).find((project) => project.id === id && project.path)
+  if (!entry) return false
+  return inProjectTurn(async () => {
+    const isOpen = folderState.getState().project?.id === id
+    if (isOpen && !(await leaveOpenProject())) return false
+    await currentStorageBackend().deleteDirectory?.(entry.path!)
+    return true
+  })
+}
+
+/** A folder that moves under its open project: saved and let go before, opened again at its new place. */
+async function releaseProject(path: string): Promise<((newPath: string) => Promise<void>) | null> {
+  if (getProjectFileService().projectPath !== path) return null
+  const debounce = openProject.stopAutoSave !== null
+  if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
+  return async (newPath) => {
+    await openFolder(newPath)
+    await openProject.sync?.loadFromProjectFolder({ suppressEditorMode: true })
+    if (debounce) enableAutoSync()
+  }
+}
+joinProjectPorts({ releaseProject })

@@ -1,0 +1,153 @@
+import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
+import { EditorProjectSync } from '../saving/editorProjectSync.ts'
+import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { listStoreFiles } from '../saving/projectFiles.ts'
+import { saveState } from '../saving/saveState.ts'
+import { startAutoSave } from '../saving/startAutoSave.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { folderPorts, type ProjectManager } from './folderPorts.ts'
+import { folderState, nothingOpen, openProject, type FolderState, type StorageMode } from './folderState.ts'
+
+export interface ProjectPlace {
+  backend: StorageBackend
+  /** In the back end; empty for its root. */
+  path: string
+  storageMode: StorageMode
+  folderName?: string
+  s3PackName?: string
+  /** The folder on the host's disk: its files then go through the host, which keeps their versions. */
+  hostPath?: string
+  /** For a folder whose own manifest is missing. */
+  manifest?: Partial<ProjectManifest>
+}
+interface ProjectStyles {
+  resetSwatches?(): void
+  hydrateFromFile?(content: { swatches: object }): void
+  hydrateActiveBrandFromConfig?(): unknown
+  ensureThemeSwatchTables?(): unknown
+}
+
+/** One at a time: a project that opens while another closes would be emptied, or written into. */
+let turns: Promise<unknown> = Promise.resolve()
+export function inProjectTurn<T>(work: () => Promise<T>): Promise<T> {
+  const turn = turns.then(work)
+  turns = turn.catch(() => {})
+  return turn
+}
+
+async function hydrateStyles(project: ProjectService | null): Promise<void> {
+  const styles = useEditorStore.getState() as ProjectStyles
+  try {
+    saveState.withoutMarks(() => styles.resetSwatches?.())
+    if (project) {
+      const swatches = await project.loadSwatchesForStore()
+      if (folderState.getState().projectService !== project) return
+      saveState.withoutMarks(() => styles.hydrateFromFile?.(swatches))
+      await styles.hydrateActiveBrandFromConfig?.()
+      await styles.ensureThemeSwatchTables?.()
+    }
+    await folderPorts.hydrateBrands(project)
+  } catch (error) {
+    console.error('[useProjectFolderV2] Failed to hydrate assetsSlice/brands:', error)
+  }
+}
+
+function startManager(manager: ProjectManager | null, statusName: 'previewStatus' | 'exportStatus'): void {
+  const unsubscribe = manager?.subscribe?.((status) => folderState.setState({ [statusName]: status }))
+  if (manager)
+    openProject.stopManagers.push(() => {
+      unsubscribe?.()
+      manager.destroy?.()
+    })
+}
+
+function release(): void {
+  for (const stop of openProject.stopManagers.splice(0)) stop()
+  openProject.stopAutoSave?.()
+  Object.assign(openProject, { sync: null, stopAutoSave: null })
+  forgetProject()
+  folderState.setState(nothingOpen())
+}
+
+/** Saves, then closes both services and empties the store. False when the user rather keeps the project open. */
+export async function leaveOpenProject(): Promise<boolean> {
+  if (!(await saveBeforeLeaving())) return false
+  if (openProject.sync && useEditorStore.getState().projectNameDirty) await openProject.sync.flushSync()
+  release()
+  return true
+}
+
+export const closeProject = (): Promise<boolean> =>
+  inProjectTurn(async () => {
+    const isClosed = await leaveOpenProject()
+    if (!isClosed) return false
+    void hydrateStyles(null)
+    void Promise.resolve(folderPorts.releaseEngines()).catch(() => {})
+    return true
+  })
+
+/** Opens a project in place of the one that is open. Null when the user kept that one. */
+export async function openPlace(place: ProjectPlace): Promise<ProjectService | null> {
+  if (!(await leaveOpenProject())) return null
+  const { backend, path, hostPath } = place
+  const files = getProjectFileService()
+  // First: it moves what older versions kept elsewhere, before anybody looks for it.
+  const found = await (hostPath ? files.openProject(hostPath) : files.openProject(path || '.', backend))
+  const project = new ProjectService(path, backend)
+  const manifest = found ?? (await project.loadProject()) ?? (place.manifest as ProjectManifest | undefined)
+  if (!manifest) {
+    files.closeProject()
+    throw new Error('Project not found')
+  }
+  setCurrentProjectService(project)
+  Object.assign(openProject, { backend, sync: new EditorProjectSync(project) })
+  const projectPath = hostPath ?? path
+  const listed = found ? await listStoreFiles(files, found) : []
+  saveState.withoutMarks(() =>
+    useEditorStore.setState({
+      currentProjectPath: projectPath,
+      currentProjectId: projectPath,
+      currentProjectName: manifest.name,
+      files: listed,
+    }),
+  )
+  await publish(place, project, manifest)
+  void hydrateStyles(project)
+  return project
+}
+
+async function publish(place: ProjectPlace, project: ProjectService, manifest: ProjectManifest): Promise<void> {
+  const [swatches, structure] = await Promise.all([
+    project.loadSwatches().catch(() => null),
+    project.getStructure().catch(() => null),
+  ])
+  const previewManager = folderPorts.createPreviewManager(place.path, project.slideService, project.assetService)
+  const exportManager = folderPorts.createExportManager(place.path, project)
+  startManager(previewManager, 'previewStatus')
+  startManager(exportManager, 'exportStatus')
+  const state: Partial<FolderState> = {
+    project: manifest,
+    projectService: project,
+    storageMode: place.storageMode,
+    folderName: place.folderName ?? null,
+    s3PackName: place.s3PackName ?? null,
+    swatches,
+    structure,
+    previewManager,
+    exportManager,
+  }
+  folderState.setState(state)
+}
+
+export function enableAutoSync(debounceMs = 30_000, activeOnly = true): void {
+  disableAutoSync()
+  const { sync } = openProject
+  if (sync) openProject.stopAutoSave = startAutoSave(sync, { debounceMs, activeOnly })
+}
+export function disableAutoSync(): void {
+  openProject.stopAutoSave?.()
+  openProject.stopAutoSave = null
+}

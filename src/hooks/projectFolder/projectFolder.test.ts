@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { confirmService } from '../../services/app/confirmService.ts'
+import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { canvas, forgetEverything, getState, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
+import { copyStorageTree } from './copyStorageTree.ts'
+import { folderState, openProject } from './folderState.ts'
+import { projectFolderOperations as folder } from './useProjectFolderV2.tsx'
+
+let disk: TroubledBackend
+const put = async (name: string, file: HeskFile) => {
+  const files = [{ filename: `${file.id}.hesk`, type: file.type, order: 0 }]
+  await disk.writeJSON(`projects/${name}/project.hesk`, {
+    type: 'project',
+    id: name,
+    name,
+    slug: name,
+    files,
+    settings: {},
+  })
+  await disk.writeJSON(`projects/${name}/files/${file.id}.hesk`, file)
+}
+const onDisk = async (path: string) => wordsOf(await disk.json<HeskFile>(`projects/${path}.hesk`))
+
+beforeEach(async () => {
+  for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
+  setCurrentStorageBackend(disk)
+  await put('morning', storedFile('a', { a1: 'one' }))
+  await put('evening', storedFile('b', { b1: 'two' }))
+})
+afterEach(async () => {
+  disk.failingWrites = []
+  await folder.closeProject()
+  forgetEverything()
+  vi.restoreAllMocks()
+})
+
+it('writes the last edits into their own project before another one opens', async () => {
+  await folder.openProjectByDesktopPath('./projects/morning/')
+  expect(await folder.loadFromFolder()).toMatchObject({ success: true, slidesSync: 1 })
+  expect(getState()).toMatchObject({ activeFileId: 'a', activeSlideId: 'a1', isDirty: false })
+  type('typed a moment ago')
+  await folder.openProjectByDesktopPath('projects/evening')
+  expect(await onDisk('morning/files/a')).toEqual({ a1: 'typed a moment ago' })
+  expect(getState()).toMatchObject({ currentProjectPath: 'projects/evening', layers: [], isDirty: false })
+  expect(getState().files.map((file) => file.id)).toEqual(['b'])
+  expect(await onDisk('evening/files/b')).toEqual({ b1: 'two' })
+})
+
+it('asks before it closes a project that could not be saved', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  type('precious')
+  disk.failingWrites = [/tmp/]
+  const answers = [false, true]
+  const confirm = vi.spyOn(confirmService, 'confirm').mockImplementation(async () => answers.shift()!)
+  expect(await folder.openProjectByDesktopPath('projects/evening')).toBeNull()
+  expect(confirm.mock.calls[0]![0].body).toContain('Not everything could be saved: a.')
+  expect(getState()).toMatchObject({ currentProjectPath: 'projects/morning', isDirty: true })
+  expect(await folder.closeProject()).toBe(true)
+  expect(folderState.getState()).toMatchObject({ project: null, storageMode: 'opfs' })
+  expect(getState()).toMatchObject({ activeFormatId: 'widescreen', historyStack: [[]], files: [], isDirty: false })
+})
+
+it.each([
+  ['elsewhere/morning', 'Not a valid project folder'],
+  ['projects/none', 'Project not found'],
+])('keeps the open project when %s holds none', async (path, error) => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  expect(await folder.openProjectByDesktopPath(path)).toBeNull()
+  expect(folderState.getState()).toMatchObject({ error, isLoading: false })
+  expect(getState().currentProjectPath).toBe('projects/morning')
+})
+
+it('saves languages, guides and the last place, and brings them back', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  getState().renameProject('Matins')
+  await openProject.sync!.syncToProjectFolder({ activeOnly: true })
+  const manifest = await disk.json('projects/morning/project.hesk')
+  expect(manifest).toMatchObject({ name: 'Matins', activeFileId: 'a', activeSlideId: 'a1' })
+  expect(manifest.settings).toMatchObject({ lastState: { activeSlideId: 'a1' }, guides: {} })
+  const [first, second] = await Promise.all([folder.syncToFolder(), folder.syncToFolder()])
+  expect([first.success, second]).toMatchObject([true, { success: false, errors: ['Sync already in progress'] }])
+  getState().addFile('Later', 'design', canvas)
+  await folder.closeProject()
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  expect(getState()).toMatchObject({ currentProjectName: 'Matins', activeFileId: 'a' })
+  expect(getState().files.map((file) => file.name)).toEqual(['a', 'Later'])
+})
+
+it('copies a folder with everything in it, and fails when a file does not arrive', async () => {
+  const target = new TroubledBackend()
+  expect(await copyStorageTree(disk, target, 'projects', 'copy', 2)).toBe(disk.getAllPaths().length)
+  expect(await target.json('copy/morning/project.hesk')).toMatchObject({ id: 'morning' })
+  target.failingWrites = [/evening/]
+  await expect(copyStorageTree(disk, target, 'projects', 'copy')).rejects.toThrow('write refused')
+})

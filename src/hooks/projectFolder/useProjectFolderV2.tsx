@@ -1,0 +1,104 @@
+import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
+import { useStore } from 'zustand'
+import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
+import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
+import * as operations from './folderOperations.ts'
+import { folderState, openProject, type FolderState } from './folderState.ts'
+import { generateAllThumbnails } from './generateAllThumbnails.ts'
+import { listAllProjects } from './listAllProjects.ts'
+import { closeProject, disableAutoSync, enableAutoSync } from './openProject.ts'
+
+const notSynced = (): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors: [] })
+
+async function refreshStructure(): Promise<void> {
+  const { projectService } = folderState.getState()
+  if (!projectService) return
+  projectService.clearCache()
+  const [project, structure] = [await projectService.loadProject(), await projectService.getStructure()]
+  if (folderState.getState().projectService === projectService) folderState.setState({ project, structure })
+}
+async function updateSwatches(part: SwatchesFile): Promise<void> {
+  const swatches = await folderState.getState().projectService?.updateSwatches(part)
+  if (swatches) folderState.setState({ swatches })
+}
+async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
+  folderState.setState({ isSyncing: true })
+  try {
+    return await work()
+  } finally {
+    folderState.setState({ isSyncing: false })
+  }
+}
+
+/** What can be done with the window's one project. The same functions for as long as the window lives. */
+export const projectFolderOperations = {
+  createNewProject: operations.createNewProject,
+  createProjectInFolder: operations.createProjectInFolder,
+  createProjectInDropbox: operations.createProjectInDropbox,
+  openExistingProject: operations.openExistingProject,
+  openProjectFromFolder: operations.openProjectFromFolder,
+  openProjectFromDropbox: operations.openProjectFromDropbox,
+  restoreFilesystemProject: operations.restoreFilesystemProject,
+  openProjectByDesktopPath: operations.openProjectByDesktopPath,
+  openFromS3: operations.openFromS3,
+  listDropboxProjects: operations.listDropboxProjects,
+  copyProjectToDropbox: operations.copyProjectToDropbox,
+  deleteProject: operations.deleteProject,
+  listAllProjects,
+  /** Answers false when the user keeps the project open because something could not be saved. */
+  closeProject,
+  generateAllThumbnails,
+  refreshStructure,
+  updateSwatches,
+  enableAutoSync: (debounceMs?: number) => enableAutoSync(debounceMs),
+  disableAutoSync,
+  syncToFolder: (options?: SyncOptions): Promise<SyncResult> =>
+    whileSyncing(async () => (await openProject.sync?.syncToProjectFolder(options)) ?? notSynced()),
+  loadFromFolder: (options?: LoadOptions): Promise<SyncResult> =>
+    whileSyncing(async () => (await openProject.sync?.loadFromProjectFolder(options)) ?? notSynced()),
+  flushSync: async (): Promise<void> => openProject.sync?.flushSync(),
+  restoreAssetUrls: async (): Promise<RestoreResult> =>
+    (await openProject.sync?.restoreAssetUrls()) ?? { restored: 0, errors: [] },
+}
+export type ProjectFolderContextValue = FolderState & typeof projectFolderOperations
+
+/** The window's project, its state and what can be done with it. */
+export function useProjectFolderV2(): ProjectFolderContextValue {
+  const state = useStore(folderState)
+  return useMemo(() => ({ ...state, ...projectFolderOperations }), [state])
+}
+
+const nothing = async () => null
+const inert = {
+  ...folderState.getInitialState(),
+  isInitialized: false,
+  isLoading: true,
+  storageSupported: false,
+  filesystemSupported: false,
+  ...Object.fromEntries(Object.keys(projectFolderOperations).map((name) => [name, nothing])),
+  listDropboxProjects: async () => [],
+  listAllProjects: async () => [],
+  copyProjectToDropbox: async () => false,
+  deleteProject: async () => false,
+  syncToFolder: async () => notSynced(),
+  loadFromFolder: async () => notSynced(),
+  restoreAssetUrls: async () => ({ restored: 0, errors: [] }),
+  enableAutoSync() {},
+  disableAutoSync() {},
+} as unknown as ProjectFolderContextValue
+
+const ProjectFolderContext = createContext(inert)
+/** Outside the provider everything is there and does nothing. */
+export const useProjectFolderContext = (): ProjectFolderContextValue => useContext(ProjectFolderContext)
+
+declare global {
+  /** For looking into a running window. */
+  var __projectFolder: ProjectFolderContextValue | undefined
+}
+export function ProjectFolderProvider({ children }: { children: ReactNode }) {
+  const value = useProjectFolderV2()
+  useEffect(() => {
+    globalThis.__projectFolder = value
+  }, [value])
+  return <ProjectFolderContext value={value}>{children}</ProjectFolderContext>
+}

@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import {
+  fileOnDisk,
+  forgetEverything,
+  getState,
+  openProject,
+  projectPath,
+  storedFile,
+  type,
+  wordsOf,
+} from './savingFixture.ts'
+
+const path = (name: string) => `${projectPath}/files/${name}.hesk`
+let disk: TroubledBackend
+const writesOf = (name: string) => disk.writes.filter((written) => written === path(name)).length
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
+  await openProject(disk, [storedFile('a', { a1: 'one', a2: 'two' }), storedFile('b', { b1: 'three' })])
+  disk.writes = []
+})
+afterEach(() => {
+  forgetEverything()
+  switchLiveCollab(true)
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe.each([true, false])('with live collaboration %s', (isLive) => {
+  beforeEach(() => switchLiveCollab(isLive))
+
+  it('writes a burst of edits once, two seconds after the last', async () => {
+    await getState().setActiveFile('a')
+    expect(getState().isDirty).toBe(false)
+    for (let edit = 0; edit < 10; edit++) {
+      type(`edit ${edit}`)
+      await vi.advanceTimersByTimeAsync(500)
+    }
+    expect(writesOf('a')).toBe(0)
+    await vi.advanceTimersByTimeAsync(1600)
+    await vi.waitFor(() => expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false }))
+    expect(writesOf('a')).toBe(1)
+    expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'edit 9', a2: 'two' })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(writesOf('a')).toBe(1)
+  })
+
+  it('writes every file that was edited, also the one that is no longer open', async () => {
+    await getState().setActiveFile('a')
+    type('left behind')
+    await getState().setActiveFile('b')
+    type('new')
+    await getState().flushAutoSaveNow()
+    expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('left behind')
+    expect(wordsOf(await fileOnDisk(disk, 'b')).b1).toBe('new')
+    await getState().setActiveFile('a')
+    expect(getState().isDirty).toBe(false)
+  })
+
+  it("does not let one file's success hide another's failure, and tries again", async () => {
+    disk.failingWrites = [/\/\.?a\.hesk/]
+    await getState().setActiveFile('a')
+    type('precious')
+    await getState().setActiveFile('b')
+    type('fine')
+    await getState().flushAutoSaveNow()
+    expect(getState()).toMatchObject({ isDirty: true, saveStatus: 'error' })
+    expect(getState().lastAutoSaveError?.message).toContain('write refused')
+    expect(wordsOf(await fileOnDisk(disk, 'b')).b1).toBe('fine')
+    disk.failingWrites = []
+    await vi.advanceTimersByTimeAsync(7100)
+    await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+    expect(getState().lastAutoSaveError).toBeNull()
+    expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('precious')
+  })
+
+  it('writes an edit that is made while the file is being written', async () => {
+    await getState().setActiveFile('a')
+    let go = () => {}
+    disk.slow = [{ match: /\.a\.hesk\.tmp/, wait: new Promise<void>((resolve) => (go = resolve)) }]
+    type('first')
+    const first = getState().flushAutoSaveNow()
+    await vi.advanceTimersByTimeAsync(10)
+    type('second')
+    const second = getState().flushAutoSaveNow()
+    go()
+    await Promise.all([first, second])
+    expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('second')
+    expect(getState().isDirty).toBe(false)
+  })
+})
+
+it('leaves a file alone that could not be read, whatever is edited afterwards', async () => {
+  const warned = vi.spyOn(toastService, 'warning')
+  const failed = vi.spyOn(toastService, 'error')
+  disk.unreadable = [path('a')]
+  await getState().setActiveFile('a')
+  expect(failed).toHaveBeenCalledWith(`Couldn't open "a" — the file couldn't be read from disk.`)
+  expect(getState()).toMatchObject({ layers: [], activeSlideId: null, activeFileId: 'a' })
+  getState().createSlide({ fileId: 'a' })
+  await getState().flushAutoSaveNow()
+  expect(warned).toHaveBeenCalledWith('Autosave skipped — file looks unloaded')
+  expect(getState().isDirty).toBe(true)
+  disk.unreadable = []
+  await getState().flushAutoSaveNow()
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'one', a2: 'two' })
+})
+
+it('changes fields of a file that was never opened without touching its slides', async () => {
+  getState().setFileThemeId('b', 'theme')
+  getState().renameFile('b', 'Evening')
+  await getState().flushAutoSaveNow()
+  const renamed = await fileOnDisk(disk, 'Evening')
+  expect(renamed).toMatchObject({ name: 'Evening', themeId: 'theme' })
+  expect(wordsOf(renamed)).toEqual({ b1: 'three' })
+  expect(await disk.fileExists(path('b'))).toBe(false)
+  await getState().setActiveFile('b')
+  expect(getState().files.find((file) => file.id === 'b')).toMatchObject({ name: 'Evening', themeId: 'theme' })
+})
+
+it('shows the file that was chosen last, however late the one before arrives', async () => {
+  let go = () => {}
+  disk.slow = [{ match: path('a'), wait: new Promise<void>((resolve) => (go = resolve)) }]
+  const slow = getState().setActiveFile('a')
+  await getState().setActiveFile('b')
+  go()
+  await slow
+  expect(getState()).toMatchObject({ activeFileId: 'b', activeSlideId: 'b1' })
+  expect(getState().slides.map((slide) => slide.id)).toEqual(['b1'])
+})
+
+it('gives two new files of one name different places on disk', async () => {
+  await disk.text(path('SUNDAY'), '{"id":"other","slides":[{"id":"x"}]}')
+  const ids = [1, 2].map(() => getState().addFile('Sunday', 'presentation', { width: 1920, height: 1080 }))
+  await getState().flushAutoSaveNow()
+  const names = ids.map((id) => getState().files.find((file) => file.id === id)!.filename)
+  expect(names).toEqual(['Sunday (2).hesk', 'Sunday (3).hesk'])
+  expect(await fileOnDisk(disk, 'SUNDAY')).toMatchObject({ id: 'other' })
+  for (const [index, id] of ids.entries()) expect(await fileOnDisk(disk, `Sunday (${index + 2})`)).toMatchObject({ id })
+})

@@ -1,0 +1,284 @@
+import type { Swatch } from '../../fills/swatchRef.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { collectAssetPaints } from '../../services/projectFolder/model/mediaSpots.ts'
+import type { LanguageOption, ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
+import { normalizeCanvasFormat, normalizeFormatList } from '../../services/projectFolder/model/formatLists.ts'
+import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { SwatchMap } from '../../services/projectFolder/project/swatchesFile.ts'
+import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
+import type { EditorState } from '../editorStore/state.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { restoreLayerAssets, stripStaleAssetSources, type SwatchTables } from './layerAssets.ts'
+import { listStoreFiles } from './projectFiles.ts'
+import { projectTarget, saveState } from './saveState.ts'
+import { savingPorts } from './savingPorts.ts'
+
+export interface SyncResult {
+  success: boolean
+  slidesSync: number
+  variantsSync: number
+  errors: string[]
+}
+export interface RestoreResult {
+  restored: number
+  errors: string[]
+}
+type Progress = (message: string, percent: number) => void
+export interface SyncOptions {
+  onProgress?: Progress
+  activeOnly?: boolean
+  isNewProject?: boolean
+}
+export interface LoadOptions {
+  onProgress?: Progress
+  /** Leaves the screen as it is. */
+  suppressEditorMode?: boolean
+  /** Lists the files and opens none. */
+  deferActiveFileHydration?: boolean
+}
+
+/** Fields of slices that may not be there. */
+interface LaterFields {
+  ctrlActivePageId?: string | null
+  defaultLanguageCode?: string
+  activeThemeId?: string | null
+  slideOverrides?: Record<string, unknown>
+  handoffFileIdByDocumentId?: Record<string, string>
+  themes?: { id: string }[]
+  swatches?: SwatchMap
+  hydrateFromFile?(content: { swatches: SwatchMap }): void
+  serializeForFile?(): { swatches?: SwatchMap }
+  setActiveTheme?(themeId: string): void
+  brandSwatches?(): Record<string, Record<string, Swatch>>
+}
+const laterState = () => useEditorStore.getState() as EditorState & LaterFields
+const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
+const hasEntries = (record: object | undefined) => Boolean(record && Object.keys(record).length)
+
+const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[] =>
+  (settings.availableLanguages ?? []).map((language) => {
+    const { code, label, name, nativeName } = language as typeof language & Partial<LanguageOption>
+    return { code, name: name ?? label ?? code, nativeName: nativeName ?? label ?? code }
+  })
+
+/** Carries what belongs to the project itself between the store and `project.hesk`. Slides travel with their files. */
+export class EditorProjectSync {
+  private readonly projectService: ProjectService
+  private syncInProgress = false
+  lastSyncTime = 0
+
+  constructor(projectService: ProjectService) {
+    this.projectService = projectService
+  }
+  getProjectService = (): ProjectService => this.projectService
+  isSyncing = (): boolean => this.syncInProgress
+
+  async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {
+    if (this.syncInProgress) return failure('Sync already in progress')
+    this.syncInProgress = true
+    try {
+      return await this.sync(options)
+    } finally {
+      this.syncInProgress = false
+    }
+  }
+  private async sync({ onProgress, activeOnly, isNewProject }: SyncOptions): Promise<SyncResult> {
+    onProgress?.('Starting sync...', 0)
+    const errors: string[] = []
+    if (getProjectFileService().isReadOnly()) return failure('This project can only be read')
+    await this.syncProjectSettings()
+    if (laterState().activeSlideId) laterState().saveCurrentLayersToVariant()
+    const { slides, activeSlideId } = laterState()
+    const considered = activeOnly && activeSlideId ? slides.filter((slide) => slide.id === activeSlideId) : slides
+    if (isNewProject) onProgress?.('Slides saved via .hesk files', 5)
+    const variants = considered.reduce((count, slide) => count + Object.keys(slide.variants).length, 0)
+    if (!activeOnly && !isNewProject) {
+      onProgress?.('Cleaning up old slides...', 90)
+      await this.forgetOldSlides(new Set(slides.map((slide) => slide.id)))
+    }
+    await this.saveLastState()
+    this.lastSyncTime = Date.now()
+    onProgress?.('Sync complete', 100)
+    return { success: true, slidesSync: considered.length, variantsSync: isNewProject ? variants : 0, errors }
+  }
+
+  async syncProjectSettings(): Promise<void> {
+    const service = this.projectService
+    service.clearCache()
+    const state = laterState()
+    const { activeThemeId, activeSlideId, activeFileId, slideOverrides, handoffFileIdByDocumentId } = state
+    await service.updateProject({
+      ...(state.projectNameDirty && state.currentProjectName && { name: state.currentProjectName }),
+      activeThemeId: activeThemeId ?? undefined,
+      activeSlideId: activeSlideId ?? undefined,
+      activeFileId: activeFileId ?? undefined,
+      ...(hasEntries(slideOverrides) && { slideOverrides }),
+      ...(hasEntries(handoffFileIdByDocumentId) && { handoffFileIdByDocumentId }),
+    })
+    // Renamed again meanwhile: that name is still to be written.
+    if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
+      useEditorStore.setState({ projectNameDirty: false })
+    await service.updateSettings({
+      availableFormats: state.availableFormats as unknown as ProjectSettings['availableFormats'],
+      availableLanguages: state.availableLanguages.map((language) => ({ ...language, label: language.name })),
+      ...(state.defaultLanguageCode && { defaultLanguage: state.defaultLanguageCode }),
+      guides: state.guidesByFormat ?? {},
+    })
+    const swatches = state.serializeForFile?.().swatches
+    if (swatches && savingPorts.theme.isSwatchPersistenceAllowed(state)) await service.saveSwatchesForStore(swatches)
+  }
+
+  private async forgetOldSlides(present: ReadonlySet<string>): Promise<void> {
+    const { slideService } = this.projectService
+    for (const id of await slideService.getSlideIds()) {
+      if (present.has(id)) continue
+      console.log(`[EditorProjectSync] Removing orphaned slide: ${id}`)
+      await slideService.deleteSlide?.(id).catch((error: unknown) => {
+        console.warn(`[EditorProjectSync] Failed to delete orphaned slide ${id}:`, error)
+      })
+    }
+  }
+  private async saveLastState(): Promise<void> {
+    try {
+      this.projectService.clearCache()
+      const manifest = await this.projectService.loadProject()
+      if (!manifest) return
+      const { editorMode, activeSlideId, ctrlActivePageId } = laterState()
+      const lastState = {
+        editorMode,
+        ...(activeSlideId && { activeSlideId }),
+        ...(ctrlActivePageId && { activeControlPageId: ctrlActivePageId }),
+      }
+      await this.projectService.saveProject({ ...manifest, settings: { ...manifest.settings, lastState } })
+    } catch (error) {
+      console.warn('[editorProjectSync] Failed to save lastState:', error)
+    }
+  }
+  async flushSync(): Promise<void> {
+    if (this.syncInProgress) return
+    try {
+      await this.save({ activeOnly: true })
+    } catch (error) {
+      console.error('[EditorProjectSync] flushSync failed:', error)
+    }
+  }
+  /** A sync as a save of the project's own state: files that are unsaved stay so. */
+  async save(options: SyncOptions): Promise<SyncResult> {
+    let result = failure()
+    const write = async () => (result = await this.syncToProjectFolder(options)).success
+    await saveState.save(projectTarget, write, 'The project’s settings were not saved')
+    return result
+  }
+
+  /** Puts the open project's files and settings into the store, and its active file onto the canvas. */
+  async loadFromProjectFolder(options: LoadOptions = {}): Promise<SyncResult> {
+    try {
+      return await this.load(options)
+    } catch (error) {
+      return failure(`Load failed: ${String(error)}`)
+    }
+  }
+  private async load({ onProgress, ...options }: LoadOptions): Promise<SyncResult> {
+    onProgress?.('Loading project...', 0)
+    const manifest = await this.projectService.loadProject()
+    if (!manifest) return failure('Project not found')
+    const { swatches } = await this.projectService.loadSwatchesForStore().catch(() => ({ swatches: {} }))
+    try {
+      laterState().hydrateFromFile?.({ swatches })
+    } catch {
+      // The project opens without them.
+    }
+    onProgress?.('Loading files...', 85)
+    const service = getProjectFileService()
+    const files = await listStoreFiles(service, service.manifest ?? manifest)
+    onProgress?.('Updating editor state...', 95)
+    saveState.withoutMarks(() => useEditorStore.setState({ ...this.fieldsOf(manifest), files }))
+    const { activeThemeId } = laterState()
+    if (activeThemeId) laterState().setActiveTheme?.(activeThemeId)
+    const active = files.find((file) => file.id === manifest.activeFileId) ?? files[0]
+    if (active && !options.deferActiveFileHydration)
+      await this.openActiveFile(active.id, manifest, Boolean(options.suppressEditorMode))
+    onProgress?.('Load complete', 100)
+    return { success: true, slidesSync: laterState().slides.length, variantsSync: countVariants(), errors: [] }
+  }
+  private async openActiveFile(fileId: string, manifest: ProjectManifest, keepEditorMode: boolean): Promise<void> {
+    await laterState().setActiveFile(fileId, { keepEditorMode })
+    const { slides } = laterState()
+    const slide = slides.find((one) => one.id === manifest.activeSlideId && one.fileId === fileId)
+    if (slide) await laterState().setActiveSlide(slide.id)
+  }
+  private fieldsOf(manifest: ProjectManifest): Partial<EditorState> {
+    // A folder that lost its manifest has none.
+    const settings: Partial<ProjectSettings> = (manifest.settings as ProjectSettings | undefined) ?? {}
+    const { themes } = laterState()
+    const themeId = manifest.activeThemeId as string | undefined
+    const languages = toLanguageOptions(settings)
+    const fields: Partial<EditorState & LaterFields> = {
+      availableFormats: normalizeFormatList(settings.availableFormats?.filter((format) => format?.id) as never).map(
+        normalizeCanvasFormat,
+      ),
+      ...(languages.length && { availableLanguages: languages }),
+      ...(settings.defaultLanguage && { defaultLanguageCode: settings.defaultLanguage }),
+      currentProjectName: manifest.name,
+      activeThemeId: themeId && (!themes?.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
+      slideOverrides: (manifest.slideOverrides as Record<string, unknown> | undefined) ?? {},
+      handoffFileIdByDocumentId: (manifest.handoffFileIdByDocumentId as Record<string, string> | undefined) ?? {},
+      guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
+    }
+    return fields
+  }
+
+  /** Makes every media address anew, after those of this window were freed or went stale. */
+  async restoreAssetUrls(): Promise<RestoreResult> {
+    const { assetService } = this.projectService
+    assetService.revokeAllUrls()
+    const errors: string[] = []
+    let restored = 0
+    const tables = swatchTables()
+    const restore = async (layers: readonly Layer[]) => {
+      const copies = structuredClone(layers) as Layer[]
+      stripStaleAssetSources(copies)
+      const result = await restoreLayerAssets(copies, assetService, tables)
+      restored += result.filter((layer) => collectAssetPaints(layer).some((media) => media.src)).length
+      return result
+    }
+    if (laterState().activeSlideId) laterState().saveCurrentLayersToVariant()
+    for (const slide of laterState().slides) {
+      for (const key of Object.keys(slide.variants)) {
+        try {
+          const before = variantLayers(slide, key)
+          if (!before.some((layer) => collectAssetPaints(layer).length)) continue
+          this.putLayers(slide.id, key, before, await restore(before))
+        } catch (error) {
+          errors.push(`Failed to restore variant ${slide.id}/${key}: ${String(error)}`)
+        }
+      }
+    }
+    saveState.withoutMarks(() => laterState().reloadWorkingCopy())
+    return { restored, errors }
+  }
+  private putLayers(slideId: string, key: string, before: Layer[], layers: Layer[]): void {
+    const slide = laterState().slides.find((one) => one.id === slideId)
+    // Edited while its addresses were looked up.
+    if (!slide || variantLayers(slide, key) !== before) return
+    const next = withVariantLayers(slide, key, layers)
+    saveState.withoutMarks(() => {
+      useEditorStore.setState((state) => ({ slides: state.slides.map((one) => (one === slide ? next : one)) }))
+      if (slide.fileId) writeVariantToDoc(slide.fileId, slideId, key, { layers })
+    })
+  }
+}
+
+const countVariants = () => laterState().slides.reduce((count, slide) => count + Object.keys(slide.variants).length, 0)
+
+function swatchTables(): SwatchTables {
+  const state = laterState()
+  const brands = state.brandSwatches?.() ?? {}
+  return {
+    swatches: (state.swatches ?? {}) as Record<string, Swatch>,
+    brandSwatches: (brandId) => brands[brandId],
+    swatchOfBrandRole: savingPorts.theme.swatchOfBrandRole,
+  }
+}

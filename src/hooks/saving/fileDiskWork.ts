@@ -1,0 +1,112 @@
+import { collabSidecarPath } from '../../services/collabDocument/sidecar.ts'
+import { freeName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import type { DocumentFile, HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import {
+  getProjectFileService,
+  type ProjectFileService,
+} from '../../services/projectFolder/project/ProjectFileService.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
+import type { EditorGet, EditorSet } from '../editorStore/state.ts'
+import { holdFileWrites, inTurnOfPath } from './fileTurns.ts'
+import { recordAutoSaveError, saveState } from './saveState.ts'
+import { savingPorts } from './savingPorts.ts'
+
+type Store = { set: EditorSet; get: EditorGet }
+
+const folderOf = (filename: string) => filename.slice(0, filename.lastIndexOf('/') + 1)
+async function namesOnDisk(project: StorageBackend, filename: string): Promise<string[]> {
+  const folder = folderOf(filename)
+  const entries = await project.listDirectory?.(`files/${folder}`.replace(/\/$/, '')).catch(() => [])
+  return (entries ?? []).map((entry) => folder + entry.name)
+}
+
+/** A file name that neither the project's list nor the store nor the disk knows, whatever its letter case. */
+async function findFreeFilename(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<string> {
+  const others = get().files.filter((one) => one.id !== file.id)
+  const listed = service.manifest?.files.filter((entry) => entry.id !== file.id) ?? []
+  return freeName(file.filename, [
+    ...others.map(storeFileFilename),
+    ...listed.map((entry) => entry.filename),
+    ...(await namesOnDisk(service.getProjectBackend(), file.filename)),
+  ])
+}
+
+const setFilename = ({ set }: Store, fileId: string, filename: string) =>
+  set((state) => ({ files: state.files.map((file) => (file.id === fileId ? { ...file, filename } : file)) }))
+
+/** Names are given one at a time: two new files must not find the same one free. */
+let naming: Promise<unknown> = Promise.resolve()
+function inNameOrder<T>(job: () => Promise<T>): Promise<T> {
+  const turn = naming.then(job)
+  naming = turn.catch(() => {})
+  return turn
+}
+
+/** Puts a new file into the project's folder and list, under a name that nothing has. Its first save waits for it. */
+export function createOnDisk(store: Store, file: StoreFile, readContent: () => Promise<HeskFile | DocumentFile>): void {
+  const service = getProjectFileService()
+  if (service.projectPath === null) return
+  const project = service.projectPath
+  const work = inNameOrder(async () => {
+    const filename = await findFreeFilename(store.get, service, file)
+    if (filename !== file.filename) setFilename(store, file.id, filename)
+    const content = await readContent()
+    if (service.projectPath !== project) throw new Error('The project was closed before the file was written')
+    await inTurnOfPath(service, filename, () => service.writeFile(filename, content, { newIdentity: true }))
+    service.addFileToManifest(filename, file.fileType, undefined, file.id)
+    await service.saveManifest()
+  })
+  holdFileWrites(file.id, work)
+  work.catch((error: unknown) => {
+    // The next save writes it whole; opening the project lists it.
+    recordAutoSaveError(file.id, error, `Creating "${file.name}"`)
+    saveState.markDirty(file.id)
+    store.get().triggerAutoSave()
+  })
+}
+
+async function moveSidecar(project: StorageBackend, from: string, to: string | null): Promise<void> {
+  const old = collabSidecarPath(`files/${from}`)
+  const bytes = await project.readFile(old)
+  if (!bytes) return
+  if (to) await project.writeFile(collabSidecarPath(`files/${to}`), bytes)
+  await project.deleteFile(old)
+}
+
+/** Moves a file to the name that the store gives it already. When that fails, the store takes the old name back. */
+export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string): void {
+  const service = getProjectFileService()
+  if (service.projectPath === null || file.isDraft) return
+  const work = inNameOrder(async () => {
+    const filename = await findFreeFilename(store.get, service, file)
+    if (filename !== file.filename) setFilename(store, file.id, filename)
+    await inTurnOfPath(service, oldFilename, () => service.renameFile(oldFilename, filename))
+    await moveSidecar(service.getProjectBackend(), oldFilename, filename).catch(() => {})
+    service.removeFileFromManifest(oldFilename)
+    service.addFileToManifest(filename, file.fileType, undefined, file.id)
+    await service.saveManifest().catch((error: unknown) => console.warn('[renameFile] file list not saved:', error))
+  })
+  holdFileWrites(
+    file.id,
+    work.catch((error: unknown) => {
+      console.warn(`[renameFile] "${oldFilename}" keeps its name on disk:`, error)
+      setFilename(store, file.id, oldFilename)
+    }),
+  )
+}
+
+export function deleteOnDisk(file: StoreFile): void {
+  const service = getProjectFileService()
+  if (service.projectPath === null || file.isDraft) return
+  const filename = storeFileFilename(file)
+  const work = inTurnOfPath(service, filename, async () => {
+    await service.deleteFile(filename)
+    await moveSidecar(service.getProjectBackend(), filename, null).catch(() => {})
+    service.removeFileFromManifest(filename)
+    await service.saveManifest()
+    await savingPorts.media.sweepExportCaches(getCurrentProjectService())
+  })
+  holdFileWrites(file.id, work)
+  work.catch((error: unknown) => console.warn(`[deleteFile] "${filename}" is still on disk:`, error))
+}

@@ -1,0 +1,79 @@
+import { confirmService } from '../../services/app/confirmService.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import {
+  getCurrentProjectService,
+  setCurrentProjectService,
+} from '../../services/projectFolder/project/ProjectService.ts'
+import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
+import { initialCoreFields } from '../editorStore/coreFields.ts'
+import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
+import type { EditorState } from '../editorStore/state.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { cancelAutoSave } from './autoSave.ts'
+import { forgetFieldChanges } from './editWatch.ts'
+import { forgetLoadedFiles } from './loadedFiles.ts'
+import { saveState } from './saveState.ts'
+
+/** Of everything that belongs to a project, what the store holds before one is opened. */
+const emptyProject = (): Partial<EditorState> => ({
+  ...initialCoreFields(),
+  ...initialHistoryFields(),
+  currentProjectName: '',
+  availableFormats: [],
+  backgroundEnabled: false,
+  documents: [],
+  activeDocumentId: null,
+  fileUndoStack: [],
+  fileRedoStack: [],
+  fileEditCounts: {},
+  openFileMutation: null,
+  projectNameDirty: false,
+  // Fields of slices that may not be there. A link to another program's file must not outlive the project.
+  ...({
+    manifest: null,
+    activeDesignId: null,
+    assetBaseUrl: '',
+    snapshots: [],
+    activeSnapshotId: null,
+    ppImportedUUID: null,
+    ppImportedFileId: null,
+  } as object),
+})
+
+/** Lets go of the open project at once. Whatever is unsaved is lost: `saveBeforeLeaving` comes first. */
+export function forgetProject(): void {
+  cancelAutoSave()
+  const project = getCurrentProjectService()
+  project?.assetService.revokeAllUrls()
+  project?.clearCache()
+  setCurrentProjectService(null)
+  getProjectFileService().closeProject()
+  forgetAllCollabDocuments()
+  forgetLoadedFiles()
+  forgetFieldChanges()
+  saveState.withoutMarks(() => useEditorStore.setState(emptyProject()))
+  saveState.reset()
+}
+
+const namesOfUnsaved = (): string[] => {
+  const { files } = useEditorStore.getState()
+  return files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
+}
+
+/** False when something could not be saved and the user wants to keep it. */
+export async function saveBeforeLeaving(): Promise<boolean> {
+  const { getState } = useEditorStore
+  await getState().flushAutoSaveNow()
+  // Edits of the meantime.
+  if (getState().isDirty) await getState().flushAutoSaveNow()
+  const names = namesOfUnsaved()
+  if (!names.length) return true
+  const reason = getState().saveError
+  return confirmService.confirm({
+    title: 'Close without saving?',
+    body: `Not everything could be saved: ${names.join(', ')}.${reason ? ` ${reason}.` : ''} Closing loses these changes.`,
+    confirmLabel: 'Close and lose changes',
+    cancelLabel: 'Keep open',
+    confirmColor: 'error',
+  })
+}

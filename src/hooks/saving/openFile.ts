@@ -1,0 +1,239 @@
+import { toastService } from '../../services/app/toastService.ts'
+import { resolveAssetRefsOnSlides } from '../../services/projectFolder/assets/assetRefs.ts'
+import { addressingForVariant } from '../../services/projectFolder/model/activeVariant.ts'
+import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
+import { renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
+import type {
+  DocumentFile,
+  EditorDocument,
+  HeskFile,
+  StoreFile,
+  StoreSlide,
+} from '../../services/projectFolder/model/records.ts'
+import { heskFileToStoreSlides, toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
+import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import {
+  getProjectFileService,
+  type ProjectFileService,
+} from '../../services/projectFolder/project/ProjectFileService.ts'
+import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
+import { editorPorts } from '../editorStore/ports.ts'
+import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
+import { pendingFieldChanges } from './editWatch.ts'
+import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
+import { inTurnOfFile } from './fileTurns.ts'
+import { beginFileLoad, confirmFileLoaded } from './loadedFiles.ts'
+import { chooseFormat, clearCanvas, firstCanvasSize, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import { stampRecentFile } from './recentFiles.ts'
+import { saveState } from './saveState.ts'
+import { savingPorts } from './savingPorts.ts'
+
+export interface SetActiveFileOptions {
+  keepEditorMode?: boolean
+  /** Below `files/`, when the store's record does not know it. */
+  diskFilename?: string
+}
+type Store = { set: EditorSet; get: EditorGet }
+
+const fileOf = (state: EditorState, fileId: string) => state.files.find((file) => file.id === fileId)
+/** A copy made outside the program still has its original's id; its next save ends that. */
+const ownIdOf = (state: EditorState, fileId: string, storedId: string) =>
+  storedId && !fileOf(state, storedId) ? storedId : fileId
+const withDocument = (state: EditorState, document: EditorDocument) => [
+  ...documentsOf(state).filter((one) => one.id !== document.id),
+  document,
+]
+
+function showLoadedFile(
+  { set, get }: Store,
+  fileId: string,
+  slides: StoreSlide[],
+  options: SetActiveFileOptions,
+): void {
+  const file = fileOf(get(), fileId)
+  clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true })
+  if (!options.keepEditorMode) get().setEditorMode('design')
+  // The one it has may hold what others did, and the history of both.
+  if (file && !getCollabDocument(fileId)) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
+  const state = get()
+  const place = { languageCode: state.activeLanguageCode, snapshotId: state.activeSnapshotId_v2 }
+  showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
+  void Promise.resolve(editorPorts.pictures.enqueueActiveFilePreviews(get())).catch(() => {})
+}
+
+function showDocument({ set, get }: Store, fileId: string, document?: EditorDocument): void {
+  clearCanvas(set, get, {
+    activeFileId: fileId,
+    activeDocumentId: fileId,
+    ...(document && { documents: withDocument(get(), document) }),
+  })
+  get().setEditorMode('document')
+}
+
+async function resolveMedia(slides: StoreSlide[], service: ProjectFileService): Promise<StoreSlide[]> {
+  const resolver = service.assetResolver
+  const resolved = await Promise.all(
+    slides.map(async (slide) => {
+      let next = slide
+      if (resolver)
+        for (const key of Object.keys(slide.variants))
+          next = withVariantLayers(next, key, await resolver.resolveLayerAssets(variantLayers(slide, key)))
+      return next
+    }),
+  )
+  await resolveAssetRefsOnSlides(resolved, service).catch((error: unknown) => {
+    console.warn('[setActiveFile] resolveAssetRefsOnSlides failed:', error)
+  })
+  return resolved
+}
+
+/** The file's fields over those of the editor's record of it. */
+function fileFromJson(file: StoreFile, json: HeskFile): StoreFile {
+  const { name, themeId, page, formats, presentationSettings, derivedFrom, script, arrangements, song, timeline } = json
+  const own = { themeId, page, ...(formats?.length && { formats }) }
+  const ofPresentation = { presentationSettings, derivedFrom, script, arrangements, song, timeline }
+  const read = { ...(name && { name }), ...own, ...(file.fileType === 'presentation' && ofPresentation) }
+  return { ...file, ...Object.fromEntries(Object.entries(read).filter(([, value]) => value !== undefined)) }
+}
+
+interface ReadFile {
+  file: StoreFile
+  json: HeskFile
+  slides: StoreSlide[]
+  formats: EditorState['availableFormats']
+  isReformed: boolean
+}
+
+async function readSlideFile(
+  { get }: Store,
+  file: StoreFile,
+  stored: HeskFile,
+  service: ProjectFileService,
+): Promise<ReadFile> {
+  const isTaken = (id: string) => get().slides.some((slide) => slide.id === id && slide.fileId !== file.id)
+  const renewed = renewSlideIds(stored, isTaken)
+  const json = renewed ?? stored
+  const loaded = heskFileToStoreSlides(json, file.id)
+  savingPorts.content.recordStaleProjections(loaded.staleProjections)
+  const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
+  const slides = inSlideOrder(await resolveMedia(ofKind, service))
+  const known = fileFromJson(file, json)
+  const pcoSequence = (json.song as { pcoSequence?: unknown } | undefined)?.pcoSequence
+  const song =
+    file.fileType === 'presentation'
+      ? savingPorts.content.normalizeSong({ slides, arrangements: known.arrangements, pcoSequence })
+      : null
+  return {
+    file: song?.arrangements ? { ...known, arrangements: song.arrangements } : known,
+    json,
+    slides: song?.slides ?? slides,
+    formats: loaded.availableFormats,
+    isReformed: song !== null || renewed !== null,
+  }
+}
+
+/** Brings a file that was just read onto the canvas, in one go: nothing may be edited in between. */
+function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOptions): void {
+  const { set, get } = store
+  const { file, slides } = read
+  leaveOpenSlide(get)
+  saveState.withoutMarks(() => {
+    const first = slides[0]
+    const variant = Object.values(first?.variants ?? {})[0]
+    const size = firstCanvasSize(first, file.defaultSize)
+    const formats = read.formats.length ? read.formats : get().availableFormats
+    const { availableFormats, ...address } = addressingForVariant(variant, size, formats)
+    clearCanvas(set, get, {
+      files: get().files.map((one) => (one.id === file.id ? file : one)),
+      slides: [...get().slides.filter((slide) => slide.fileId !== file.id), ...slides],
+      slidesEnabled: true,
+      baseCanvasSize: size,
+      availableFormats,
+    })
+    if (!options.keepEditorMode) get().setEditorMode('design')
+    confirmFileLoaded(file.id, ownIdOf(get(), file.id, read.json.id))
+    const place = {
+      languageCode: address.activeLanguageCode,
+      formatId: address.activeFormatId,
+      snapshotId: address.activeSnapshotId_v2,
+    }
+    if (first) showSlide(set, get, first, place)
+  })
+  if (read.isReformed) saveState.markDirty(file.id)
+  void Promise.resolve(savingPorts.content.runProjectionDrain('load')).catch(() => {})
+  void Promise.resolve(savingPorts.media.healOpenedSlides(slides)).catch((error: unknown) => {
+    console.warn('[setActiveFile] file-open heal failed', error)
+  })
+}
+
+async function loadFile(store: Store, fileId: string, filename: string, options: SetActiveFileOptions): Promise<void> {
+  const service = getProjectFileService()
+  const project = service.projectPath
+  // A slower, earlier opening must not put its slides under the file that was chosen since.
+  const isWanted = () => store.get().activeFileId === fileId && service.projectPath === project
+  const file = fileOf(store.get(), fileId)
+  if (!file || !isWanted()) return
+  const json = await service.readFile<HeskFile | DocumentFile>(filename)
+  if (!json) throw new Error('The file is missing or no sound file')
+  Object.assign(json, pendingFieldChanges(fileId))
+  if (!isWanted()) return
+  if (file.fileType === 'document' || json.type === 'document') {
+    const document = { ...documentFileToEditorDocument(json as DocumentFile), id: fileId }
+    saveState.withoutMarks(() => showDocument(store, fileId, document))
+    confirmFileLoaded(fileId, ownIdOf(store.get(), fileId, json.id))
+    return
+  }
+  const read = await readSlideFile(store, file, json as HeskFile, service)
+  const held = { ...read.json, slides: toStoredSlides(read.slides, { stripRuntime: false }) }
+  if (!isWanted()) return
+  await loadCollabDocument(fileId, service.getProjectBackend(), `files/${filename}`, held)
+  if (!isWanted()) return
+  showReadFile(store, read, options)
+  void prepareForSaving(fileId, service).catch((error: unknown) => console.warn('[setActiveFile] not prepared:', error))
+}
+
+function reportUnreadable({ set, get }: Store, fileId: string, filename: string, error: unknown): void {
+  console.error(`[setActiveFile] failed to read "${filename}":`, error)
+  const name = fileOf(get(), fileId)?.name ?? filename
+  toastService.error(`Couldn't open "${name}" — the file couldn't be read from disk.`)
+  leaveOpenSlide(get)
+  saveState.withoutMarks(() => clearCanvas(set, get))
+}
+
+/** Opens a file of the project for editing: from memory when it was open before, else from disk. */
+export async function setActiveFile(store: Store, fileId: string, options: SetActiveFileOptions = {}): Promise<void> {
+  const { set, get } = store
+  const slides = inSlideOrder(slidesOfFile(get(), fileId))
+  const isDocumentHeld = documentsOf(get()).some((document) => document.id === fileId)
+  const file = fileOf(get(), fileId)
+  if (get().activeFileId === fileId && (slides.length || isDocumentHeld)) return
+  stampRecentFile(fileId)
+  leaveOpenSlide(get)
+  if (slides.length) {
+    saveState.withoutMarks(() => showLoadedFile(store, fileId, slides, options))
+    return
+  }
+  const service = getProjectFileService()
+  if (service.projectPath === null || !file) {
+    // A draft, for one, is on no disk.
+    if (isDocumentHeld) saveState.withoutMarks(() => showDocument(store, fileId))
+    return
+  }
+  // What is unsaved of a document goes to disk before it is read from there.
+  if (saveState.isDirty(fileId)) await get().flushAutoSaveNow()
+  if (saveState.hasFailed(fileId) && isDocumentHeld) {
+    saveState.withoutMarks(() => showDocument(store, fileId))
+    return
+  }
+  beginFileLoad(fileId)
+  set({ activeFileId: fileId })
+  // In the file's turn: who writes it meanwhile would be undone by the next save.
+  await inTurnOfFile(get, service, fileId, async (known) => {
+    const filename = options.diskFilename ?? known
+    try {
+      await loadFile(store, fileId, filename, options)
+    } catch (error) {
+      if (get().activeFileId === fileId) reportUnreadable(store, fileId, filename, error)
+    }
+  })
+}

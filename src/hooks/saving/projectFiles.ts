@@ -1,0 +1,53 @@
+import { foldName } from '../../services/projectFolder/fileNames.ts'
+import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
+import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import type {
+  FileKind,
+  HeskFile,
+  ProjectFileEntry,
+  ProjectManifest,
+  StoreFile,
+} from '../../services/projectFolder/model/records.ts'
+import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+
+const kinds: ReadonlySet<string> = new Set<FileKind>([...slideBearingKinds, 'document', 'playlist'])
+const nameOf = (filename: string) => filename.slice(filename.lastIndexOf('/') + 1).replace(/\.hesk$/i, '')
+const createId = (filename: string) => `file_${nameOf(filename).replace(/\s+/g, '_')}_${Date.now()}_${randomBase36(4)}`
+
+function storeFileOf(entry: ProjectFileEntry, content: Partial<HeskFile> | null): StoreFile {
+  const { id, type, filename } = entry
+  const kind = type ?? content?.type
+  return {
+    id: id || content?.id || createId(filename),
+    name: content?.name || nameOf(filename),
+    filename,
+    fileType: kind && kinds.has(kind) ? kind : 'design',
+    createdAt: Date.now(),
+    updatedAt: Date.now(),
+    defaultSize: content?.defaultSize ?? { width: 1920, height: 1080 },
+  }
+}
+
+/**
+ * The project's files as the editor's list holds them. An entry without an id gets the one that its file has: under a
+ * new one with every opening, nothing that points at the file would find it again.
+ */
+export async function listStoreFiles(service: ProjectFileService, manifest: ProjectManifest): Promise<StoreFile[]> {
+  const files: StoreFile[] = []
+  const ids = new Set<string>()
+  let isChanged = false
+  for (const entry of manifest.files) {
+    const content = entry.id ? null : await service.readFile<HeskFile>(entry.filename).catch(() => null)
+    const file = storeFileOf(entry, content)
+    // A copy made outside the program has its original's id.
+    if (ids.has(file.id)) file.id = createId(file.filename)
+    ids.add(file.id)
+    files.push(file)
+    if (content || entry.id !== file.id) isChanged = service.setManifestFileId(entry.filename, file.id) || isChanged
+  }
+  if (isChanged) await service.saveManifest().catch(() => {})
+  return files
+}
+
+export const findStoreFile = (files: readonly StoreFile[], filename: string): StoreFile | undefined =>
+  files.find((file) => foldName(file.filename) === foldName(filename))

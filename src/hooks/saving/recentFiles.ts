@@ -1,0 +1,92 @@
+import { getWorkspaceRoot, getSettingsFilePath, readWorkspaceSettingsFile } from '../../services/app/workspaceRoot.ts'
+
+/** When each file was last opened, by file id. */
+export type RecentFileStamps = Record<string, number>
+const fileName = 'recent-files.json'
+const writeDelayMs = 1000
+const maxStamps = 500
+
+let stamps: Promise<RecentFileStamps> | null = null
+/** Set for a registry that can't be read: it stays on disk as it is. */
+let isDamaged = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+const isStamps = (value: unknown): value is RecentFileStamps =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+async function readRegistry(): Promise<RecentFileStamps> {
+  const fs = globalThis.desktopAPI?.fs
+  if (!fs) return {}
+  const bytes = await readWorkspaceSettingsFile((path) => fs.readFile(path), await getWorkspaceRoot(), fileName)
+  if (!bytes) return {}
+  try {
+    const { stamps: found } = JSON.parse(new TextDecoder().decode(bytes)) as { stamps?: unknown }
+    if (isStamps(found)) return found
+  } catch {
+    // Told below.
+  }
+  isDamaged = true
+  console.warn(`[recentFiles] ${fileName} is malformed — using empty registry without overwriting.`)
+  return {}
+}
+export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= readRegistry().catch(() => ({})))
+
+async function writeRegistry(): Promise<void> {
+  const fs = globalThis.desktopAPI?.fs
+  const held = await readRecentFileStamps()
+  if (!fs || isDamaged) return
+  const newest = Object.entries(held).toSorted((a, b) => b[1] - a[1])
+  const text = JSON.stringify({ stamps: Object.fromEntries(newest.slice(0, maxStamps)) }, null, 2)
+  await fs.writeFile(getSettingsFilePath(await getWorkspaceRoot(), fileName), new TextEncoder().encode(text))
+}
+
+export function stampRecentFile(fileId: string): void {
+  const now = Date.now()
+  void readRecentFileStamps().then((held) => {
+    held[fileId] = now
+    clearTimeout(timer)
+    if (globalThis.desktopAPI?.fs) timer = setTimeout(() => void writeRegistry().catch(() => {}), writeDelayMs)
+  })
+}
+
+interface LibraryEntry {
+  id: string
+  projectId: string
+  origin?: unknown
+  name: string
+  modifiedAt: number
+}
+/** What the list needs of the library. */
+export interface RecentFilesLibrary {
+  listPresentations(): LibraryEntry[]
+  listDocuments(): LibraryEntry[]
+  listPlaylists(): LibraryEntry[]
+  getProjectByOrigin(origin: unknown, projectId: string): { name: string } | null | undefined
+}
+export interface RecentFile {
+  id: string
+  projectId: string
+  projectName: string
+  name: string
+  fileType: string
+  modifiedAt: number
+}
+
+/** The files that were opened or changed last, newest first. */
+export async function listRecentFiles(library: RecentFilesLibrary, limit = 20): Promise<RecentFile[]> {
+  const held = await readRecentFileStamps()
+  const ofKind = (fileType: string, entries: LibraryEntry[]) => entries.map((entry) => ({ ...entry, fileType }))
+  return [
+    ...ofKind('presentation', library.listPresentations()),
+    ...ofKind('document', library.listDocuments()),
+    ...ofKind('playlist', library.listPlaylists()),
+  ]
+    .flatMap(({ id, projectId, origin, name, fileType, modifiedAt }) => {
+      const project = library.getProjectByOrigin(origin, projectId)
+      if (!project) return []
+      const newest = Math.max(modifiedAt, held[id] ?? 0)
+      return [{ id, projectId, projectName: project.name, name, fileType, modifiedAt: newest }]
+    })
+    .toSorted((a, b) => b.modifiedAt - a.modifiedAt)
+    .slice(0, limit)
+}

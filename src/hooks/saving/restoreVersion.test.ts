@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { restoreVersionAndReload, versionedPathOf } from './restoreVersion.ts'
+import { fileOnDisk, forgetEverything, getState, openProject, storedFile, type, wordsOf } from './savingFixture.ts'
+
+let disk: TroubledBackend
+beforeEach(async () => {
+  for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
+  await openProject(disk, [storedFile('a', { a1: 'old' }), storedFile('b', { b1: 'b' })])
+  await getState().setActiveFile('a')
+  type('new')
+  await getState().flushAutoSaveNow()
+})
+afterEach(() => {
+  forgetEverything()
+  vi.restoreAllMocks()
+})
+
+it.each([true, false])(
+  'restores a file for good, and keeps the latest edits as a version (active: %s)',
+  async (isActive) => {
+    const path = versionedPathOf('a')!
+    const [version] = await fileVersions.list(path)
+    type('newest')
+    if (!isActive) await getState().setActiveFile('b')
+    await restoreVersionAndReload(path, version!.id, 'a')
+    if (!isActive) await getState().setActiveFile('a')
+    expect(getState().layers.map((layer) => layer.text?.content)).toEqual(['old'])
+    getState().undo()
+    type('after')
+    await getState().flushAutoSaveNow()
+    expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'after' })
+    const kept = await Promise.all((await fileVersions.list(path)).map(({ path: at }) => fileVersions.read(at)))
+    expect(kept.map((file) => wordsOf(file as never).a1)).toContain('newest')
+  },
+)
+
+it('restores nothing while the latest edits are on no disk', async () => {
+  const path = versionedPathOf('a')!
+  const [version] = await fileVersions.list(path)
+  type('precious')
+  disk.failingWrites = [/\/\.?a\.hesk/]
+  await expect(restoreVersionAndReload(path, version!.id, 'a')).rejects.toThrow('could not be saved')
+  expect(getState().layers[0]?.text?.content).toBe('precious')
+})

@@ -1,0 +1,53 @@
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { forgetCollabDocument } from '../collabDocument/documentRegistry.ts'
+import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { holdWriteBack } from './autoSave.ts'
+import { documentsOf } from './fileContent.ts'
+import { inTurnOfFile } from './fileTurns.ts'
+import { clearCanvas } from './openFileView.ts'
+import { saveState } from './saveState.ts'
+
+/** Where a file of the open project lies, as its versions know it; null when it is on no disk yet. */
+export function versionedPathOf(fileId: string): string | null {
+  const file = useEditorStore.getState().files.find((one) => one.id === fileId)
+  const { projectPath } = getProjectFileService()
+  return file && !file.isDraft && projectPath !== null ? `${projectPath}/files/${storeFileFilename(file)}` : null
+}
+
+/** Whatever the window still holds of the file would overwrite the restored one with its next save. */
+function forgetContent(fileId: string): void {
+  const { getState: get, setState: set } = useEditorStore
+  saveState.withoutMarks(() => {
+    if (get().activeFileId === fileId) clearCanvas(set, get)
+    forgetCollabDocument(fileId)
+    set({
+      slides: get().slides.filter((slide) => slide.fileId !== fileId),
+      documents: documentsOf(get()).filter((document) => document.id !== fileId),
+      // Their steps lead back to slides that are no longer there.
+      ...initialHistoryFields(),
+      fileUndoStack: [],
+      fileRedoStack: [],
+    })
+  })
+  saveState.forget(fileId)
+}
+
+/** Puts an earlier version in the file's place. The state from before, with its latest edits, becomes a version. */
+export async function restoreVersionAndReload(filePath: string, versionId: string, fileId: string): Promise<void> {
+  const get = useEditorStore.getState
+  await get().flushAutoSaveNow()
+  if (saveState.isDirty(fileId)) throw new Error('Your latest changes could not be saved, so nothing was restored.')
+  const release = holdWriteBack()
+  try {
+    await inTurnOfFile(get, getProjectFileService(), fileId, async () => {
+      await fileVersions.restore(filePath, versionId)
+      forgetContent(fileId)
+    })
+    if (get().activeFileId === fileId) await get().setActiveFile(fileId, { keepEditorMode: true })
+  } finally {
+    release()
+  }
+}

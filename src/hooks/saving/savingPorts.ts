@@ -1,0 +1,74 @@
+import type { Swatch } from '../../fills/swatchRef.ts'
+import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
+import type {
+  Arrangement,
+  HeskFile,
+  PresentationSettings,
+  StoreFile,
+  StoreSlide,
+} from '../../services/projectFolder/model/records.ts'
+import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { EditorState } from '../editorStore/state.ts'
+
+export interface PreviewOptions {
+  availableFormats: CanvasFormat[]
+  fileName: string
+  fileFolder: string
+  fileId: string
+  presentationBackgroundEnabled?: unknown
+  fileThemeId?: string
+}
+export interface MediaUpgrade {
+  fromSrc: string
+  toSrc: string
+  library?: unknown
+}
+
+/**
+ * What opening and saving want from areas that join them later. An owner replaces its functions once, when the window
+ * starts; until then each answers honestly that there is nothing.
+ */
+export const savingPorts = {
+  presenting: {
+    /** The formats of the presentation that the presenting console has open. */
+    openPresentationFormats: (): CanvasFormat[] => [],
+    normalizeSettings: (settings: PresentationSettings): PresentationSettings => settings,
+    /** The console may be showing the file that was just saved. */
+    refreshFromSavedFile: (_fileId: string, _content: HeskFile): void => {},
+  },
+  content: {
+    recordStaleProjections: (_stale: StaleProjection[]): void => {},
+    runProjectionDrain: (_trigger: string): Promise<unknown> | void => {},
+    /** Null when the presentation has the form of a song already, or is none. */
+    normalizeSong: (_song: {
+      slides: StoreSlide[]
+      arrangements: Arrangement[] | undefined
+      pcoSequence: unknown
+    }): { slides: StoreSlide[]; arrangements?: Arrangement[] } | null => null,
+  },
+  media: {
+    refreshPosters: (_file: StoreFile): Promise<unknown> | void => {},
+    generatePreviews: (_slides: StoreSlide[], _options: PreviewOptions): Promise<unknown> | void => {},
+    /** Repairs of older files, after one was opened. Answers what to change in the store. */
+    healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
+    sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
+  },
+  library: {
+    renameFile: (_fileId: string, _name: string): Promise<unknown> | void => {},
+  },
+  theme: {
+    /** Swatches that were not loaded yet must not be written over the project's. */
+    isSwatchPersistenceAllowed: (_state: EditorState): boolean => false,
+    swatchOfBrandRole: (_role: string, _brandId?: string): Swatch | undefined => undefined,
+  },
+  /** Writes a presentation's settings beside the autosave, for a file that is not open. */
+  writePresentationSettings: (
+    _service: ProjectFileService,
+    _file: StoreFile,
+    _settings: PresentationSettings,
+    _probe: { isActive(): boolean; flush(): Promise<void> },
+  ): Promise<unknown> | void => {},
+}
+export type SavingPorts = typeof savingPorts

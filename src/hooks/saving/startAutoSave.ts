@@ -1,0 +1,65 @@
+import { useEditorStore } from '../useEditorStore.ts'
+import { setProjectStateWriter } from './autoSave.ts'
+import type { EditorProjectSync, SyncResult } from './editorProjectSync.ts'
+import { projectTarget, saveState } from './saveState.ts'
+
+export interface AutoSaveOptions {
+  debounceMs: number
+  activeOnly?: boolean
+  onSyncComplete?: (result: SyncResult) => void
+}
+/** Of the store, what `project.hesk` holds and a person would miss. */
+const projectFields = [
+  'availableLanguages',
+  'defaultLanguageCode',
+  'activeThemeId',
+  'slideOverrides',
+  'handoffFileIdByDocumentId',
+  'guidesByFormat',
+  'projectNameDirty',
+] as const
+
+/**
+ * Saves the project's own state some time after the first change, and at once when the window loses the user's
+ * attention: it may be about to close. Answers how to stop.
+ */
+export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions): () => void {
+  const { debounceMs, activeOnly = true, onSyncComplete } = options
+  const { getState } = useEditorStore
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const write = async () => {
+    clearTimeout(timer)
+    timer = undefined
+    if (sync.isSyncing()) return
+    try {
+      onSyncComplete?.(await sync.save({ activeOnly }))
+    } catch (error) {
+      console.error('[AutoSave] Sync failed:', error)
+    }
+  }
+  const schedule = () => {
+    timer ??= setTimeout(() => void write(), debounceMs)
+  }
+  const leave = async () => {
+    await getState().flushAutoSaveNow()
+    await write()
+  }
+  const onBlur = () => void (getState().isDirty && leave())
+  const onVisibility = () => void (document.visibilityState === 'hidden' && leave())
+  globalThis.addEventListener?.('blur', onBlur)
+  globalThis.document?.addEventListener('visibilitychange', onVisibility)
+  if (getState().isDirty) schedule()
+  const unsubscribe = useEditorStore.subscribe((state, previous) => {
+    const isChanged = projectFields.some((key) => (state as never)[key] !== (previous as never)[key])
+    if (isChanged && !saveState.isQuiet()) saveState.markDirty(projectTarget)
+    if (isChanged || (state.isDirty && !previous.isDirty)) schedule()
+  })
+  setProjectStateWriter(write)
+  return () => {
+    clearTimeout(timer)
+    globalThis.removeEventListener?.('blur', onBlur)
+    globalThis.document?.removeEventListener('visibilitychange', onVisibility)
+    unsubscribe()
+    setProjectStateWriter(null)
+  }
+}

@@ -1,0 +1,20 @@
+import { generateUuid } from './ids.ts'
+import type { HeskFile } from './records.ts'
+
+/** A copy in which every text that is one of these ids, as a value or as a key, is the new one. */
+export function remapReferences<T>(value: T, ids: ReadonlyMap<string, string>): T {
+  if (typeof value === 'string') return (ids.get(value) ?? value) as T
+  if (Array.isArray(value)) return value.map((item: unknown) => remapReferences(item, ids)) as T
+  if (typeof value !== 'object' || value === null) return value
+  const entries = Object.entries(value).map(([key, item]) => [ids.get(key) ?? key, remapReferences(item, ids)])
+  return Object.fromEntries(entries) as T
+}
+
+/**
+ * A copied file has its original's slide ids. The editor finds slides by id alone, so of two open files that share
+ * some, one would lose its slides to the other: those that are taken become new ones. Null when there are none.
+ */
+export function renewSlideIds(file: HeskFile, isTaken: (slideId: string) => boolean): HeskFile | null {
+  const taken = (file.slides ?? []).map((slide) => slide.id).filter(isTaken)
+  return taken.length ? remapReferences(file, new Map(taken.map((id) => [id, generateUuid()]))) : null
+}

@@ -1,0 +1,12 @@
+import { foldName } from '../fileNames.ts'
+import { folderKey } from '../storage/scopeBackend.ts'
+import { withKeyLock } from './projectPathLock.ts'
+
+/** The one key of a file for everybody who changes it: "path:" and where it lies. */
+export const fileWriteKey = (path: string): string => `path:${foldName(folderKey(path))}`
+
+/**
+ * Whoever changes a project's file does it as a job of this chain, and reads what it starts from inside the job: two
+ * writers side by side would lose each other's changes.
+ */
+export const enqueueKeyedWrite = <T>(key: string, job: () => Promise<T>): Promise<T> => withKeyLock(`write ${key}`, job)
