@@ -4,11 +4,22 @@ import { expect, it } from 'vitest'
 import { emptyFolder, start, within } from './driver/index.ts'
 
 const text = (id: string) => ({
-  ...{ id, type: 'text', name: id, x: 0, y: 0, width: 900, height: 200, zIndex: 0 },
+  id,
+  type: 'text',
+  name: id,
+  x: 0,
+  y: 0,
+  width: 900,
+  height: 200,
+  zIndex: 0,
   text: { content: 'Amazing grace, how sweet the sound', fontFamily: 'Inter', fontSize: 80, fills: [] },
 })
 const slide = (order: number) => ({
-  ...{ id: `s${order}`, name: `Slide ${order}`, order, primaryLanguage: 'en', primaryFormatId: 'hd' },
+  id: `s${order}`,
+  name: `Slide ${order}`,
+  order,
+  primaryLanguage: 'en',
+  primaryFormatId: 'hd',
   variants: {
     'en.hd.main': {
       canvasSize: { width: 1920, height: 1080 },
@@ -42,29 +53,8 @@ it('has the last words on disk when the program is closed right after them', asy
   await within(20, () => app.run<boolean>(`Boolean(globalThis.__editorStore?.getState().currentProjectPath)`))
   await run(`await __projectFolder.openProjectByDesktopPath(${JSON.stringify(folder)})
     await __projectFolder.loadFromFolder()`)
-  const typeWords = (words: string) => `const { layers, updateLayer } = __editorStore.getState()
-    updateLayer(layers[0].id, { text: { ...layers[0].text, content: '${words}' } })`
-  const stalls = await run<number[]>(`
-    const longest = []
-    for (let save = 0; save < 5; save++) {
-      await new Promise((done) => setTimeout(done, 700))
-      ${typeWords('edit')}
-      let last = performance.now(), gap = 0, isRunning = true
-      const channel = new MessageChannel()
-      channel.port1.onmessage = () => {
-        const now = performance.now()
-        gap = Math.max(gap, now - last)
-        last = now
-        if (isRunning) channel.port2.postMessage(0)
-      }
-      channel.port2.postMessage(0)
-      await __editorStore.getState().flushAutoSaveNow()
-      isRunning = false
-      longest.push(Math.round(gap))
-    }
-    return longest`)
-  console.log('longest stalls of the page during a save, in ms:', stalls)
-  await run(typeWords('the last words'))
+  await run(`const { layers, updateLayer } = __editorStore.getState()
+    updateLayer(layers[0].id, { text: { ...layers[0].text, content: 'the last words' } })`)
   await app.quit()
   const saved = JSON.parse(readFileSync(file, 'utf8')) as typeof songs
   expect(saved.slides).toHaveLength(200)

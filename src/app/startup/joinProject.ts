@@ -46,10 +46,9 @@ async function createProject(name: string, parentDir?: string) {
 
 /** One file with everything that it needs on another computer. */
 async function packageFile(fileId: string) {
-  const { flushAutoSaveNow, files } = useEditorStore.getState()
-  await flushAutoSaveNow()
+  await useEditorStore.getState().flushAutoSaveNow()
   const service = getProjectFileService()
-  const listed = files.find((one) => one.id === fileId)
+  const listed = useEditorStore.getState().files.find((one) => one.id === fileId)
   const file = listed && (await service.readFile<HeskFile>(storeFileFilename(listed)))
   if (!file) return null
   const readAsset = createProjectAssetReader({ projectPath: service.projectPath, readSettings: service.readSettings })
