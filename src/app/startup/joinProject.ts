@@ -10,10 +10,13 @@ import { getLibraryPath } from '../../services/app/config.ts'
 import { resolveFontBytes } from '../../services/fonts/fontBytes.ts'
 import type { ResolveProjectionFont } from '../../services/fonts/sharedFileFonts.ts'
 import { createProjectAssetReader, packageStandaloneFileWithFonts } from '../../services/fonts/standaloneShare.ts'
+import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { fileNameForName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
 import { buildStandaloneSharePackage } from '../../services/projectFolder/packages/sharePackage.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { filePorts } from '../frame/files/filePorts.ts'
 import { projectFolder, type ProjectFolder } from '../projectFolder.ts'
 
@@ -64,6 +67,9 @@ export function joinProject(): void {
   follow()
   folderState.subscribe(follow)
   filePorts.join({ createProject, packageFile })
+  const library = getLibraryService()
+  joinProjectPorts({ sharedProjectForPath: library.sharedProjectForPath })
+  joinAssetPorts({ projectFolder: (projectId) => library.getProject(projectId)?.folderPath ?? null })
   globalThis.__heskFlushBeforeQuit = async () => {
     await useEditorStore
       .getState()
