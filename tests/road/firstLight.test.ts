@@ -9,6 +9,7 @@ const showsWords = (picture: Picture) => {
 
 it('starts, survives what happens to a window, and ends without a trace', async () => {
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'] })
+  await app.press('Create')
   await within(10, async () => showsWords(await app.picture()))
 
   await app.resize(1100, 700)
@@ -19,6 +20,8 @@ it('starts, survives what happens to a window, and ends without a trace', async 
   await within(5, async () => (await app.covers(2)) && showsWords(await app.display(2)))
 
   await app.crashPage()
+  await within(10, () => app.has('Create'))
+  await app.press('Create')
   await within(10, async () => showsWords(await app.picture('Slide')))
 
   const second = await app.startAgain()
