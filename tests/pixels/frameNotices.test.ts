@@ -16,7 +16,7 @@ import { toastService } from '../../src/services/app/toastService.ts'
 let unmount = () => {}
 function show(children: ReactNode): void {
   const root = createRoot(document.body.appendChild(document.createElement('div')))
-  root.render(createElement(ThemeProvider, { theme: editorTheme, children }))
+  root.render(createElement(ThemeProvider, { theme: editorTheme }, children))
   unmount = () => root.unmount()
 }
 afterEach(() => unmount())
@@ -61,7 +61,7 @@ test('a failed panel says so, and tries again when asked', async () => {
     return 'Layers'
   }
   const before = errorLogger.getLogCount()
-  show(createElement(ErrorBoundary, { componentName: 'LayersPanel', children: createElement(Panel) }))
+  show(createElement(ErrorBoundary, { componentName: 'LayersPanel' }, createElement(Panel)))
   await expect.element(page.getByRole('alert')).toHaveTextContent(/Error in LayersPanel.*No layers/)
   await page.getByRole('button', { name: 'Try Again' }).click()
   await expect.element(page.getByRole('alert')).toBeVisible()
@@ -73,11 +73,11 @@ test('a failed panel says so, and tries again when asked', async () => {
 
 test('tasks are counted, cancelled and dismissed', async () => {
   show(createElement(BackgroundTasksButton))
-  const { registerTask, completeTask } = useEditorStore.getState()
+  const store = useEditorStore.getState()
   const cancel = vi.fn()
-  registerTask({ id: 'a', kind: 'download', label: 'Pack', cancel })
-  registerTask({ id: 'b', kind: 'upload', label: 'Design' })
-  completeTask('b')
+  store.registerTask({ id: 'a', kind: 'download', label: 'Pack', cancel })
+  store.registerTask({ id: 'b', kind: 'upload', label: 'Design' })
+  store.completeTask('b')
   await page.getByRole('button', { name: '1 task running' }).click()
   await page.getByRole('button', { name: 'Cancel task' }).click()
   expect(cancel).toHaveBeenCalledTimes(1)

@@ -37,7 +37,9 @@ function useFlushBeforeQuit(): void {
         .catch(() => {})
       return true
     }
-    return () => void delete globalThis.__heskFlushBeforeQuit
+    return () => {
+      delete globalThis.__heskFlushBeforeQuit
+    }
   }, [])
 }
 

@@ -9,6 +9,7 @@ import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
+import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
@@ -29,6 +30,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createHistorySlice,
   createLayerSlice,
   createModeSlice,
+  createLegacyProjectSlice,
   createProjectSlice,
   createSelectionSlice,
   createSlideSlice,

@@ -10,6 +10,7 @@ import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
+import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
@@ -34,6 +35,7 @@ export interface EditorState
     HistorySlice,
     LayerActions,
     ModeSlice,
+    LegacyProjectSlice,
     ProjectSlice,
     SelectionActions,
     SlideActions,

@@ -92,7 +92,7 @@ export class Program extends Page {
       await within(20, async () => {
         const target = (await Program.targets(link)).find(({ url }) => url.startsWith(ownAddress))
         if (target) page ??= await Page.attach(link, target.targetId)
-        return page?.run<boolean>('document.readyState === "complete"')
+        return page?.run<boolean>('document.readyState === "complete" && globalThis.desktopAPI !== undefined')
       })
       const program = new Program(link, page!, page!['session'], options, child, log)
       await program.answerFirstQuestion()
