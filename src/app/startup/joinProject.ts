@@ -20,11 +20,6 @@ import { joinProjectPorts } from '../../services/projectFolder/project/projectPo
 import { filePorts } from '../frame/files/filePorts.ts'
 import { projectFolder, type ProjectFolder } from '../projectFolder.ts'
 
-declare global {
-  /** The host asks it before the window closes or loads anew, and waits a few seconds for the answer. */
-  var __heskFlushBeforeQuit: (() => Promise<true>) | undefined
-}
-
 const operations: Partial<ProjectFolder> = {
   ...(projectFolderOperations as unknown as Partial<ProjectFolder>),
   async closeProject() {
@@ -61,7 +56,7 @@ async function packageFile(fileId: string) {
   return { blob, suggestedFilename: fileNameForName(file.name) }
 }
 
-/** Gives the frame the window's project, and the host a way to have everything saved. */
+/** Gives the frame the window's project. */
 export function joinProject(): void {
   projectFolder.join(operations)
   follow()
@@ -70,11 +65,4 @@ export function joinProject(): void {
   const library = getLibraryService()
   joinProjectPorts({ sharedProjectForPath: library.sharedProjectForPath })
   joinAssetPorts({ projectFolder: (projectId) => library.getProject(projectId)?.folderPath ?? null })
-  globalThis.__heskFlushBeforeQuit = async () => {
-    await useEditorStore
-      .getState()
-      .flushAutoSaveNow()
-      .catch(() => {})
-    return true
-  }
 }
