@@ -37,8 +37,8 @@ export interface FillTransform {
   cx: number
   cy: number
   /** Degrees about the centre. */
-  rotation: number
-  scale: number
+  rotation?: number
+  scale?: number
   scaleX?: number
   scaleY?: number
 }
