@@ -1,5 +1,8 @@
 import type { Point } from '../fills/fill.ts'
 import type { Size } from '../layers/mask.ts'
+import { eachCommand, raiseQuadratic } from '../text/glyphPath.ts'
+import { readPath } from './pathData.ts'
+import { formatCoordinate } from './pathTools.ts'
 
 /** Handles are offsets from the node; a corner has none. */
 export interface PathNode extends Point {
@@ -23,14 +26,50 @@ type HandleName = 'handleIn' | 'handleOut'
 const fewestNodes = 2
 const opposite = { handleIn: 'handleOut', handleOut: 'handleIn' } as const
 
-const written = (value: number) => String(Math.round(value * 1000) / 1000 + 0)
-const point = (x: number, y: number) => `${written(x)},${written(y)}`
+const point = (x: number, y: number) => `${formatCoordinate(x)},${formatCoordinate(y)}`
 const reach = (node: PathNode, handle: HandleName) => {
   const { x, y } = node[handle] ?? { x: 0, y: 0 }
   return point(node.x + x, node.y + y)
 }
 const curve = (from: PathNode, to: PathNode) =>
   `C${reach(from, 'handleOut')} ${reach(to, 'handleIn')} ${point(to.x, to.y)}`
+
+const offset = (from: Point, x: number, y: number): Point | undefined =>
+  x === from.x && y === from.y ? undefined : { x: x - from.x, y: y - from.y }
+const isSamePlace = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y) < 1e-6
+
+/** A closed figure that ends where it began has one node there, not two. */
+function tidy({ nodes, closed }: Subpath): Subpath {
+  const [first, last] = [nodes[0]!, nodes.at(-1)!]
+  if (!closed || nodes.length < 3 || !isSamePlace(first, last)) return { nodes, closed }
+  const joined = last.handleIn ? { ...first, handleIn: last.handleIn } : first
+  return { nodes: [joined, ...nodes.slice(1, -1)], closed }
+}
+
+/** Null where there is nothing to edit. */
+export function parsePathData(pathData: string | null | undefined): EditablePath | null {
+  const subpaths: Subpath[] = []
+  eachCommand(readPath(pathData ?? ''), (command, numbers) => {
+    const open = subpaths.at(-1)
+    if (command === 'M') subpaths.push({ nodes: [{ x: numbers[0]!, y: numbers[1]! }], closed: false })
+    if (command === 'M' || !open) return
+    if (command === 'Z') {
+      open.closed = true
+      return
+    }
+    const from = open.nodes.at(-1)!
+    const [x, y] = numbers.slice(-2) as [number, number]
+    const to: PathNode = { x, y }
+    if (command !== 'L') {
+      const [x1, y1, x2, y2] = command === 'Q' ? raiseQuadratic(from.x, from.y, numbers) : numbers
+      const [handleOut, handleIn] = [offset(from, x1!, y1!), offset(to, x2!, y2!)]
+      if (handleOut) from.handleOut = handleOut
+      if (handleIn) to.handleIn = handleIn
+    }
+    open.nodes.push(to)
+  })
+  return subpaths.length ? { subpaths: subpaths.map(tidy) } : null
+}
 
 export function serializePathData({ subpaths }: EditablePath): string {
   return subpaths

@@ -8,7 +8,14 @@ import {
   layerContentToCanvasPoint,
   placeMaskTexture,
 } from './contentFrame.ts'
-import { deleteNode, normalizePathBounds, serializePathData, setNodeHandle, toggleNodeSmooth } from './editablePath.ts'
+import {
+  deleteNode,
+  normalizePathBounds,
+  parsePathData,
+  serializePathData,
+  setNodeHandle,
+  toggleNodeSmooth,
+} from './editablePath.ts'
 import { addPenAnchor, dragPenHandle, newPenDraft, penDraftToVectorLayer } from './penDraft.ts'
 import { evaluateSmoothCurve } from './smoothCurve.ts'
 
@@ -90,6 +97,17 @@ test('paths are written in short numbers, without subpaths of one node', () => {
   const moved = normalizePathBounds({ subpaths: [corner] })
   expect(moved).toMatchObject({ offset: { x: 10, y: 10 }, width: 20 })
   expect(serializePathData(moved.path)).toContain('20,20.123')
+})
+
+test('a path is read into nodes, and written the same', () => {
+  const ring = 'M10,0 C15,0 20,5 20,10 C20,15 15,20 10,20 C5,20 0,15 0,10 C0,5 5,0 10,0 Z'
+  const path = parsePathData(`${ring} M1 1 h4 v4`)!
+  expect(path.subpaths.map(({ nodes, closed }) => [nodes.length, closed])).toEqual([
+    [4, true],
+    [3, false],
+  ])
+  expect(serializePathData({ subpaths: path.subpaths.slice(0, 1) })).toBe(ring)
+  expect(parsePathData('')).toBeNull()
 })
 
 test('a smooth node turns both its handles, each with its own length', () => {
