@@ -17,18 +17,9 @@ async function loadFamily(family: string, faces: readonly WantedFace[]): Promise
   }
 }
 
-/** Dozens of font files at once would hold up the window's first picture by half a second. */
-const nextPaint = () =>
-  new Promise<void>((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve))
-    // A minimised window has no frames.
-    setTimeout(resolve, 1000)
-  })
-
 /** Faces that became ready in this window; text that was drawn before they came must be laid out again. */
 const ready = new Set<string>()
 async function loadFaces(faces: ReadonlyMap<string, WantedFace>): Promise<Set<string>> {
-  await nextPaint()
   await loadBundledFonts()
   const all = Array.from(faces.values())
   const families = Array.from(new Set(all.map(({ family }) => family)))
