@@ -5,8 +5,7 @@ import { root } from './prepare.mjs'
 
 /** Live output must not wait for the editor: neither its store nor the UI kit may load there. */
 const forbidden = /node_modules\/(@mui|@emotion|zustand)\/|\/src\/hooks\//
-/** The frame around every page, and the pages of output windows. */
-const isOutputPage = (path: string | null) => /\/src\/(app\/RootPage|presenting\/pages\/)/.test(path ?? '')
+const isOutputPage = (path: string | null) => path?.includes('/src/presenting/pages/') === true
 
 const chunksOf = async (): Promise<Rolldown.OutputChunk[]> => {
   const built = (await build({

@@ -60,7 +60,7 @@ function flagsFor(options: BrowserOptions): string[] {
   ]
   if (options.headless) {
     flags.push('--headless', `--screen-info=${options.screens ?? '{0,0 1920x1080}'}`)
-    flags.push('--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--disable-gpu-rasterization')
+    flags.push('--use-angle=swiftshader', '--enable-unsafe-swiftshader')
   } else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11')
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
   return [...flags, ...(options.extraFlags ?? [])]

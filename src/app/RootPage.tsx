@@ -1,14 +1,12 @@
-import { lazy, StrictMode, Suspense, type ComponentType } from 'react'
-import { createRoot } from 'react-dom/client'
+import { lazy, Suspense } from 'react'
+import { findPage } from './routes.ts'
 
-/** The one page that every window loads; its address has decided what it shows. */
-export function showRootPage(page: Promise<ComponentType>): void {
-  const Page = lazy(async () => ({ default: await page }))
-  createRoot(document.getElementById('root')!).render(
-    <StrictMode>
-      <Suspense fallback={null}>
-        <Page />
-      </Suspense>
-    </StrictMode>,
-  )
-}
+const load = findPage(location.pathname, location.hash)
+const Page = lazy(async () => ({ default: await load() }))
+
+/** The one page that every window loads; its address decides what it shows. */
+export const RootPage = () => (
+  <Suspense fallback={null}>
+    <Page />
+  </Suspense>
+)
