@@ -1,5 +1,6 @@
 import CssBaseline from '@mui/material/CssBaseline'
 import { ThemeProvider } from '@mui/material/styles'
+import { ProjectFolderProvider } from '../hooks/projectFolder/useProjectFolderV2.tsx'
 import { CrashScreen } from './errors/CrashScreen.tsx'
 import { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 import { EditorFrame } from './frame/EditorFrame.tsx'
@@ -11,11 +12,13 @@ import { editorTheme } from './theme/index.ts'
 export const EditorPage = () => (
   <ErrorBoundary componentName="App" fallback={<CrashScreen />}>
     <ThemeProvider theme={editorTheme}>
-      <CssBaseline />
-      <EditorFrame />
-      <V2ProjectInitializer />
-      <FontPreloader />
-      <UsageConsentDialog />
+      <ProjectFolderProvider>
+        <CssBaseline />
+        <EditorFrame />
+        <V2ProjectInitializer />
+        <FontPreloader />
+        <UsageConsentDialog />
+      </ProjectFolderProvider>
     </ThemeProvider>
   </ErrorBoundary>
 )
