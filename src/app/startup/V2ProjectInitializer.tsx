@@ -4,6 +4,7 @@ import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
 import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
+import { createFirstProject } from '../frame/files/workspaceProjects.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { startProject, startTiming } from './startProject.ts'
 
@@ -26,7 +27,7 @@ async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
     await startProject({
-      project: projectFolder(),
+      project: { ...projectFolder(), createNewProject: createFirstProject },
       getState: useEditorStore.getState,
       last: readLastProject(),
       lastMode: readText(lastEditorModeKey),

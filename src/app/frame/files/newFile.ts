@@ -1,12 +1,6 @@
-import {
-  applyNewFileTheme,
-  executeFileCreation,
-  libraryPathOrEmpty,
-} from '../../../hooks/projectFolder/createHeskFile.ts'
-import { creationDeps } from '../../../hooks/projectFolder/useCreateHeskFile.ts'
+import { applyNewFileTheme, executeFileCreation } from '../../../hooks/projectFolder/createHeskFile.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Size } from '../../../layers/mask.ts'
-import { getLibraryPath } from '../../../services/app/config.ts'
 import {
   CANVAS_FORMAT_PRESETS,
   DEFAULT_CANVAS_SIZE,
@@ -14,6 +8,7 @@ import {
 } from '../../../services/projectFolder/model/canvasFormats.ts'
 import type { FileKind } from '../../../services/projectFolder/model/records.ts'
 import { projectFolder } from '../../projectFolder.ts'
+import { creationPlace } from './workspaceProjects.ts'
 
 export type NewFileKind = Extract<FileKind, 'presentation' | 'design' | 'document' | 'print' | 'video'>
 
@@ -25,16 +20,10 @@ export function sizesFor(kind: NewFileKind): CanvasFormat[] {
 
 /** Into the open project; without one, into the library or a project of its own. */
 export async function createFile(name: string, fileType: FileKind, size: Size): Promise<string | undefined> {
-  const libraryPath = libraryPathOrEmpty(await getLibraryPath())
-  const folder = projectFolder()
-  const { project } = folder
-  const { fileId } = await executeFileCreation(
-    name,
-    libraryPath,
-    { fileType, size },
-    creationDeps(folder, libraryPath),
-    project ? { target: { kind: 'project', projectId: project.id } } : {},
-  )
+  const { root, deps } = await creationPlace()
+  const { project } = projectFolder()
+  const options = project ? { target: { kind: 'project' as const, projectId: project.id } } : {}
+  const { fileId } = await executeFileCreation(name, root, { fileType, size }, deps, options)
   await applyNewFileTheme(null, 'newFile')
   return fileId
 }

@@ -1,16 +1,15 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { getLibraryPath, updateConfig } from '../../../services/app/config.ts'
+import { updateConfig } from '../../../services/app/config.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { executeProjectCreation, libraryPathOrEmpty } from '../../../hooks/projectFolder/createHeskFile.ts'
-import { creationDeps } from '../../../hooks/projectFolder/useCreateHeskFile.ts'
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
 import { filePorts } from './filePorts.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
+import { createProjectIn } from './workspaceProjects.ts'
 
 export async function closeProject(get: EditorGet): Promise<void> {
   if (!get().currentProjectName) return toastService.info('No project open')
@@ -104,9 +103,7 @@ export async function importProject(): Promise<void> {
 
 export async function createProject(get: EditorGet, name: string, parentDir?: string): Promise<boolean> {
   try {
-    const libraryPath = libraryPathOrEmpty(await getLibraryPath())
-    const deps = creationDeps(projectFolder(), libraryPath)
-    const { path } = await executeProjectCreation(name, libraryPath, deps, { ...(parentDir && { parentDir }) })
+    const { path } = await createProjectIn(name, parentDir)
     if (parentDir) {
       const answer = await openOrRegisterProjectFolder(path)
       if (!answer.ok) toastService.error(answer.reason)
