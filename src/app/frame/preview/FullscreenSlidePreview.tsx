@@ -61,11 +61,13 @@ function Preview() {
   useEffect(
     () =>
       onKeys('overlay', (event) => {
-        if (event.ctrlKey || event.metaKey || event.altKey) return false
+        // Those work the buttons of the preview itself.
+        if (['Tab', 'Enter', ' '].includes(event.key)) return false
         if (event.key === 'Escape' || event.key.toLowerCase() === 'f') close()
         else if (event.key in steps) {
           if (hasSteps && isReady) void step(steps[event.key]!)
-        } else return false
+        }
+        // Whatever else is pressed must not change the slide behind.
         return true
       }),
     [hasSteps, isReady, step],
