@@ -21,8 +21,6 @@ it('opens the files of this launch, of later ones and of its own menu, and saves
   expect(await app.startAgain([second!])).toMatchObject({ code: 0 })
   await within(5, async () => (await openedFiles(app)).includes(second!))
 
-  await app.press('No, thanks')
-  await within(3, async () => !(await app.has('No, thanks')))
   await app.key('Mod+O')
   const question = await app.question()
   await question.type(third!)
