@@ -1,4 +1,3 @@
-import { fontGeneration } from '../services/fonts/fontRegistry.ts'
 import type { Container, Filter, Texture } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import type { ResolverContext } from './engine/types.ts'
@@ -127,7 +126,6 @@ export const rendererPorts: {
   values: { resolve: () => null, revision: () => 0 },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
   effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null },
-  fonts: { generation: fontGeneration },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,
