@@ -3,6 +3,8 @@ import { toSlug } from '../../services/projectFolder/fileNames.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
+import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
@@ -214,3 +216,4 @@ async function releaseProject(path: string): Promise<((newPath: string) => Promi
   }
 }
 joinProjectPorts({ releaseProject })
+joinAssetPorts({ projectFolder: findProjectFolder })

@@ -1,5 +1,6 @@
 import type { Size } from '../../layers/mask.ts'
 import { fileNameForName, fileNameInSameFolder, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import {
   createEmptyDocumentFile,
@@ -129,7 +130,7 @@ export function renameFile(store: Store, fileId: string, name: string): void {
   const oldFilename = storeFileFilename(file)
   const filename = file.isDraft ? file.filename : fileNameInSameFolder(oldFilename, name)
   const renamed = patchFile(store, fileId, { name, filename })!
-  if (name !== file.name) void Promise.resolve(savingPorts.library.renameFile(fileId, name)).catch(() => {})
+  if (name !== file.name) getLibraryService().renameFile(fileId, name)
   if (filename !== oldFilename) renameOnDisk(store, renamed, oldFilename)
   get().triggerAutoSave()
 }

@@ -77,7 +77,7 @@ export class SharedLibrary {
     this.parentWatches.stopAll()
   }
 
-  private load(): Promise<void> {
+  load(): Promise<void> {
     return (this.loading ??= this.loadRoots())
   }
   private async loadRoots(): Promise<void> {
