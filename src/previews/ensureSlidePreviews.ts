@@ -12,7 +12,7 @@ import { previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
 import { livePreviewTileSize, previewFilesOf, stillPath, webpBlob, type PreviewFiles } from './stillFiles.ts'
 import type { StillAddress, StillKind } from './stillFiles.ts'
-import { livePreviewStampFor, readLivePreviewStamp } from './stillStamps.ts'
+import { livePreviewStampForVariant, readLivePreviewStamp } from './stillStamps.ts'
 import { findStillVariant } from './stillVariant.ts'
 
 export interface SlidePreviewsRequest {
@@ -72,14 +72,14 @@ function describe(slide: HeskSlide, { request, formatId }: Run): Wanted | null {
   const shown = resolveThemeForContent({ ...own, playlistItemThemeId, playlistThemeId })
   const isOverridden = shown.themeId !== resolveThemeForContent(own).themeId
   const { variant } = found
+  const defaultSize = presentation.defaultSize ?? DEFAULT_CANVAS_SIZE
+  const theme = previewPorts.themeFingerprint(presentation.themeId, slide)
+  const { presentationBackgroundEnabled } = backgroundOf(request)
   return {
     address: { fileId, slideId: slide.id, formatId },
     variant,
-    canvasSize: variant.canvasSize ?? presentation.defaultSize ?? DEFAULT_CANVAS_SIZE,
-    stamp: livePreviewStampFor(variant, {
-      themeFingerprint: previewPorts.themeFingerprint(presentation.themeId, slide),
-      ...backgroundOf(request),
-    }),
+    canvasSize: variant.canvasSize ?? defaultSize,
+    stamp: livePreviewStampForVariant(variant, defaultSize, theme, presentationBackgroundEnabled),
     isOwn: found.isExact && !isOverridden,
     isOverridden,
   }
@@ -134,7 +134,11 @@ async function runThrough(request: SlidePreviewsRequest): Promise<SlidePreviewsR
   for (const slide of inPriorityOrder(request)) {
     try {
       const wanted = describe(slide, run)
-      if (!wanted) throw new Error('slide has no variant')
+      if (!wanted) {
+        console.warn('[ensureSlidePreviews] slide has no variant', slide.id)
+        result.failed++
+        continue
+      }
       const stored = await reuse(wanted, run)
       const url = URL.createObjectURL(stored ?? (await make(wanted, run)))
       result.thumbnails.set(slide.id, url)

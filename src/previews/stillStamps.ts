@@ -1,4 +1,5 @@
 import type { Layer } from '../layers/layer.ts'
+import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
 import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
 import {
@@ -39,6 +40,17 @@ export function livePreviewStampFor(variant: PicturedVariant, context: StampCont
   return digest([digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn].join('|'))
 }
 
+/** For stored variants, which may leave their size to the file. */
+export const livePreviewStampForVariant = (
+  variant: Omit<PicturedVariant, 'canvasSize'> & { canvasSize?: Size },
+  defaultSize: Size,
+  themeFingerprint: string,
+  presentationBackgroundEnabled?: boolean,
+): string =>
+  livePreviewStampFor(
+    { ...variant, canvasSize: variant.canvasSize ?? defaultSize },
+    { themeFingerprint, ...(presentationBackgroundEnabled !== undefined && { presentationBackgroundEnabled }) },
+  )
 /** For a slide as the editor holds it, under its own theme. */
 export const stampOfSlide = (source: SlideSource, variant: PicturedVariant): string =>
   livePreviewStampFor(variant, {

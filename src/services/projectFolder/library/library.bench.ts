@@ -32,7 +32,7 @@ function fillWorkspace(): void {
   }
 }
 
-async function measure(name: string, run: () => Promise<unknown> | unknown): Promise<void> {
+async function measure(name: string, run: () => unknown): Promise<void> {
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   const startedAt = performance.now()
