@@ -32,13 +32,17 @@ export default defineConfig({
           name: 'shell',
           include: ['tests/shell/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          // Each file has a browser of its own, which draws in software.
+          maxWorkers: 4,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
         // Packages may lie in a folder above this one.
         server: { fs: { strict: false } },
+        // A package found only while a test runs makes its page load anew, and the test fail.
+        optimizeDeps: { entries: ['src/main.tsx', 'tests/pixels/**/*.test.ts'] },
         test: {
           name: 'pixels',
           include: ['tests/pixels/**/*.test.ts'],

@@ -18,6 +18,10 @@ export class FrameClock {
     this.time = time
     this.revision++
   }
+  /** For what has a rhythm of its own, such as a video's frames. */
+  advance(): void {
+    this.revision++
+  }
   getRevision(): number {
     return this.revision
   }

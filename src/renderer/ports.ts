@@ -1,4 +1,4 @@
-import type { Container, Filter, Texture } from 'pixi.js'
+import type { Container, Filter, Renderer } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import type { ResolverContext } from './engine/types.ts'
 
@@ -57,13 +57,31 @@ export interface MotionPort {
   unregister(node: Container): void
   evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
 }
+export interface EffectOptions {
+  resolveColor(ref: unknown, literal: string): string
+  /** Seconds at which moving effects stand still. */
+  stillT?: number
+  /** The box that the row lies over, in the coordinates of the node that carries the filters. */
+  area?: { x: number; y: number; width: number; height: number }
+}
+/** For what draws itself. It moves by itself unless `stillT` is given, and its answer owns what it is made of. */
+export interface GeneratedPaintOptions extends EffectOptions {
+  renderer: Renderer
+  width: number
+  height: number
+}
 export interface EffectPort {
-  /** The filters of one effect row; empty when it yields none. */
-  filters(fill: Fill, options: { resolveColor(ref: unknown, literal: string): string; stillT?: number }): Filter[]
-  warp(fill: Fill, beneath: Texture, size: { width: number; height: number }): Container | null
+  /**
+   * The filters of one effect row, with its blend mode and opacity over what it changes; empty when it yields none.
+   */
+  filters(fill: Fill, options: EffectOptions): Filter[]
+  /** Takes `beneath` over and shows it bent; null leaves it as it is. */
+  warp(fill: Fill, beneath: Container, options: GeneratedPaintOptions): Container | null
   /** One colour adjustment by its name and numbers; null for one that is unknown. */
   adjustment(name: string, parameters: Record<string, unknown>): Filter | null
-  generative(fill: Fill, size: { width: number; height: number }, still?: number): Container | null
+  generative(fill: Fill, options: GeneratedPaintOptions): Container | null
+  /** Fades a video's picture in and out at the ends of what is played of it. */
+  fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill): void
 }
 export interface SlideRef {
   fileId: string
@@ -78,6 +96,8 @@ export interface SlidePicturePort {
   ensurePreview(ref: SlideRef): Promise<void>
   /** Turns a media reference into an address; null when the project has no such media. */
   assetUrl(reference: unknown, projectPath: string | null): Promise<string | null>
+  /** A smaller rendition of a stored picture, for editing; null when there is none. */
+  proxyUrl(address: string): Promise<string | null>
 }
 /** Exports give way to what the room is watching, but not for ever. */
 export interface LiveOutputPort {
@@ -125,12 +145,13 @@ export const rendererPorts: {
   },
   values: { resolve: () => null, revision: () => 0 },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
-  effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null },
+  effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null, fadeVideo: () => {} },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,
     ensurePreview: async () => {},
     assetUrl: async () => null,
+    proxyUrl: async () => null,
   },
   liveOutput: { whenIdle: async () => ({ waitedMs: 0, gaveUp: false }) },
   health: { record: () => {} },

@@ -27,6 +27,8 @@ export const folderPorts = {
   hydrateBrands: (_project: ProjectService | null): Promise<unknown> | void => {},
   /** Frees the window's engines and picture caches. */
   releaseEngines: (): Promise<unknown> | void => {},
+  /** Why applying the active theme to a new file changes nothing; null when it does. */
+  explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
   /** Where a published pack's files lie. */
   packAddress: (_packName: string): string | null => null,
 }

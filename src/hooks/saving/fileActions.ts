@@ -22,7 +22,7 @@ import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { buildFileContent, documentsOf, manifestFromStore, slidesOfFile } from './fileContent.ts'
 import { createOnDisk, deleteOnDisk, renameOnDisk } from './fileDiskWork.ts'
 import { confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
-import { clearCanvas, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import { clearCanvas, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
@@ -216,6 +216,3 @@ export function deleteFile(store: Store, fileId: string): void {
   if (isActive && files[0]) void get().setActiveFile(files[0].id, { keepEditorMode: true })
   get().triggerAutoSave()
 }
-
-export const firstSlideOf = (get: EditorGet, fileId: string): StoreSlide | undefined =>
-  inSlideOrder(slidesOfFile(get(), fileId))[0]

@@ -14,7 +14,7 @@ import { composeTree, decorateGroups } from './composeTree.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
 import { createFrameBreaks } from './frameBreaks.ts'
 import { applyMotionTransform } from './sceneMotion.ts'
-import { takeStaged } from './staging.ts'
+import { isCurrent, takeStaged } from './staging.ts'
 import { computeStructuralHash } from './structuralHash.ts'
 
 export interface AssemblyCounts {
@@ -95,7 +95,7 @@ async function buildChanged(
     if (givesWay) await breaks.whenDue()
     const hash = computeStructuralHash(ctx, layer)
     const current = scene.displayCache.get(layer.id)
-    if (current && !current.node.destroyed && (current.hash === hash || canStretch(ctx, layer, current))) continue
+    if (current && !current.node.destroyed && (isCurrent(current, hash) || canStretch(ctx, layer, current))) continue
     const isOffered = scene.staging.staged?.display.has(layer.id)
     const staged = takeStaged(scene, layer.id, hash)
     if (isOffered) counts[staged ? 'adopted' : 'rejected']++

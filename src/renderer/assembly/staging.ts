@@ -62,11 +62,13 @@ export function discardStagedScene(engine: RenderEngine, name?: string): void {
   staging.staged = null
 }
 
+export const isCurrent = (built: BuiltLayer, hash: string): boolean => built.hash === hash && !built.claims.isOutdated
+
 /** Hands over a prepared layer that still fits; anything else is built as usual. */
 export function takeStaged(scene: SubScene, layerId: string, hash: string): BuiltLayer | null {
   const { staged } = scene.staging
   const built = staged?.display.get(layerId)
-  if (!built || built.hash !== hash || built.node.destroyed) return null
+  if (!built || !isCurrent(built, hash) || built.node.destroyed) return null
   staged!.display.delete(layerId)
   // Else it would end with the rest of the prepared slide.
   built.node.removeFromParent()

@@ -2,7 +2,13 @@ import { chromium } from 'playwright'
 import { createServer } from 'vite'
 import { findChromium } from '../../../scripts/findPrograms.mjs'
 
-const server = await createServer({ server: { port: 0, fs: { strict: false } }, logLevel: 'error' })
+const server = await createServer({
+  server: { port: 0, fs: { strict: false } },
+  logLevel: 'error',
+  // Packages found only while the page runs would make it load anew.
+  optimizeDeps: { entries: ['src/renderer/bench/enginePage.ts'] },
+  cacheDir: '.build/bench',
+})
 const browser = await chromium.launch({
   executablePath: findChromium() ?? undefined,
   args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'],

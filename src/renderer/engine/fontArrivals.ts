@@ -21,16 +21,22 @@ export function noteRequest(
   requests.set(scene, { layers, options })
 }
 
+/** Asks again for what the scene was last asked to show. */
+export function renderAgain(engine: RenderEngine, scene: SubScene): void {
+  const request = requests.get(scene)
+  if (!request) return
+  scene.lastRenderHash = ''
+  engine
+    .render(request.layers, request.options)
+    .catch((error: unknown) => console.warn('[RenderEngine] redraw for what arrived late failed:', error))
+}
+
 /** Text that was drawn in a stand-in is drawn anew when its font is there, though nobody asks for the slide again. */
 export function watchFontArrivals(engine: RenderEngine): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const redraw = () => {
     for (const scene of engine.scenes.values()) {
-      const request = requests.get(scene)
-      if (!request?.layers.some((layer) => layer.type === 'text')) continue
-      engine
-        .render(request.layers, request.options)
-        .catch((error: unknown) => console.warn('[RenderEngine] redraw for a new font failed:', error))
+      if (requests.get(scene)?.layers.some((layer) => layer.type === 'text')) renderAgain(engine, scene)
     }
   }
   const stop = onFontsChanged(() => {

@@ -3,7 +3,7 @@ import { RENDER_HASH_IGNORED_KEYS, stableLayerSignature } from '../../layers/sig
 import { digest } from '../hash.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
-import { boundValueParts, resolverStamp } from '../resolvedValues.ts'
+import { boundValueParts, readsLiveValues, resolverStamp } from '../resolvedValues.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { slideRenderStamp } from './slideRenders.ts'
 import type { RenderOptions } from './types.ts'
@@ -17,6 +17,7 @@ export function computeLayerHash(engine: RenderEngine, layer: Layer): string {
     own = digest(stableLayerSignature(layer, RENDER_HASH_IGNORED_KEYS))
     layerDigests.set(layer, own)
   }
+  if (!readsLiveValues(layer)) return own
   return [own, ...boundValueParts(layer, engine.resolverCtx, engine.resolveScope)].join('|')
 }
 

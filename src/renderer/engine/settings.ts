@@ -21,5 +21,6 @@ export function setPreferProxyTextures(engine: RenderEngine, prefers: boolean): 
 /** Textures that the GPU holds for this engine. */
 export function countTextures({ app, isInitialized }: RenderEngine): number {
   const system = isInitialized ? (app?.renderer.texture as { managedTextures?: readonly unknown[] }) : null
-  return system?.managedTextures?.length ?? 0
+  // Freed ones leave an empty place.
+  return system?.managedTextures?.filter(Boolean).length ?? 0
 }

@@ -8,9 +8,21 @@ const refOf = (source: unknown): SlideRef | null => {
   return kind === 'slide-render' && slide?.fileId && slide.slideId ? slide : null
 }
 
+const refsByLayer = new WeakMap<Layer, SlideRef[]>()
+
+function refsOf(layer: Layer): SlideRef[] {
+  let refs = refsByLayer.get(layer)
+  if (!refs) {
+    refs = paintFills(layer)
+      .map((fill) => refOf(fill.image?.source))
+      .filter((ref) => ref !== null)
+    refsByLayer.set(layer, refs)
+  }
+  return refs
+}
+
 /** The other slides whose pictures a layer list shows. */
-export const collectSlideRenderRefs = (layers: readonly Layer[]): SlideRef[] =>
-  layers.flatMap((layer) => paintFills(layer).map((fill) => refOf(fill.image?.source))).filter((ref) => ref !== null)
+export const collectSlideRenderRefs = (layers: readonly Layer[]): SlideRef[] => layers.flatMap(refsOf)
 
 /** Changes when one of those pictures is written anew. */
 export const slideRenderStamp = (layers: readonly Layer[]): string =>

@@ -116,6 +116,8 @@ export interface BuildContext {
 export interface BuildClaims {
   textTargets: Map<string, TextBuildTargetSet>
   effectKeys: Set<string>
+  /** Something that it shows arrived after it was built: the next pass builds it anew. */
+  isOutdated?: boolean
 }
 /** A layer as it was built: kept while its hash stays, handed from a prewarm to the stage, or carried off it whole. */
 export interface BuiltLayer {

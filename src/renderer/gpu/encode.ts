@@ -10,11 +10,13 @@ export async function encodeCanvas(canvas: ICanvas, type: string, quality: numbe
   }
 }
 
-export const canvasToBlob = (canvas: ICanvas, type: string, quality: number): Promise<Blob> =>
-  new Promise((resolve, reject) =>
-    (canvas as unknown as HTMLCanvasElement).toBlob(
-      (blob) => (blob ? resolve(blob) : reject(new Error('Failed to create blob'))),
-      type,
-      quality,
-    ),
-  )
+/** An off-screen canvas encodes at once; one of the page waits for an idle moment, and that for every thumbnail. */
+export async function canvasToBlob(canvas: ICanvas, type: string, quality: number): Promise<Blob> {
+  try {
+    const surface = new OffscreenCanvas(canvas.width, canvas.height)
+    surface.getContext('2d')!.drawImage(canvas as unknown as HTMLCanvasElement, 0, 0)
+    return await surface.convertToBlob({ type, quality })
+  } catch (cause) {
+    throw new Error('Failed to create blob', { cause })
+  }
+}

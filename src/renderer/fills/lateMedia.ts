@@ -1,0 +1,37 @@
+import { renderAgain } from '../engine/fontArrivals.ts'
+import type { BuildContext } from '../engine/types.ts'
+
+/** How long a slide waits for its media. The room must not, when a disk or server is slow. */
+const PATIENCE_MS = { live: 1500, prewarm: 15_000, detached: 15_000 }
+
+/** What came late is kept until the new build has taken it, else that would wait for it again. */
+const KEPT_MS = 10_000
+
+const showsBuild = ({ scene, claims }: BuildContext) =>
+  scene.isRendering || [...scene.displayCache.values()].some((built) => built.claims === claims)
+
+/**
+ * What arrives in time; null for what doesn't or fails. A medium that comes late to a slide on stage is shown then:
+ * its layer is built anew.
+ */
+export async function inTime<Medium extends object>(
+  ctx: BuildContext,
+  loading: Promise<Medium | null>,
+  dispose: (late: Medium) => void = () => {},
+): Promise<Medium | null> {
+  let timer: ReturnType<typeof setTimeout>
+  const timeout = new Promise<'late'>((resolve) => {
+    timer = setTimeout(() => resolve('late'), PATIENCE_MS[ctx.purpose])
+  })
+  const first = await Promise.race([loading, timeout]).finally(() => clearTimeout(timer))
+  if (first !== 'late') return first
+  const arrive = (medium: Medium | null) => {
+    if (!medium) return
+    setTimeout(() => dispose(medium), KEPT_MS)
+    ctx.claims.isOutdated = true
+    if (ctx.purpose === 'live' && showsBuild(ctx)) renderAgain(ctx.engine, ctx.scene)
+  }
+  // Its failure was told where it happened.
+  loading.then(arrive, () => {})
+  return null
+}

@@ -1,0 +1,28 @@
+import type { MediaPlacement, MediaSource } from '../../fills/fill.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { rendererPorts } from '../ports.ts'
+
+type Resolving = Pick<BuildContext, 'resolver' | 'resolveScope' | 'sourceProjectPath'>
+
+const address = /^(data:|blob:|hesk-asset:|https?:)/
+
+/** Where a fill's picture or video is loaded from. A reference wins over the address stored beside it. */
+export async function mediaAddress(ctx: Resolving, media: MediaSource): Promise<string | null> {
+  const { assetRef, assetHash, src } = media
+  const value = assetRef ? rendererPorts.values.resolve(assetRef, ctx.resolver, ctx.resolveScope) : null
+  if (typeof value === 'string' && address.test(value)) return value
+  const reference = value ?? assetRef ?? (src ? null : assetHash && { assetHash })
+  const url = reference ? await rendererPorts.slidePictures.assetUrl(reference, ctx.sourceProjectPath) : null
+  return url ?? (src || null)
+}
+
+/** A smaller picture does where it is fitted into its box; a placement in its own pixels would be off. */
+export async function proxyAddress(
+  ctx: Pick<BuildContext, 'fullResolution'>,
+  url: string,
+  { transform, position }: MediaPlacement,
+): Promise<string> {
+  const isFitted = !transform && !(position && Math.max(Math.abs(position.x), Math.abs(position.y)) > 1)
+  if (ctx.fullResolution || !isFitted) return url
+  return (await rendererPorts.slidePictures.proxyUrl(url).catch(() => null)) ?? url
+}

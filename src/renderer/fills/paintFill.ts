@@ -1,0 +1,85 @@
+import type { Container } from 'pixi.js'
+import type { Fill } from '../../fills/fill.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { own } from '../gpu/ownership.ts'
+import { fillOutline, type FillBox } from './fillBox.ts'
+import { createFillGradient } from './gradient.ts'
+import { decodeImageUrl } from './imageDecode.ts'
+import { createImageFill } from './imageFill.ts'
+import { mediaAddress } from './mediaAddress.ts'
+import type { Painted } from './mediaNode.ts'
+import { colorResolver, type PaintJob } from './paintJob.ts'
+import { buildRepeatPattern } from './repeatPattern.ts'
+import { resolveRepeatSpec, type Stamp } from './repeatSpec.ts'
+import { createVideoFill } from './videoFill.ts'
+
+type Painter = (job: PaintJob, fill: Fill) => Painted | null | Promise<Painted | null>
+
+const createColorFill: Painter = (job, { colorRef, color = '#ffffff' }) => ({
+  node: fillOutline(job.box, colorResolver(job)(colorRef, color)),
+  covers: true,
+})
+
+const createGradientFill: Painter = (job, { gradient }) => {
+  if (!gradient?.colorStops?.length) return null
+  const resolve = colorResolver(job)
+  const stops = gradient.colorStops.map((stop) => ({ ...stop, color: resolve(stop.colorRef, stop.color) }))
+  const paint = createFillGradient(gradient, job.box.width, job.box.height, stops)
+  const node = fillOutline(job.box, paint)
+  own(node, paint.texture)
+  const isThin = stops.map(({ opacity }) => (opacity ?? 1) < 0.5)
+  // One that is faint all over is a tint, not a cut-out.
+  return { node, covers: isThin.every((thin) => thin === isThin[0]) }
+}
+
+async function loadStamp({ ctx }: PaintJob, { repeat }: Fill): Promise<Stamp | null> {
+  const url = repeat?.source.kind === 'media' && (await mediaAddress(ctx, repeat.source))
+  const texture = url ? await decodeImageUrl(url, { width: 1024, height: 1024 }) : null
+  if (!texture) return null
+  const { width, height, source } = texture
+  return { source: source.resource as CanvasImageSource, width, height }
+}
+
+const createRepeatFill: Painter = async (job, fill) => {
+  const spec = resolveRepeatSpec(fill, colorResolver(job), await loadStamp(job, fill))
+  if (!spec) return null
+  const pattern = buildRepeatPattern(spec, job.box, job.ctx.scale)
+  const node = fillOutline(job.box, pattern)
+  own(node, pattern.texture)
+  return { node, covers: false }
+}
+
+const painters: Record<string, Painter> = {
+  color: createColorFill,
+  gradient: createGradientFill,
+  repeat: createRepeatFill,
+  image: createImageFill,
+  video: createVideoFill,
+}
+
+const isAborted = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
+
+/** One that can't be painted is left out: the rest of the stack still shows. */
+export async function paintFill(job: PaintJob, fill: Fill): Promise<Painted | null> {
+  try {
+    return (await painters[fill.type]?.(job, fill)) ?? null
+  } catch (error) {
+    if (!isAborted(error)) console.error(`[FillCompositor] Error loading ${fill.type} fill:`, error)
+    return null
+  }
+}
+
+/**
+ * What a single fill paints into a box, without its opacity and blend mode. The node owns what it is made of. Null for
+ * effect rows, and for media that can't be shown.
+ */
+export async function createFillDisplay(
+  ctx: BuildContext,
+  fill: Fill,
+  box: FillBox,
+  missingFit: PaintJob['missingFit'] = 'cover',
+): Promise<Container | null> {
+  const painted = await paintFill({ ctx, box, missingFit }, fill)
+  painted?.settle?.()
+  return painted?.node ?? null
+}

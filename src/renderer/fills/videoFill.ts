@@ -1,0 +1,116 @@
+import { Graphics, type Container } from 'pixi.js'
+import type { Fill, VideoFill } from '../../fills/fill.ts'
+import { mediaKeyOf } from '../engine/mediaContinuity.ts'
+import { own } from '../gpu/ownership.ts'
+import { rendererPorts } from '../ports.ts'
+import { buildFillStack, type FillStackRow } from './fillStack.ts'
+import { createImageFill } from './imageFill.ts'
+import { inTime } from './lateMedia.ts'
+import { mediaAddress } from './mediaAddress.ts'
+import { placeInBox, type Painted } from './mediaNode.ts'
+import { effectOptions, generatedPaintOptions, type PaintJob } from './paintJob.ts'
+import { hasPicture, isTaintedVideoElement, videoTexture } from './videoFrames.ts'
+import { configurePlayback, type VideoSurface } from './videoPlayback.ts'
+
+function surfaceOf({ ctx }: PaintJob): VideoSurface {
+  if (ctx.purpose !== 'live') return 'passive'
+  return ctx.engine.editorVideoHold ? 'editor' : 'program'
+}
+
+const isTainted = (element: HTMLVideoElement) =>
+  isTaintedVideoElement(element, (src) => rendererPorts.health.record('video.taintedElementSkipped', { src }))
+
+function keyOut(node: Container, chromaKey: Record<string, unknown> | undefined): void {
+  const filter = chromaKey && rendererPorts.effects.adjustment('chroma-key', chromaKey)
+  if (!filter) return
+  node.filters = [filter]
+  own(node, filter)
+}
+
+function paintElement(job: PaintJob, element: HTMLVideoElement, video: VideoFill, key = video.chromaKey) {
+  const { texture, release } = videoTexture(element)
+  const { node, sprite, covers } = placeInBox(texture, job.box, video, job.missingFit)
+  sprite.once('destroyed', () => queueMicrotask(release))
+  keyOut(sprite, key)
+  return { node, covers: covers && !key, sprite }
+}
+
+/** The effects that belong to the input itself, wherever it is shown. */
+export function buildInputEffectRows(job: PaintJob, effects: readonly Fill[]): FillStackRow[] {
+  return effects
+    .filter((effect) => effect.visible !== false)
+    .map((effect) => ({
+      label: `input-${effect.type}`,
+      filters: rendererPorts.effects.filters(effect, effectOptions(job)),
+    }))
+}
+
+/** Until an input shows a picture of its own, its poster stands in, or a dark box. */
+async function paintLivePoster(job: PaintJob, { id, video }: Fill): Promise<Painted> {
+  const { source: _live, ...media } = video!
+  const hasPoster = !!(media.src || media.assetRef || media.assetHash)
+  const poster = hasPoster ? await createImageFill(job, { id, image: media } as Fill) : null
+  if (poster) return poster
+  const { width, height, outline } = job.box
+  const pen = new Graphics({ label: 'live-input-placeholder' })
+  return { node: (outline?.(pen) ?? pen.rect(0, 0, width, height)).fill('#14161a'), covers: true }
+}
+
+async function createLiveInputFill(job: PaintJob, fill: Fill, key: string): Promise<Painted> {
+  const { liveInputs, video: player } = rendererPorts
+  const element = liveInputs.peekElement(key)
+  const config = liveInputs.getConfig(key)
+  const isShown = element && hasPicture(element) && !isTainted(element)
+  if (isShown && job.ctx.purpose === 'live') player.registerStreamVideo(fill.id, element)
+  const painted = isShown
+    ? paintElement({ ...job, missingFit: 'cover' }, element, fill.video!, fill.video!.chromaKey ?? config?.chromaKey)
+    : await paintLivePoster(job, fill)
+  if (!config?.effects?.length) return painted
+  const rows = buildInputEffectRows(job, config.effects)
+  return { ...painted, node: buildFillStack([{ display: painted.node }, ...rows]) }
+}
+
+const firstPicture = (element: HTMLVideoElement): Promise<HTMLVideoElement | null> =>
+  new Promise((resolve) => {
+    if (hasPicture(element)) return resolve(element)
+    const ends = new AbortController()
+    const settle = (result: HTMLVideoElement | null) => {
+      ends.abort()
+      resolve(result)
+    }
+    element.addEventListener('loadeddata', () => settle(element), ends)
+    element.addEventListener('error', () => settle(null), ends)
+  })
+
+async function loadElement(job: PaintJob, fill: Fill, url: string): Promise<HTMLVideoElement | null> {
+  const { video } = rendererPorts
+  // An export shows what plays, as it is at that moment.
+  const current = job.ctx.purpose === 'detached' ? video.peekVideo(fill.id) : null
+  return firstPicture(current ?? (await video.getVideo(fill.id, url, fill.video!)))
+}
+
+async function createFileVideoFill(job: PaintJob, fill: Fill, url: string): Promise<Painted | null> {
+  const element = await inTime(job.ctx, loadElement(job, fill, url))
+  if (!element || isTainted(element)) return null
+  const surface = surfaceOf(job)
+  configurePlayback(fill, element, surface)
+  const painted = paintElement(job, element, fill.video!)
+  if (surface === 'passive') return painted
+  // Not earlier: a clip that begins faded out would seem to cover nothing.
+  return { ...painted, settle: () => rendererPorts.effects.fadeVideo(painted.sprite, element, fill.video!) }
+}
+
+/** A clip, a live input or a generated background: whatever a video fill plays, in frames and shapes alike. */
+export async function createVideoFill(job: PaintJob, fill: Fill): Promise<Painted | null> {
+  const { video } = fill
+  const liveKey = mediaKeyOf(fill)
+  if (liveKey?.startsWith('live')) return createLiveInputFill(job, fill, liveKey)
+  if (video?.source?.kind === 'generative') {
+    const node = rendererPorts.effects.generative(fill, generatedPaintOptions(job))
+    if (node) return { node, covers: true }
+  }
+  const url = video && (await mediaAddress(job.ctx, video))
+  if (url) return createFileVideoFill(job, fill, url)
+  console.warn('[FillCompositor] Video fill missing src')
+  return null
+}

@@ -1,0 +1,75 @@
+import { Texture, TextureSource } from 'pixi.js'
+import { videoFillClock } from '../clocks.ts'
+
+/**
+ * The picture of a playing element. Unlike the renderer's own video texture it leaves the element alone when it ends:
+ * players share their elements between slides.
+ */
+class FrameSource extends TextureSource<HTMLVideoElement> {
+  override uploadMethodId = 'video'
+  users = 0
+  private callback = 0
+
+  constructor(resource: HTMLVideoElement) {
+    super({ resource, alphaMode: 'premultiply-alpha-on-upload', autoGarbageCollect: false })
+    this.watch()
+  }
+  get isValid(): boolean {
+    return hasPicture(this.resource)
+  }
+  private watch(): void {
+    this.callback = this.resource.requestVideoFrameCallback(() => {
+      if (this.destroyed) return
+      this.update()
+      videoFillClock.advance()
+      this.watch()
+    })
+  }
+  override destroy(): void {
+    this.resource.cancelVideoFrameCallback(this.callback)
+    super.destroy()
+  }
+}
+
+export const hasPicture = (element: HTMLVideoElement): boolean =>
+  element.readyState >= 2 && element.videoWidth > 0 && element.videoHeight > 0
+
+const sources = new WeakMap<HTMLVideoElement, FrameSource>()
+
+/** A texture on the element's current frame, which follows it. Ends with its last user. */
+export function videoTexture(element: HTMLVideoElement): { texture: Texture; release: () => void } {
+  let source = sources.get(element)
+  if (!source || source.destroyed) sources.set(element, (source = new FrameSource(element)))
+  source.users++
+  // A paused element reports no new frame.
+  source.update()
+  const texture = new Texture({ source, dynamic: true })
+  const release = () => {
+    texture.destroy(false)
+    if (--source.users === 0) source.destroy()
+  }
+  return { texture, release }
+}
+
+const verdicts = new WeakMap<HTMLVideoElement, { src: string; tainted: boolean }>()
+
+/** Whether the browser keeps the element's pixels from us; one such texture would end every paint with an error. */
+export function isTaintedVideoElement(element: HTMLVideoElement, report: (src: string) => void): boolean {
+  const src = element.currentSrc || element.src
+  const known = verdicts.get(element)
+  if (known?.src === src) return known.tainted
+  let tainted = false
+  try {
+    const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+    pen.drawImage(element, 0, 0, 1, 1)
+    pen.getImageData(0, 0, 1, 1)
+  } catch {
+    tainted = true
+    console.warn(
+      `[FillCompositor] video element is CORS-tainted — skipping its fill so the rest of the output keeps rendering (src: ${src.slice(0, 120)}). Serve it with Access-Control-Allow-Origin and load with crossOrigin="anonymous".`,
+    )
+    report(src.slice(-80))
+  }
+  verdicts.set(element, { src, tainted })
+  return tainted
+}

@@ -1,0 +1,34 @@
+import type { Fill, VideoFill } from '../../fills/fill.ts'
+import { rendererPorts } from '../ports.ts'
+
+/** An editor's canvas holds its videos until they are played; a passive surface only looks. */
+export type VideoSurface = 'program' | 'editor' | 'passive'
+
+const lastTrims = new WeakMap<HTMLVideoElement, string>()
+
+/** Moves to the poster or into the trim, but only when those were changed: else each rebuild would jump. */
+function seekToTrim(fillId: string, element: HTMLVideoElement, video: VideoFill, surface: VideoSurface): void {
+  const { startTime = 0, endTime, posterTime, manualStart } = video
+  const trim = JSON.stringify([fillId, startTime, endTime, posterTime, manualStart])
+  if (lastTrims.get(element) === trim) return
+  lastTrims.set(element, trim)
+  const end = endTime ?? (Number.isFinite(element.duration) ? element.duration : Infinity)
+  const stands = manualStart || (surface === 'editor' && element.paused)
+  if (stands && posterTime !== undefined)
+    rendererPorts.video.seek(fillId, Math.min(end, Math.max(startTime, posterTime)))
+  else if (element.currentTime < startTime || element.currentTime > end) rendererPorts.video.seek(fillId, startTime)
+}
+
+/** Gives the player the fill's settings, and starts what is to start by itself. */
+export function configurePlayback(fill: Fill, element: HTMLVideoElement, surface: VideoSurface): void {
+  if (surface === 'passive') return
+  const { video: player } = rendererPorts
+  const { id, video = {} } = fill
+  const { playbackMode = 'loop', playbackRate = 1, volume = 1, muted = true, startTime, endTime, manualStart } = video
+  player.setVolume(id, volume, muted)
+  if (playbackRate !== element.playbackRate) player.setPlaybackRate(id, playbackRate)
+  player.setBounds(id, { startTime, endTime })
+  player.setPlaybackMode(id, playbackMode)
+  seekToTrim(id, element, video, surface)
+  if (surface === 'program' ? !manualStart : player.isFillPlaying(id)) player.play(id)
+}
