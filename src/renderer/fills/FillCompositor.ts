@@ -1,4 +1,4 @@
-import { Sprite, type Container, type Texture } from 'pixi.js'
+import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
 import { warpTypes } from '../../fills/createFill.ts'
 import { isPaintFill, type Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -67,13 +67,19 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
   const coverage: Texture | null = isCut
     ? bakeCoverage(job.ctx, base.node, job.box, fills[lowest]!.type === 'repeat')
     : null
+  const clips: Filter[] = []
+  const clip = (node: Container, to: Texture) => {
+    const { row, filter } = clipToCoverage(node, to)
+    clips.push(filter)
+    return row
+  }
   const rows = fills.flatMap((fill, index): FillStackRow[] => {
     if (!isPaintFill(fill)) return [effectRow(job, fill)]
     const one = painted[index]
     if (!one) return []
     one.settle?.()
     one.node.alpha *= opacityOf(fill)
-    const display = coverage && index !== lowest ? clipToCoverage(one.node, coverage) : one.node
+    const display = coverage && index !== lowest ? clip(one.node, coverage) : one.node
     blendWith(display, toRendererBlendMode(fill.blendMode))
     return [{ display } satisfies DisplayRow]
   })
@@ -82,7 +88,7 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
     if (lastWarp >= 0) rows.splice(lastWarp, 0, { display: warpSource })
   }
   const root = buildFillStack(rows)
-  own(root, coverage)
+  own(root, ...clips, coverage)
   return { root, isWhole: fills.every((fill, index) => !isPaintFill(fill) || painted[index]) }
 }
 
