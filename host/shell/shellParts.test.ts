@@ -8,6 +8,7 @@ import { watchPower } from './powerEvents.ts'
 import { createSecretStore } from './secretStore.ts'
 import type { ShellEvents } from './shell.ts'
 import { parseShortcut } from './shortcuts.ts'
+import { takeInstance } from './singleInstance.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -79,4 +80,18 @@ test('a store that forgets at once keeps no secret', () => {
     expect([store.available(), store.get('key')]).toEqual([false, null])
     expect(() => store.set('key', 'other')).toThrow('no safe place')
   }
+})
+
+test('lets a launch wait for a program that is ending, and then start by itself', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'hesk-instance-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const launch = { argv: ['week.hesk'], cwd: '/' }
+  const ending = (await takeInstance(folder, launch))!
+  ending.onLaunch(() => false)
+  const next = takeInstance(folder, launch)
+  expect(await Promise.race([next, new Promise((resolve) => setTimeout(resolve, 300, 'waits'))])).toBe('waits')
+  await ending.release()
+  const started = await next
+  expect(started).not.toBeNull()
+  await started!.release()
 })

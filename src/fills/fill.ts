@@ -191,6 +191,10 @@ export interface BoxAdjust {
   offsetY?: number
 }
 
+export interface StrokeDash {
+  length: number
+  gap: number
+}
 export interface Stroke {
   id: string
   enabled: boolean
@@ -198,12 +202,23 @@ export interface Stroke {
   opacity: number
   width: number
   offset: number
-  dash: number[] | null
+  dash: StrokeDash | number[] | null
+  dashOffset?: number
+  /** Makes the dashes march, in design units a second. */
+  flow?: { speed: number }
   cap?: 'butt' | 'round' | 'square'
   join?: 'miter' | 'round' | 'bevel'
   /** "behind" draws it below the fills. */
   placement?: 'front' | 'behind' | (string & {})
   scope?: FillScope
   adjust?: BoxAdjust
+  /** Degrees and length of a shift of the whole stroke. */
+  angle?: number
+  distance?: number
+  widthProfile?: string
+  /** Moves this stroke's portion along a trimmed outline. */
+  trimOffset?: number
+  /** The edges of a box that have the stroke; all when absent. */
+  sides?: { top?: boolean; right?: boolean; bottom?: boolean; left?: boolean }
   [field: string]: unknown
 }

@@ -100,7 +100,7 @@ function flattenCubic([x0, y0, x1, y1, x2, y2, x3, y3]: number[], limit: number,
 }
 
 /** The quadratic from (x0, y0) as the control points and end of a cubic. */
-const raiseQuadratic = (x0: number, y0: number, [cx, cy, x, y]: number[]): number[] => [
+export const raiseQuadratic = (x0: number, y0: number, [cx, cy, x, y]: number[]): number[] => [
   x0 + (2 / 3) * (cx! - x0),
   y0 + (2 / 3) * (cy! - y0),
   x! + (2 / 3) * (cx! - x!),

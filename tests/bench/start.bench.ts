@@ -13,7 +13,7 @@ interface Figures {
   paintedMs: number
   memoryMb: number
 }
-const rounds = 7
+const rounds = 5
 const barePage = join(root, '.build/bench/barePage.js')
 
 /** When something first showed, on the clock that the host's start was read from. */

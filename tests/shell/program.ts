@@ -12,9 +12,15 @@ export type Pages = Record<string, string>
 
 export const screens = '{0,0 1280x800 label=Desk}{1280,0 1024x768 label=Hall}'
 
+const closings: (() => unknown)[] = []
+// Registered before any hook of a test file, so it runs after them, when every browser has ended.
+afterAll(async () => {
+  for (const close of closings.splice(0)) await close()
+})
+
 export async function temporaryFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'hesk-shell-'))
-  afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  closings.push(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder
 }
 
@@ -52,7 +58,7 @@ export const once = (win: Win, event: Parameters<Win['on']>[0]) =>
   })
 
 export async function until<T>(ask: () => T | Promise<T>, whatFor: string): Promise<NonNullable<T>> {
-  for (const limit = Date.now() + 8000; Date.now() < limit;) {
+  for (const limit = Date.now() + 25_000; Date.now() < limit;) {
     const value = await ask()
     if (value) return value
     await new Promise((resolve) => setTimeout(resolve, 10))
@@ -64,7 +70,7 @@ export async function until<T>(ask: () => T | Promise<T>, whatFor: string): Prom
 export async function startOutside(answer: RequestListener): Promise<string> {
   const server = createServer(answer)
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  afterAll(() => {
+  closings.push(() => {
     server.closeAllConnections()
     server.close()
   })

@@ -3,12 +3,16 @@ import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
+import { createEditModesSlice } from './editModesSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
 import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
+import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
+import { createMaskSlice } from './maskSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
+import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
@@ -23,12 +27,16 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createDocumentSlice,
   createEditFocusSlice,
+  createEditModesSlice,
   createFileHistorySlice,
   createGuidesSlice,
   createFilesSlice,
   createHistorySlice,
+  createImagePixelsSlice,
   createLayerSlice,
+  createMaskSlice,
   createModeSlice,
+  createLegacyProjectSlice,
   createProjectSlice,
   createSelectionSlice,
   createSlideSlice,

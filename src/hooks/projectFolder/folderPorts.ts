@@ -35,6 +35,8 @@ export const folderPorts = {
   /** The stored picture of a slide, when it still shows what the variant holds. */
   readFreshTile: (_slide: StoreSlide, _variant: StoreVariant): Promise<string | null> => Promise.resolve(null),
   renderThumbnail: (_slide: StoreSlide, _variant: StoreVariant): Promise<string | null> => Promise.resolve(null),
+  /** Why applying the active theme to a new file changes nothing; null when it does. */
+  explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
   /** Where a published pack's files lie. */
   packAddress: (_packName: string): string | null => null,
 }

@@ -1,7 +1,9 @@
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { createHeskFile, type PackageOptions } from '../../services/projectFolder/packages/projectPackage.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
+import { saveBeforeLeaving } from '../saving/leaveProject.ts'
 import * as operations from './folderOperations.ts'
 import { folderState, openProject, type FolderState } from './folderState.ts'
 import { generateAllThumbnails } from './generateAllThumbnails.ts'
@@ -20,6 +22,13 @@ async function refreshStructure(): Promise<void> {
 async function updateSwatches(part: SwatchesFile): Promise<void> {
   const swatches = await folderState.getState().projectService?.updateSwatches(part)
   if (swatches) folderState.setState({ swatches })
+}
+/** The open project as one file, with everything that was typed. Null when none is open or it could not be saved. */
+async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
+  const { projectService } = folderState.getState()
+  if (!projectService || !(await saveBeforeLeaving())) return null
+  await openProject.sync?.flushSync()
+  return createHeskFile(projectService.getProjectPath(), projectService.getStorage(), options)
 }
 async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
   folderState.setState({ isSyncing: true })
@@ -50,6 +59,7 @@ export const projectFolderOperations = {
   generateAllThumbnails,
   refreshStructure,
   updateSwatches,
+  exportAsHeskFile,
   enableAutoSync: (debounceMs?: number) => enableAutoSync(debounceMs),
   disableAutoSync,
   syncToFolder: (options?: SyncOptions): Promise<SyncResult> =>

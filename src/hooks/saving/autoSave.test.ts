@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Layer } from '../../layers/layer.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
   fileOnDisk,
   forgetEverything,
   getState,
   openProject,
   projectPath,
+  setState,
   storedFile,
   type,
   wordsOf,
@@ -142,4 +146,51 @@ it('gives two new files of one name different places on disk', async () => {
   expect(names).toEqual(['Sunday (2).hesk', 'Sunday (3).hesk'])
   expect(await fileOnDisk(disk, 'SUNDAY')).toMatchObject({ id: 'other' })
   for (const [index, id] of ids.entries()) expect(await fileOnDisk(disk, `Sunday (${index + 2})`)).toMatchObject({ id })
+})
+
+it.each([true, false])(
+  'keeps the bytes of pasted pictures, whatever holds them (disk takes media: %s)',
+  async (isSound) => {
+    if (!isSound) disk.failingWrites = [/assets\//]
+    await getState().setActiveFile('a')
+    const src = 'data:image/png;base64,iVBORw0KGgo='
+    const fill = { id: 'f', type: 'image', image: { src } }
+    const [layer] = getState().layers
+    const image = { id: 'i', type: 'image', name: 'My: photo', image: { src, assetHash: 'gone' } } as unknown as Layer
+    getState().updateLayer(layer!.id, { text: { ...layer!.text!, fills: [fill] } } as unknown as Partial<Layer>)
+    getState().addLayer(image)
+    await getState().flushAutoSaveNow()
+    expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' })
+    const [text, picture] = (await fileOnDisk(disk, 'a')).slides[0]!.variants['en.hd.main']!.layers
+    const stored = [text!.text!.fills![0]!.image!.src, picture!.image!.src]
+    if (!isSound) expect(stored).toEqual([src, src])
+    else {
+      expect(new Set(stored).size).toBe(1)
+      expect(await disk.fileExists(`${projectPath}/${stored[0]!.replace('../', '')}`)).toBe(true)
+    }
+    // The canvas goes on with the address that it can draw.
+    expect(getState().layers[1]!.image!.src).toBe(src)
+  },
+)
+
+it('opens a slide on its own without emptying the files that were open', async () => {
+  await getState().setActiveFile('a')
+  type('typed before')
+  const setBaseCanvasSize = vi.fn()
+  const setEditorMode = (mode: string) => getState().setEditorMode(mode)
+  const editorStore = { getState, setState, setBaseCanvasSize, setEditorMode }
+  const options = { projectFileService: getProjectFileService(), filename: 'b.hesk', editorStore }
+  await openFileFirstSlideForEditing(options)
+  expect(getState()).toMatchObject({
+    activeSlideId: 'b1',
+    activeFormatId: 'widescreen',
+    slides: [{ fileId: 'b.hesk' }],
+  })
+  getState().setFileThemeId('a', 'theme')
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'a')).toMatchObject({ themeId: 'theme' })
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'typed before', a2: 'two' })
+  await expect(openFileFirstSlideForEditing({ ...options, filename: 'no.hesk' })).rejects.toThrow(
+    'File no.hesk not found in this project.',
+  )
 })

@@ -1,7 +1,7 @@
 import type { EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { EditorState, EditorStore } from '../editorStore/state.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
-import { saveState } from './saveState.ts'
+import { legacyTarget, saveState } from './saveState.ts'
 
 /** What a change of it alone makes no file different by. */
 const slideMarks = new Set(['createdAt', 'updatedAt', 'variants', 'layers'])
@@ -104,8 +104,8 @@ const isEdited = (state: EditorState, previous: EditorState) =>
     state.layers.some((layer, index) => layer !== previous.layers[index]))
 
 /** While another file is being read, the canvas still shows a slide of the one before. */
-const fileOnCanvas = ({ slides, activeSlideId, activeFileId }: EditorState) =>
-  slides.find((slide) => slide.id === activeSlideId)?.fileId ?? activeFileId
+const fileOnCanvas = ({ slides, activeSlideId, activeFileId, currentProjectId }: EditorState) =>
+  slides.find((slide) => slide.id === activeSlideId)?.fileId ?? activeFileId ?? (currentProjectId ? legacyTarget : null)
 
 function markChanges(state: EditorState, previous: EditorState): void {
   if (state.slides !== previous.slides) markSlides(state, previous)

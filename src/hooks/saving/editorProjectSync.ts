@@ -73,6 +73,8 @@ export class EditorProjectSync {
     this.projectService = projectService
   }
   getProjectService = (): ProjectService => this.projectService
+  hasUnsavedChanges = (): boolean => laterState().isDirty
+  getTimeSinceLastSync = (): number => (this.lastSyncTime ? Date.now() - this.lastSyncTime : Infinity)
   isSyncing = (): boolean => this.syncInProgress
 
   async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {

@@ -27,6 +27,7 @@ import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { storedIdOf } from './loadedFiles.ts'
+import { saveState } from './saveState.ts'
 import { unresolveLayerAssetsForSave } from './storedMedia.ts'
 
 type ThemeFields = EditorState & { themes?: { id: string }[]; activeThemeId?: string | null }
@@ -146,7 +147,11 @@ export async function buildFileContent(
     return { content: { ...content, name: file.name } }
   }
   const cdoc = getCollabDocument(file.id)
-  const held = serializeCollabDocumentForSaving(file.id) ?? manifestFromStore(state, file)
+  // What it repairs on the way is part of this save.
+  const read = saveState.withoutMarks(() => serializeCollabDocumentForSaving(file.id))
+  const held = read ?? manifestFromStore(state, file)
+  // Somebody replaced the store's slides by others: that deleted none of this file.
+  if (!cdoc && !held.slides.length) throw new Error(`The slides of "${file.name}" are not in the editor`)
   const documentState = cdoc ? captureCollabState(cdoc) : undefined
   const registry = cdoc ? undefined : buildThemeRegistry(state as ThemeFields, slidesOfFile(state, file.id))
   const breathe = createBreather()

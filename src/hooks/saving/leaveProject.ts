@@ -12,7 +12,7 @@ import { useEditorStore } from '../useEditorStore.ts'
 import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
-import { saveState } from './saveState.ts'
+import { legacyTarget, saveState } from './saveState.ts'
 
 /** Of everything that belongs to a project, what the store holds before one is opened. */
 const emptyProject = (): Partial<EditorState> => ({
@@ -56,8 +56,9 @@ export function forgetProject(): void {
 }
 
 const namesOfUnsaved = (): string[] => {
-  const { files } = useEditorStore.getState()
-  return files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
+  const { files, currentProjectName } = useEditorStore.getState()
+  const names = files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
+  return saveState.isDirty(legacyTarget) ? [...names, currentProjectName || 'Untitled Project'] : names
 }
 
 /** False when something could not be saved and the user wants to keep it. */

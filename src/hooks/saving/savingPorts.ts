@@ -1,9 +1,11 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type {
   Arrangement,
   HeskFile,
+  HeskSlide,
   PresentationSettings,
   StoreFile,
   StoreSlide,
@@ -53,10 +55,16 @@ export const savingPorts = {
     generatePreviews: (_slides: StoreSlide[], _options: PreviewOptions): Promise<unknown> | void => {},
     /** Repairs of older files, after one was opened. Answers what to change in the store. */
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
+    /** Null when the presentation has no such slide. */
+    placeOnSlide: (
+      _presentation: Partial<HeskFile>,
+      _slideId: string,
+      _media: PlaceableMedia,
+      _placement: 'background' | 'foreground',
+    ): Partial<HeskFile> | null => null,
+    /** The same list when nothing in it has one of the old sources. */
+    replaceSources: (slides: HeskSlide[], _upgrades: MediaUpgrade[]): HeskSlide[] => slides,
     sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
-  },
-  library: {
-    renameFile: (_fileId: string, _name: string): Promise<unknown> | void => {},
   },
   theme: {
     /** Swatches that were not loaded yet must not be written over the project's. */

@@ -1,6 +1,7 @@
 import { CanvasSource, Container, Graphics, Sprite, Texture } from 'pixi.js'
 import type { Fill, Stroke } from '../../fills/fill.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { strokeStartOffsets } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { cornerRadiusOf } from './boxPerimeter.ts'
@@ -8,7 +9,7 @@ import { fillOpacity, stackFillRows, textFillPort } from './fillRows.ts'
 import { gradientPaint } from './gradientPaint.ts'
 import { textBoxRects, type Rect, type TextBoxLayout } from './textBoxRects.ts'
 import type { TextLayer } from './textLayout.ts'
-import { getTextStrokes, strokeStartOffsets } from './textStrokes.ts'
+import { getTextStrokes } from './textStrokes.ts'
 
 const largestSide = 8192
 

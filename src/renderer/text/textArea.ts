@@ -1,3 +1,4 @@
+import { polygonVertices, starVertices } from '../../geometry/polygons.ts'
 import type { TextAreaShape } from './textLayout.ts'
 
 export interface AreaPoint {
@@ -8,34 +9,6 @@ export type AreaOutline = AreaPoint[][]
 export interface Span {
   x0: number
   x1: number
-}
-
-/** As x0, y0, x1, y1, …; the first corner points up. */
-export function polygonVertices(
-  cx: number,
-  cy: number,
-  rx: number,
-  ry: number,
-  sides: number,
-  rotationDeg = 0,
-): number[] {
-  return starVertices(cx, cy, rx, ry, 1, sides / 2, rotationDeg)
-}
-
-export function starVertices(
-  cx: number,
-  cy: number,
-  rx: number,
-  ry: number,
-  innerRatio: number,
-  points: number,
-  rotationDeg = 0,
-): number[] {
-  return Array.from({ length: Math.round(points * 2) }, (_, index) => {
-    const angle = (index * Math.PI) / points - Math.PI / 2 + (rotationDeg * Math.PI) / 180
-    const reach = index % 2 ? innerRatio : 1
-    return [cx + rx * reach * Math.cos(angle), cy + ry * reach * Math.sin(angle)]
-  }).flat()
 }
 
 const toPoints = (flat: number[]): AreaPoint[] =>

@@ -1,5 +1,6 @@
 import type { Fill, Stroke } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { isStrokeShown, strokeDash, strokeShift, strokeStartOffsets } from '../geometry/strokeSpec.ts'
 import type { GlyphStroke } from './glyphRaster.ts'
 import type { ResolveColor } from './textColors.ts'
 
@@ -38,37 +39,18 @@ export function getTextStrokes({ text, effects }: Pick<Layer, 'text' | 'effects'
   return [{ id: 'legacy-stroke', enabled: true, paint, opacity: legacy.strokeOpacity ?? 1, width, ...place }]
 }
 
-const isShown = (stroke: Stroke): boolean => stroke.enabled && stroke.width > 0 && stroke.paint.visible !== false
-
-/** Where each stroke begins beside the edge: all at it, or each where the one before ends. */
-export function strokeStartOffsets(strokes: readonly Stroke[], stacking: string | undefined): number[] {
-  let reached = 0
-  return strokes.map((stroke) => {
-    const start = (stroke.offset ?? 0) + (stacking === 'outward' ? reached : 0)
-    if (stacking === 'outward' && isShown(stroke)) reached = start + stroke.width
-    return start
-  })
-}
-
 export interface ResolvedTextStroke extends GlyphStroke {
   color: string
   placement: 'behind' | 'front'
   dx: number
   dy: number
 }
-const toDash = (dash: Stroke['dash'] | { length: number; gap: number }): GlyphStroke['dash'] => {
-  if (!dash) return null
-  const [length, gap] = Array.isArray(dash) ? dash : [dash.length, (dash as { gap: number }).gap]
-  return length ? { length, gap: gap ?? length } : null
-}
-
 export function resolveGlyphStrokes(layer: Layer, resolveColor: ResolveColor): ResolvedTextStroke[] {
   const strokes = getTextStrokes(layer)
   const starts = strokeStartOffsets(strokes, layer.text?.strokeStacking)
   return strokes.flatMap((stroke, index): ResolvedTextStroke[] => {
-    if (!isShown(stroke) || (stroke.scope ?? 'glyph') !== 'glyph') return []
-    const { paint, angle, distance = 0 } = stroke as Stroke & { angle?: number; distance?: number }
-    const radians = ((angle ?? 0) * Math.PI) / 180
+    if (!isStrokeShown(stroke) || (stroke.scope ?? 'glyph') !== 'glyph') return []
+    const { paint } = stroke
     const stop = paint.gradient?.colorStops[0]
     return [
       {
@@ -79,10 +61,9 @@ export function resolveGlyphStrokes(layer: Layer, resolveColor: ResolveColor): R
         opacity: stroke.opacity * (paint.opacity ?? 1),
         join: stroke.join,
         cap: stroke.cap,
-        dash: toDash(stroke.dash),
+        dash: strokeDash(stroke),
         placement: stroke.placement === 'behind' ? 'behind' : 'front',
-        dx: Math.cos(radians) * distance,
-        dy: Math.sin(radians) * distance,
+        ...strokeShift(stroke),
       },
     ]
   })

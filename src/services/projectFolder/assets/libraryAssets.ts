@@ -9,8 +9,12 @@ const isSafeSlug = (slug: string) => /^[^\\/]+$/.test(slug) && !slug.startsWith(
 const isSafePath = (path: unknown): path is string =>
   typeof path === 'string' && path !== '' && !/^([\\/]|[a-z]:)/i.test(path) && !hasParentSegment(path)
 
-/** Where the file lies: in a downloaded pack, else in another project of the workspace. */
-async function pathOf({ packSlug, projectId, relPath }: LibraryAssetRef): Promise<string | null> {
+/**
+ * Where the file lies: in a downloaded pack, else in another project of the workspace. Null for a reference that would
+ * lead out of there.
+ */
+export async function findLibraryAsset({ packSlug, projectId, relPath }: LibraryAssetRef): Promise<string | null> {
+  if (!isSafePath(relPath) || (packSlug && !isSafeSlug(packSlug))) return null
   const folder = packSlug
     ? `${await getWorkspaceRoot()}/Downloads/${packSlug}`
     : await assetPorts.projectFolder(projectId)
@@ -25,7 +29,7 @@ export async function resolveLibraryAssetRef(
   const { packSlug, relPath, expectedSize } = reference
   if (!isSafePath(relPath) || (packSlug && !isSafeSlug(packSlug))) return null
   const host = globalThis.desktopAPI
-  const path = await pathOf(reference).catch(() => null)
+  const path = await findLibraryAsset(reference).catch(() => null)
   const isThere = path !== null && (!host?.fs || (await host.fs.exists(path).catch(() => false)))
   if (!isThere) {
     if (reportMissing) assetPorts.reportMissingLibraryAssets([reference])

@@ -169,6 +169,8 @@ export class ProjectFileService {
     this.resolver?.releaseAll()
     this.stopListening = () => {}
     this.path = this.working = this.base = this.resolver = this.previewsPath = null
+    // A new project must not land where the last one lay.
+    this.api = this.apiFor()
   }
 
   /** Fails when there is none, or when it can't be read. */

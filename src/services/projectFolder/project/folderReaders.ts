@@ -61,6 +61,7 @@ export function loadProjectSlides(folderPath: string): Promise<StoreSlide[]> {
 export const loadThemeSlides = loadProjectSlides
 /** After a write into the folder. */
 export const forgetProjectSlides = (folderPath: string): void => void slidesOfFolder.delete(folderKey(folderPath))
+export const forgetAllProjectSlides = (): void => slidesOfFolder.clear()
 
 function formatIdsOf(file: HeskFile): string[] {
   const declared = (file.availableFormats ?? []).map((format) => format.id)

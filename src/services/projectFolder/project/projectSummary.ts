@@ -17,6 +17,13 @@ export interface ProjectSummary {
   id?: string
   isBrand?: true
   brandMeta?: unknown
+  /** The rest only on cards of shared projects. */
+  origin?: 'workspace' | 'shared'
+  sharedLabel?: string
+  /** False while the folder can't be reached. */
+  available?: false
+  readOnly?: true
+  conflicts?: string[]
 }
 
 export function countFiles(manifest: ProjectManifest | null): { designCount: number; documentCount: number } {

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Arrangement, HeskFile } from '../../services/projectFolder/model/records.ts'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
+import {
+  fileOnDisk,
+  forgetEverything,
+  getState,
+  openProject,
+  projectPath,
+  storedFile,
+  type,
+  wordsOf,
+} from '../saving/savingFixture.ts'
+import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
+import {
+  applySlideOpToPresentationFile,
+  persistPresentationSettingsToFile,
+  persistSlideMediaToFile,
+  saveDeckEdit,
+  writeSrcUpgradesToPresentationFile,
+} from './deckWriteBack.ts'
+import { findArrangementsInHistory } from './historyRecovery.ts'
+
+let disk: TroubledBackend
+const path = (name: string) => `${projectPath}/files/${name}.hesk`
+const deck = (name: string) => ({ fileId: name, filePath: path(name), fallback: {} })
+const rename =
+  (mark: string): DeckEdit =>
+  ({ slides }) => ({ slides: slides.map((slide) => ({ ...slide, name: slide.name + mark })) })
+const save = (name: string, edit: DeckEdit) => saveDeckEdit(getState, setStoreSlides, deck(name), edit)
+const namesOnDisk = async (name: string) => (await fileOnDisk(disk, name)).slides.map((slide) => slide.name)
+
+beforeEach(async () => {
+  for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
+  await openProject(disk, [storedFile('a', { a1: 'one', a2: 'two', a3: 'three' }), storedFile('b', { b1: 'four' })])
+  vi.stubGlobal('desktopAPI', { heskfile: createWebProjectApi(disk).heskfile })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  forgetEverything()
+  vi.restoreAllMocks()
+})
+
+it('writes quick edits of a closed file in their order, each on top of the one before', async () => {
+  expect(await Promise.all(['1', '2', '3'].map((mark) => save('a', rename(mark))))).toEqual([true, true, true])
+  expect(await namesOnDisk('a')).toEqual(['a1123', 'a2123', 'a3123'])
+})
+
+it('applies additions, removals and order to the open file, as one step', async () => {
+  await getState().setActiveFile('a')
+  type('typed')
+  const edit: DeckEdit = ({ slides: [first, , third] }) => ({ slides: [third!, { ...third!, id: 'new' }, first!] })
+  expect(await save('a', edit)).toBe(true)
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a3: 'three', new: 'three', a1: 'typed' })
+  getState().undo()
+  await getState().flushAutoSaveNow()
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'typed', a2: 'two', a3: 'three' })
+})
+
+it('does not let the next save of a file in the background undo the edit', async () => {
+  await getState().setActiveFile('a')
+  type('older edit')
+  await getState().setActiveFile('b')
+  expect(await save('a', rename('!'))).toBe(true)
+  expect(await persistPresentationSettingsToFile(path('a'), { loopAtEnd: true }, {})).toBe(true)
+  await getState().setActiveFile('a')
+  type('newer edit')
+  await getState().flushAutoSaveNow()
+  const file = await fileOnDisk(disk, 'a')
+  expect(file).toMatchObject({ presentationSettings: { loopAtEnd: true } })
+  expect(wordsOf(file).a1).toBe('newer edit')
+  expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
+})
+
+it('answers false when the open file could not be saved, and when there is nothing to write', async () => {
+  await getState().setActiveFile('a')
+  disk.failingWrites = [/a\.hesk/]
+  expect(await save('a', rename('!'))).toBe(false)
+  disk.writes = []
+  const media = { kind: 'image' } as never
+  expect(await persistSlideMediaToFile(path('b'), 'gone', media, 'background', {})).toBe(false)
+  expect(await writeSrcUpgradesToPresentationFile(path('b'), [], {})).toBe(false)
+  expect(await applySlideOpToPresentationFile(path('b'), {}, () => null)).toBe(false)
+  expect(disk.writes).toEqual([])
+  const fallback = { id: 'x' } as Partial<HeskFile>
+  expect(await persistPresentationSettingsToFile(path('missing'), { mode: 'loop' }, fallback)).toBe(true)
+  expect(await fileOnDisk(disk, 'missing')).toEqual({ id: 'x', presentationSettings: { mode: 'loop' } })
+})
+
+describe('arrangements of older versions', () => {
+  const named = (...names: string[]) => names.map((name) => ({ id: name, name, slideIds: [] }) as Arrangement)
+  const versions = [null, { arrangements: [] }, { arrangements: named('A', 'B', 'C') }, { arrangements: named('D') }]
+  const reader = {
+    listVersions: async () => versions.map((_, index) => ({ id: `v${index}`, path: String(index) })),
+    readVersion: async ({ path: index }: { path: string }) => versions[Number(index)],
+  }
+  it.each([
+    { current: [], requested: undefined, found: ['A', 'B', 'C'] },
+    { current: ['A'], requested: undefined, found: null },
+    { current: ['A', 'C'], requested: ' b ', found: ['B'] },
+    { current: ['A'], requested: 'a', found: null },
+    { current: ['A'], requested: ' ', found: null },
+    { current: ['A'], requested: 'D', found: ['D'] },
+  ])('$current, asked for $requested: $found', async ({ current, requested, found }) => {
+    const result = await findArrangementsInHistory('file', named(...current), requested, reader)
+    expect(result?.recovered.map((arrangement) => arrangement.name) ?? null).toEqual(found)
+    if (result) expect(result.merged.map((arrangement) => arrangement.name)).toEqual([...current, ...found!])
+  })
+})

@@ -1,0 +1,173 @@
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import type {
+  HeskFile,
+  HeskSlide,
+  PresentationSettings,
+  StoreFile,
+  StoreSlide,
+} from '../../services/projectFolder/model/records.ts'
+import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import type { EditorGet } from '../editorStore/state.ts'
+import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
+import { patchFile } from '../saving/fileActions.ts'
+import { saveState } from '../saving/saveState.ts'
+import { savingPorts, type MediaUpgrade } from '../saving/savingPorts.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { applyDeckEditToOpenFile, applyDeckEditToStoreSlides, type DeckEdit } from './deckEdits.ts'
+
+/** A presentation as its file holds it. */
+export type Presentation = Partial<HeskFile>
+/** Null declines: nothing is written. */
+type Change = (base: Presentation, isFallback: boolean) => Presentation | null | undefined
+
+const { getState: get, setState: set } = useEditorStore
+const isRecord = (value: unknown): value is Presentation => typeof value === 'object' && value !== null
+
+/** The file at this path as the editor's list has it, when its content is in the store. */
+function findHeldFile(filePath: string): StoreFile | undefined {
+  const { projectPath } = getProjectFileService()
+  if (projectPath === null) return undefined
+  const key = fileWriteKey(filePath)
+  return get().files.find(
+    (file) =>
+      isFileContentConfirmed(file.id) && fileWriteKey(`${projectPath}/files/${storeFileFilename(file)}`) === key,
+  )
+}
+const isSaved = (fileId: string) => !saveState.isDirty(fileId) && !saveState.hasFailed(fileId)
+async function flushFile(fileId: string): Promise<boolean> {
+  await get().flushAutoSaveNow()
+  return isSaved(fileId)
+}
+
+/** The next save of an open file would undo a change made on disk: the store gets it, and saves it. */
+async function changeHeldFile(file: StoreFile, change: Change): Promise<boolean> {
+  const fields = { ...file, type: file.fileType } as unknown as Presentation
+  let next: Presentation | null | undefined
+  const edit: DeckEdit = ({ slides }) => {
+    next = change({ ...fields, slides: slides as HeskSlide[] }, false)
+    return next?.slides && next.slides !== slides ? { slides: next.slides } : null
+  }
+  applyDeckEditToOpenFile(get, file.id, edit)
+  if (!next) return false
+  const changed = (['presentationSettings', 'arrangements', 'song', 'timeline'] as const).filter(
+    (key) => next![key] !== fields[key],
+  )
+  if (changed.length) patchFile({ set, get }, file.id, Object.fromEntries(changed.map((key) => [key, next![key]])))
+  return flushFile(file.id)
+}
+
+async function changeOnDisk(filePath: string, fallback: Presentation, tag: string, change: Change): Promise<boolean> {
+  const { heskfile } = globalThis.desktopAPI!
+  try {
+    const read: unknown = await heskfile.read(filePath).catch(() => null)
+    const next = isRecord(read) ? change(read, false) : change(fallback, true)
+    if (!next) return false
+    await heskfile.write(filePath, next)
+    return true
+  } catch (error) {
+    console.error(`[${tag}] presentation write failed:`, filePath, error)
+    return false
+  }
+}
+
+async function changeFile(
+  filePath: string,
+  fallback: Presentation,
+  { tag, what }: { tag: string; what: string },
+  change: Change,
+): Promise<boolean> {
+  if (!globalThis.desktopAPI?.heskfile) {
+    console.warn(`[${tag}] heskfile API unavailable — ${what} not persisted`)
+    return false
+  }
+  const held = findHeldFile(filePath)
+  if (held) return changeHeldFile(held, change)
+  return enqueueKeyedWrite(fileWriteKey(filePath), () => changeOnDisk(filePath, fallback, tag, change))
+}
+
+export const persistSlideMediaToFile = (
+  filePath: string,
+  slideId: string,
+  media: PlaceableMedia,
+  placement: 'background' | 'foreground',
+  fallback: Presentation,
+): Promise<boolean> =>
+  changeFile(filePath, fallback, { tag: 'media-drop', what: 'presentation' }, (base, isFallback) => {
+    // The caller's copy has the media already.
+    if (isFallback) return base
+    const placed = savingPorts.media.placeOnSlide(base, slideId, media, placement)
+    if (!placed)
+      console.warn('[media-drop] slide missing in on-disk presentation — write declined', { filePath, slideId })
+    return placed
+  })
+
+export const persistPresentationSettingsToFile = (
+  filePath: string,
+  presentationSettings: PresentationSettings,
+  fallback: Presentation,
+): Promise<boolean> =>
+  changeFile(filePath, fallback, { tag: 'presentation-settings', what: 'settings' }, (base) => ({
+    ...base,
+    presentationSettings,
+  }))
+
+export async function writeSrcUpgradesToPresentationFile(
+  filePath: string,
+  upgrades: MediaUpgrade[],
+  fallback: Presentation,
+): Promise<boolean> {
+  if (!upgrades.length) return false
+  return changeFile(filePath, fallback, { tag: 'proxyVideoHeal', what: 'presentation' }, (base) => {
+    const slides = base.slides && savingPorts.media.replaceSources(base.slides, upgrades)
+    return slides && slides !== base.slides ? { ...base, slides } : null
+  })
+}
+
+export const applySlideOpToPresentationFile = (
+  filePath: string,
+  fallback: Presentation,
+  operation: (presentation: Presentation) => Presentation | null | undefined,
+): Promise<boolean> =>
+  changeFile(filePath, fallback, { tag: 'presentation-slide-op', what: 'change' }, (base) => operation(base))
+export const persistSlideOpToFile = applySlideOpToPresentationFile
+export const writeBackPresentation = applySlideOpToPresentationFile
+
+export interface DeckTarget {
+  fileId?: string | null
+  filePath?: string | null
+  fallback: Presentation
+}
+/** Saves an edit of a deck: through the store when the editor has it open, else straight into its file. */
+export async function saveDeckEdit(
+  getState: EditorGet,
+  setSlides: (slides: StoreSlide[]) => void,
+  { fileId, filePath, fallback }: DeckTarget,
+  edit: DeckEdit,
+  applyOwn?: () => void,
+): Promise<boolean> {
+  const isLoaded = Boolean(fileId) && isFileContentConfirmed(fileId!)
+  if (fileId && isLoaded && getState().activeFileId === fileId) {
+    if (applyOwn) applyOwn()
+    else applyDeckEditToOpenFile(getState, fileId, edit)
+    return flushFile(fileId)
+  }
+  // Its older edits first: the disk gets the new one on top of them.
+  if (fileId && saveState.isDirty(fileId) && !(await flushFile(fileId))) return false
+  if (!filePath) {
+    console.warn('[deck-save] deck edit has no file to save into — deck has no path')
+    return false
+  }
+  if (!globalThis.desktopAPI?.heskfile) return applySlideOpToPresentationFile(filePath, fallback, () => null)
+  return enqueueKeyedWrite(fileWriteKey(filePath), async () => {
+    const isWritten = await changeOnDisk(filePath, fallback, 'presentation-slide-op', (base) => {
+      const next = edit({ slides: base.slides ?? [] })
+      return next && { ...base, slides: next.slides as HeskSlide[] }
+    })
+    // Only what the disk has: else the store would show a change that nothing saves.
+    if (isWritten && fileId && isFileContentConfirmed(fileId))
+      applyDeckEditToStoreSlides(getState, setSlides, fileId, edit)
+    return isWritten
+  })
+}

@@ -1,0 +1,61 @@
+import type { Graphics } from 'pixi.js'
+import { traceSvgPath, type PathPen } from '../../geometry/pathData.ts'
+import { boundsScale, scalePathData, shapeOutline } from '../../geometry/shapePaths.ts'
+import type { ShapeParameters } from '../../geometry/shapeKinds.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { BuildContext } from '../engine/types.ts'
+import { rendererPorts } from '../ports.ts'
+
+/** Outlines are enlarged for sharp screens; the renderer's usual curves would show their corners there. */
+const SMOOTHNESS = 0.9
+
+const penOf = (graphics: Graphics): PathPen => ({
+  moveTo: (x, y) => graphics.moveTo(x, y),
+  lineTo: (x, y) => graphics.lineTo(x, y),
+  bezierCurveTo: (...points) => graphics.bezierCurveTo(...points, SMOOTHNESS),
+  quadraticCurveTo: (...points) => graphics.quadraticCurveTo(...points, SMOOTHNESS),
+  closePath: () => graphics.closePath(),
+})
+
+/** Puts a path into a graphics object, to be filled or stroked by the caller. */
+export function drawSVGPath(graphics: Graphics, pathData: string): Graphics {
+  traceSvgPath(penOf(graphics), pathData)
+  return graphics
+}
+
+type Resolving = Pick<BuildContext, 'resolver' | 'resolveScope'>
+const trims = ['trimStart', 'trimEnd', 'trimOffset'] as const
+
+/** With the trims that live values give it; the same object when there are none. */
+export function resolveShape<T extends ShapeParameters>(ctx: Resolving, shape: T): T {
+  const bound: ShapeParameters = {}
+  for (const name of trims) {
+    const reference = (shape as Record<string, unknown>)[`${name}Ref`]
+    const value = reference ? rendererPorts.values.resolve(reference, ctx.resolver, ctx.resolveScope) : null
+    if (typeof value === 'number' && Number.isFinite(value)) bound[name] = Math.min(1, Math.max(0, value))
+  }
+  return Object.keys(bound).length ? { ...shape, ...bound } : shape
+}
+
+/** What a layer that masks others covers, from its own corner. */
+export function layerOutline(ctx: Resolving, { vector, shape, ...layer }: Layer): string {
+  const size = { width: layer.width || 100, height: layer.height || 100 }
+  if (layer.type === 'vector' && vector?.pathData)
+    return scalePathData(vector.pathData, ...boundsScale(size, vector.originalBounds))
+  return shapeOutline(shape ? resolveShape(ctx, shape) : { type: 'rect' }, size.width, size.height)
+}
+export const drawShapeMask = (ctx: Resolving, graphics: Graphics, layer: Layer): Graphics =>
+  drawSVGPath(graphics, layerOutline(ctx, layer)).fill('#ffffff')
+
+export interface ShapeDefinition {
+  type: string
+  width: number
+  height: number
+  cornerRadius?: number
+}
+const definitionKinds = new Set(['circle', 'ellipse', 'triangle', 'rounded-rect'])
+export function drawShapeDefinition(graphics: Graphics, definition: ShapeDefinition): Graphics {
+  const { type, width, height, cornerRadius } = definition
+  const outline = shapeOutline({ type: definitionKinds.has(type) ? type : 'rect', cornerRadius }, width, height)
+  return drawSVGPath(graphics, outline).fill('#ffffff')
+}

@@ -1,0 +1,52 @@
+import { unzip, zip, type AsyncZippable } from 'fflate'
+import { isJunkName } from '../junkNames.ts'
+import { normalizeStoragePath } from '../storage/storageBackend.ts'
+
+/** An open ZIP. Its entries are unpacked one by one: a package can hold hours of video. */
+export interface Archive {
+  /** Of files only, as the ZIP has them. */
+  names: string[]
+  read(name: string): Promise<Uint8Array | null>
+}
+export const isZip = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[1] === 0x4b
+
+const unpack = (bytes: Uint8Array, isWanted: (name: string) => boolean) =>
+  new Promise<Record<string, Uint8Array>>((resolve, reject) =>
+    unzip(bytes, { filter: ({ name }) => isWanted(name) }, (error, files) => (error ? reject(error) : resolve(files))),
+  )
+
+export async function openArchive(bytes: Uint8Array): Promise<Archive> {
+  const names: string[] = []
+  await unpack(bytes, (name) => {
+    if (!name.endsWith('/')) names.push(name)
+    return false
+  })
+  return { names, read: async (name) => (await unpack(bytes, (other) => other === name))[name] ?? null }
+}
+
+export const packFiles = (files: AsyncZippable, level = 6): Promise<Blob> =>
+  new Promise((resolve, reject) =>
+    zip(files, { level: level as 6 }, (error, bytes) =>
+      error ? reject(error) : resolve(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/zip' })),
+    ),
+  )
+
+/** What systems and this program keep for themselves: hidden files, versions of older days, documents of a session. */
+export const isJunkEntryPath = (path: string): boolean => path.split(/[\\/]/).some((part) => part && isJunkName(part))
+
+/** Takes away the one folder that all names lie in, unless it is a folder that projects have themselves. */
+export function stripCommonRoot(names: readonly string[]): (name: string) => string {
+  const root = names[0]?.split('/')[0]
+  const isShared = root && !names.includes('project.hesk') && names.every((name) => name.startsWith(`${root}/`))
+  const isOwn = root === 'files' || root === 'assets' || root === 'settings'
+  return (name) => (isShared && !isOwn ? name.slice(root.length + 1) : name)
+}
+
+/** A path that stays inside the folder it is written into and that every system accepts; null when there is none. */
+export function toSafeRelativePath(name: string): string | null {
+  // oxlint-disable-next-line no-control-regex -- these are what Windows refuses
+  const isRefused = /^([\\/]|[a-z]:)|[\u0000-\u001f]/i.test(name)
+  const parts = name.split(/[\\/]/)
+  if (isRefused || parts.includes('..')) return null
+  return normalizeStoragePath(name.replace(/[<>:"|?*]/g, '_')) || null
+}

@@ -1,0 +1,139 @@
+import type { AsyncZippable } from 'fflate'
+import { getExtensionFromMimeType, getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
+import { isRecord } from '../model/equality.ts'
+import { randomBase36 } from '../model/ids.ts'
+import { openArchive, packFiles, type Archive } from './archive.ts'
+import {
+  addressAt,
+  collectProjectImages,
+  fetchImageBlob,
+  forgetOriginalPictures,
+  type ImagePlace,
+} from './packageImages.ts'
+
+/** The editor's whole state of a project, as one record. */
+export interface PackageProjectData {
+  id: string
+  name: string
+  createdAt: number
+  updatedAt: number
+  [field: string]: unknown
+}
+export type PackageProgress = (percent: number, message: string) => void
+const formatVersion = 1
+const mappingPath = 'assets/image-mapping.json'
+const encode = (value: unknown) => new TextEncoder().encode(JSON.stringify(value, null, 2))
+export const createPackageProjectId = (): string => `project_${Date.now()}_${randomBase36(9)}`
+
+function typeOf(blob: Blob, address: string): string {
+  if (blob.type && blob.type !== 'application/octet-stream') return blob.type
+  return /^data:([^;,]+)/.exec(address)?.[1] ?? 'image/png'
+}
+
+/** Stores each picture once and answers where the picture of each place went. */
+async function storeImages(places: ImagePlace[], entries: AsyncZippable, progress?: PackageProgress) {
+  const paths = new Map<string, string | null>()
+  const mapping: Record<string, string> = {}
+  let stored = 0
+  for (const [index, place] of places.entries()) {
+    const address = addressAt(place)!
+    if (!paths.has(address)) {
+      const blob = await fetchImageBlob(address)
+      const path = blob && `assets/images/asset_${stored}.${getExtensionFromMimeType(typeOf(blob, address))}`
+      if (path) {
+        entries[path] = new Uint8Array(await blob.arrayBuffer())
+        stored++
+      }
+      paths.set(address, path)
+    }
+    const path = paths.get(address)
+    if (path) mapping[place.key] = path
+    else console.warn(`Failed to save image: ${place.key}`)
+    const done = index + 1
+    if (done % 10 === 0)
+      progress?.(15 + (40 * done) / places.length, `Processing images (${done}/${places.length}, ${stored} unique)...`)
+  }
+  return mapping
+}
+
+/** One file that holds the project and all of its pictures. */
+export async function buildProjectPackage(data: PackageProjectData, progress?: PackageProgress): Promise<Uint8Array> {
+  progress?.(0, 'Preparing project data...')
+  const manifest = { version: formatVersion, type: 'hesk-project', createdAt: Date.now(), exportedFrom: 'hesk-editor' }
+  const entries: AsyncZippable = { 'manifest.json': encode(manifest) }
+  progress?.(5, 'Extracting images from layers...')
+  const copy = JSON.parse(JSON.stringify(data)) as PackageProjectData
+  const places = collectProjectImages(copy)
+  progress?.(15, 'Collecting unique images...')
+  const mapping = await storeImages(places, entries, progress)
+  progress?.(55, 'Creating project data...')
+  for (const { key, holder, field } of places) if (mapping[key]) holder[field] = `file://${mapping[key]}`
+  forgetOriginalPictures(copy)
+  progress?.(70, 'Saving project data...')
+  Object.assign(entries, { 'project.hesk': encode(copy), [mappingPath]: encode(mapping) })
+  progress?.(80, 'Compressing file...')
+  const bytes = new Uint8Array(await (await packFiles(entries)).arrayBuffer())
+  progress?.(100, 'Complete!')
+  return bytes
+}
+
+async function readJson<T>(archive: Archive, name: string): Promise<T | null> {
+  const bytes = archive.names.includes(name) ? await archive.read(name) : null
+  return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
+}
+async function checkManifest(archive: Archive): Promise<void> {
+  const manifest = await readJson<{ type?: string; version?: number }>(archive, 'manifest.json')
+  if (!manifest) throw new Error('Invalid .hesk file: missing manifest.json')
+  const { type, version = 0 } = manifest
+  if (type !== 'hesk-project') throw new Error(`Invalid file type: expected 'hesk-project', got '${type}'`)
+  if (version > formatVersion)
+    console.warn(
+      `File version ${version} is newer than supported version ${formatVersion}. Some features may not work.`,
+    )
+}
+
+/** Addresses that outlive the window, so that the next save still has the bytes. */
+function toDataUrl(bytes: Uint8Array, type: string): string {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return `data:${type};base64,${btoa(text)}`
+}
+async function restoreImages(archive: Archive, progress?: PackageProgress): Promise<Map<string, string>> {
+  const paths = Object.values((await readJson<Record<string, string>>(archive, mappingPath)) ?? {})
+  const addresses = new Map<string, string>()
+  for (const [index, path] of paths.entries()) {
+    const bytes = archive.names.includes(path) && !addresses.has(`file://${path}`) ? await archive.read(path) : null
+    if (bytes) {
+      const type = path.includes('.') ? getMimeTypeFromFilename(path) : 'image/png'
+      addresses.set(`file://${path}`, toDataUrl(bytes, type))
+    }
+    if (index % 10 === 0)
+      progress?.(30 + (50 * index) / paths.length, `Loading images (${index + 1}/${paths.length})...`)
+  }
+  return addresses
+}
+function replaceAddresses(value: unknown, addresses: ReadonlyMap<string, string>): unknown {
+  if (typeof value === 'string') return addresses.get(value) ?? value
+  if (Array.isArray(value)) return value.map((item) => replaceAddresses(item, addresses))
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, replaceAddresses(item, addresses)]))
+}
+
+export async function readProjectPackage(file: Blob, progress?: PackageProgress): Promise<PackageProjectData> {
+  progress?.(0, 'Reading file...')
+  const archive = await openArchive(new Uint8Array(await file.arrayBuffer()))
+  progress?.(10, 'Checking file format...')
+  await checkManifest(archive)
+  progress?.(20, 'Loading project data...')
+  const data = await readJson<PackageProjectData>(archive, 'project.hesk')
+  if (!data) throw new Error('Invalid .hesk file: missing project.hesk')
+  progress?.(30, 'Loading images...')
+  const addresses = await restoreImages(archive, progress)
+  progress?.(80, 'Restoring image references...')
+  const restored = replaceAddresses(data, addresses) as PackageProjectData
+  progress?.(90, 'Finalizing...')
+  const now = Date.now()
+  const project = { ...restored, id: createPackageProjectId(), createdAt: now, updatedAt: now }
+  progress?.(100, 'Complete!')
+  return project
+}
