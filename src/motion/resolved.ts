@@ -42,4 +42,15 @@ export interface ResolvedTextBuild {
   out?: { durationMs: number; staggerMs: number; staggerFitMs?: number; characteristics: TextBuildCharacteristics }
 }
 
+/** What the engine must know of a build before it lays text out. */
+export interface TextBuildRequest {
+  granularity: string
+  mask?: string
+  /** The mask clips at the sides too. */
+  maskX?: boolean
+  pivot?: string
+  blurPx?: number
+  motionBlur?: boolean
+}
+
 export const cutTransition: ResolvedTransition = Object.freeze({ preset: 'cut', durationMs: 0 })
