@@ -1,6 +1,6 @@
-import { Sprite, type Container, type Texture } from 'pixi.js'
+import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
 import { warpTypes } from '../../fills/createFill.ts'
-import { isPaintFill, type Fill } from '../../fills/fill.ts'
+import { fillOpacity, isPaintFill, type Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
 import { mediaKeyOf } from '../engine/mediaContinuity.ts'
@@ -13,10 +13,11 @@ import { digest } from '../hash.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolverStamp } from '../resolvedValues.ts'
 import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
+import { effectRow } from './effectRow.ts'
 import type { FillBox } from './fillBox.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
 import { paintFill } from './paintFill.ts'
-import { effectOptions, generatedPaintOptions, type PaintJob } from './paintJob.ts'
+import type { PaintJob } from './paintJob.ts'
 import { TexturePool } from './texturePool.ts'
 
 export interface FillStackOptions {
@@ -46,18 +47,6 @@ interface Stack {
 }
 type DisplayRow = FillStackRow & { display: Container }
 
-const opacityOf = ({ opacity }: Fill) => Math.min(1, Math.max(0, opacity ?? 1))
-
-function effectRow(job: PaintJob, fill: Fill): FillStackRow {
-  const { width, height } = job.box
-  if (warpTypes.includes(fill.type))
-    return {
-      generate: (beneath) => rendererPorts.effects.warp(fill, beneath, generatedPaintOptions(job)) ?? beneath,
-    }
-  const area = { x: 0, y: 0, width, height }
-  return { label: fill.type, filters: rendererPorts.effects.filters(fill, { ...effectOptions(job), area }) }
-}
-
 /** Every paint above the lowest one shows only where that one paints. */
 async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Container): Promise<Stack> {
   const painted = await Promise.all(fills.map((fill) => paintFill(job, fill)))
@@ -67,13 +56,19 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
   const coverage: Texture | null = isCut
     ? bakeCoverage(job.ctx, base.node, job.box, fills[lowest]!.type === 'repeat')
     : null
+  const clips: Filter[] = []
+  const clip = (node: Container, to: Texture) => {
+    const { row, filter } = clipToCoverage(node, to)
+    clips.push(filter)
+    return row
+  }
   const rows = fills.flatMap((fill, index): FillStackRow[] => {
     if (!isPaintFill(fill)) return [effectRow(job, fill)]
     const one = painted[index]
     if (!one) return []
     one.settle?.()
-    one.node.alpha *= opacityOf(fill)
-    const display = coverage && index !== lowest ? clipToCoverage(one.node, coverage) : one.node
+    one.node.alpha *= fillOpacity(fill)
+    const display = coverage && index !== lowest ? clip(one.node, coverage) : one.node
     blendWith(display, toRendererBlendMode(fill.blendMode))
     return [{ display } satisfies DisplayRow]
   })
@@ -82,7 +77,7 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
     if (lastWarp >= 0) rows.splice(lastWarp, 0, { display: warpSource })
   }
   const root = buildFillStack(rows)
-  own(root, coverage)
+  own(root, ...clips, coverage)
   return { root, isWhole: fills.every((fill, index) => !isPaintFill(fill) || painted[index]) }
 }
 

@@ -4,7 +4,8 @@ import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { stackFillRows, textFillPort } from './fillRows.ts'
+import { createFillDisplay } from '../fills/paintFill.ts'
+import { stackFillRows } from './fillRows.ts'
 import {
   renderMixedRunFill,
   renderTextStroke,
@@ -76,6 +77,8 @@ function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: GlyphShadow):
   return node
 }
 
+const boxOf = ({ boxWidth: width, boxHeight: height }: PlacedSheet) => ({ width, height })
+
 async function fillNode(
   ctx: BuildContext,
   sheet: PlacedSheet,
@@ -89,7 +92,7 @@ async function fillNode(
     return fill.gradient?.colorStops.length
       ? buildMixedRunFillSprite(ctx, sheet, gradientPaint(fill.gradient, color))
       : null
-  const paint = await textFillPort.paint(ctx, fill, { width: sheet.boxWidth, height: sheet.boxHeight })
+  const paint = await createFillDisplay(ctx, fill, boxOf(sheet))
   if (!paint) return null
   paint.position.set(paint.x + sheet.origin.x, paint.y + sheet.origin.y)
   const node = new Container({ children: [paint] })
@@ -113,7 +116,7 @@ export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: Placed
   for (const shadow of glyphShadows(layer).toReversed()) into.addChild(shadowNode(ctx, sheet, shadow))
   const behind = strokes.filter((stroke) => stroke.placement === 'behind')
   for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
-  const stack = await stackFillRows(ctx, fills, (fill) => fillNode(ctx, sheet, fill, isPlate))
+  const stack = await stackFillRows(ctx, fills, boxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))
   if (stack) into.addChild(stack)
   else if (!fills.length)
     into.addChild(buildMixedRunFillSprite(ctx, sheet, (layer.text?.['fill'] as string) || '#ffffff'))
