@@ -10,6 +10,7 @@ import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
+import { FramePanels } from './FramePanels.tsx'
 import { FullscreenSlidePreview } from './preview/FullscreenSlidePreview.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
@@ -66,6 +67,7 @@ export function EditorFrame() {
       </Box>
       <FullscreenSlidePreview />
       <FileDialogs />
+      <FramePanels />
       <DesignCheckPanel />
       <SaveProgressCard />
       <MissingPackContentNotice />

@@ -4,6 +4,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
+import { NewFileDialog } from './NewFileDialog.tsx'
 import { VersionHistoryDialog } from './versions/VersionHistoryDialog.tsx'
 
 const get = useEditorStore.getState
@@ -49,17 +50,18 @@ export function FileDialogs() {
   const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
   useOpenedArchives()
   if (!dialog) return null
+  if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
   if (dialog.kind === 'new-project') return <NewProject />
   if (dialog.kind === 'versions') return <Versions fileId={dialog.fileId} />
   if (dialog.kind === 'manifest')
     return ManifestImportDialog && <ManifestImportDialog manifest={dialog.manifest} onClose={close} />
   if (dialog.kind === 'dropbox') {
-    const select = (entry: { name: string }) => void selectInDropbox(get, dialog.mode, entry)
+    const select = (entry: { name: string }) => void selectInDropbox(dialog.mode, entry)
     return DropboxPicker && <DropboxPicker mode={dialog.mode} onSelect={select} onClose={close} />
   }
   const openImported = async (path: string) => {
     close()
-    await openProjectAt(get, path)
+    await openProjectAt(path)
   }
   return (
     ImportProjectDialog && (
