@@ -1,13 +1,10 @@
 import { Container } from 'pixi.js'
-import type { Stroke } from '../../fills/fill.ts'
 import { applyFrameLayoutPositions, computeFrameLayout } from '../../layers/frameLayout.ts'
 import type { FrameRecord, Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { setChildren } from '../assembly/children.ts'
-import { paintFills } from '../engine/mediaContinuity.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { clipToCoverage } from '../fills/clipRow.ts'
-import { movesByItself } from '../fills/FillCompositor.ts'
 import { appendResolvedStrokes } from '../geometry/drawStrokes.ts'
 import { buildStrokePasses } from '../geometry/strokePasses.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
@@ -15,6 +12,7 @@ import { resolveColor } from '../resolveColor.ts'
 import { drawnArea, pictureOf, pictureSprite } from './flatten.ts'
 import { clipFrameChildren } from './frameClip.ts'
 import { decorateGroupStack, hasGroupStack } from './groupStack.ts'
+import { movesInside } from './motionInside.ts'
 
 /** The frames and groups whose content is being built, for each pass: damaged files hold some that contain themselves. */
 const openHolders = new WeakMap<BuildContext, Set<string>>()
@@ -50,20 +48,6 @@ async function buildChild(ctx: BuildContext, child: Layer): Promise<Container | 
     if (hasGroupStack(child)) await decorateGroupStack(ctx, node, child)
   })
   return node
-}
-
-const strokesOf = (layer: Layer): Stroke[] =>
-  [layer.shape?.strokes, layer.frame?.strokes].flatMap((strokes) => strokes ?? [])
-
-/** What moves in a frame would stand still in a flat picture of it. */
-function showsMotion(ctx: BuildContext, frame: Layer): boolean {
-  if (ctx.claims.textTargets.size) return true
-  const moves = (layer: Layer) =>
-    paintFills(layer).some(movesByItself) || strokesOf(layer).some((stroke) => stroke.enabled && stroke.flow?.speed)
-  return (
-    paintFills(frame).some(movesByItself) ||
-    ctx.tree.descendantsOf([frame.id]).some((layer) => layer.visible && (!!layer.motion || moves(layer)))
-  )
 }
 
 /** The fills, seen only where the children are. */
@@ -121,7 +105,7 @@ export async function renderFrameLayer(ctx: BuildContext, frame: Layer): Promise
   }
   const composite = await whileOpen(ctx, frame, () => composeFrame(ctx, frame, { width, height }))
   if (!composite) return { node, contentElement: node }
-  const content = showsMotion(ctx, frame) ? composite : flattened(ctx, frame, composite)
+  const content = movesInside(ctx, frame) ? composite : flattened(ctx, frame, composite)
   node.addChild(content)
   const { cornerRadius, strokes = [], strokeStacking }: Partial<FrameRecord> = frame.frame ?? {}
   const passes = buildStrokePasses(
