@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import { createFrameLayer, createShapeLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
@@ -38,15 +38,14 @@ const stroke = (points: number[], fields: Partial<MaskStroke> = {}): MaskStroke 
 const brush = (strokes: MaskStroke[], base: 'reveal' | 'hide' = 'reveal') => ({ strokes, base, originalBounds: size })
 
 /** Left half black, right half white; 32 by 18, its upper half see-through. */
-let halves = ''
-beforeAll(() => {
+const halves = (() => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 32, height: 18 })
   const pen = canvas.getContext('2d')!
   pen.fillRect(0, 9, 16, 9)
   pen.fillStyle = '#ffffff'
   pen.fillRect(16, 9, 16, 9)
-  halves = canvas.toDataURL()
-})
+  return canvas.toDataURL()
+})()
 const texture = (fields: Partial<TextureMaskSource> = {}): TextureMaskSource => ({
   src: halves,
   fit: 'cover',
@@ -182,13 +181,9 @@ test.each<[string, LayerMask, [readonly [number, number], number][]]>([
   ],
 ])('%s', async (_, one, expected) => {
   const picture = await draw(box('a', { masks: [one] }))
-  for (const [[x, y], value] of expected)
-    expect([x, y, Math.abs(red(picture, x, y) - value) <= 6, red(picture, x, y)]).toEqual([
-      x,
-      y,
-      true,
-      red(picture, x, y),
-    ])
+  const isClose = (value: number, wanted: number) => Math.abs(value - wanted) <= 6
+  const found = expected.map(([[x, y], wanted]) => (isClose(red(picture, x, y), wanted) ? wanted : red(picture, x, y)))
+  expect(found).toEqual(expected.map(([, wanted]) => wanted))
 })
 
 test('masks combine in their order, and hidden ones count for nothing', async () => {

@@ -37,7 +37,7 @@ const blendOf = (mode: string): GlobalCompositeOperation =>
   otherNames[mode] ?? (blendModes.has(mode) ? (mode as GlobalCompositeOperation) : 'multiply')
 
 /** The box of a layer; of a group, the slide that its children lie on. */
-export function maskAreaOf(ctx: BuildContext, layer: Layer): MaskArea {
+function maskAreaOf(ctx: BuildContext, layer: Layer): MaskArea {
   if (layer.type === 'group') return { ...ctx.slideSize, fromCanvas: [1, 0, 0, 1, 0, 0] }
   const { width, height, originalBounds, cropOrigin } = layer
   const fromCanvas = invertMatrix(getCanvasMatrix(layer, ctx.tree)) ?? [1, 0, 0, 1, 0, 0]
@@ -75,13 +75,10 @@ async function paintMasks(ctx: BuildContext, layer: Layer, area: MaskArea, canva
 
 /**
  * All masks of a layer as one picture, opaque: white shows, black hides. Put the sprite beside what it masks and set it
- * as its `mask`; it owns its texture. Null when no mask has anything to show.
+ * as its `mask`; it owns its texture. Null when no mask has anything to show. A group's covers the slide.
  */
-export async function compositeMasks(
-  ctx: BuildContext,
-  layer: Layer,
-  area: MaskArea = maskAreaOf(ctx, layer),
-): Promise<Sprite | null> {
+export async function compositeMasks(ctx: BuildContext, layer: Layer): Promise<Sprite | null> {
+  const area = maskAreaOf(ctx, layer)
   if (!(area.width > 0) || !(area.height > 0)) return null
   const scale = Math.min(ctx.scale, LARGEST_SIDE_PX / Math.max(area.width, area.height))
   const canvas = {
