@@ -4,9 +4,12 @@ import { CrashScreen } from './errors/CrashScreen.tsx'
 import { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 import { EditorFrame } from './frame/EditorFrame.tsx'
 import { FontPreloader } from './startup/FontPreloader.ts'
+import { joinProject } from './startup/joinProject.ts'
 import { UsageConsentDialog } from './startup/UsageConsentDialog.tsx'
 import { V2ProjectInitializer } from './startup/V2ProjectInitializer.tsx'
 import { editorTheme } from './theme/index.ts'
+
+joinProject()
 
 export const EditorPage = () => (
   <ErrorBoundary componentName="App" fallback={<CrashScreen />}>

@@ -93,3 +93,12 @@ export function buildDistortMesh(
     }
   return { positions, uvs, indices: new Uint32Array(indices) }
 }
+
+/** The way back; null where nothing of the unit square lands. */
+export function unprojectPoint(matrix: Homography, x: number, y: number): Point | null {
+  const [a, b, c, d, e, f, g, h] = matrix as number[] & { length: 9 }
+  const u = (e! - f! * h!) * x + (c! * h! - b!) * y + (b! * f! - c! * e!)
+  const v = (f! * g! - d!) * x + (a! - c! * g!) * y + (c! * d! - a! * f!)
+  const w = (d! * h! - e! * g!) * x + (b! * g! - a! * h!) * y + (a! * e! - b! * d!)
+  return Math.abs(w) < 1e-12 ? null : { x: u / w, y: v / w }
+}

@@ -13,7 +13,6 @@ async function openStage(app: Program): Promise<void> {
 
 it('starts, survives what happens to a window, and ends without a trace', async () => {
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'] })
-  await app.press('No, thanks')
   await openStage(app)
 
   await app.resize(1100, 700)

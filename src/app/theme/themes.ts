@@ -9,11 +9,11 @@ const { size } = typography
 /** The text variants of both themes. */
 export const typographyScale = {
   fontSize: size.md,
-  h1: { fontSize: size.xl + 6 },
-  h2: { fontSize: size.xl + 4 },
-  h3: { fontSize: size.xl + 2 },
-  h4: { fontSize: size.xl },
-  h5: { fontSize: size.lg + 1 },
+  h1: { fontSize: size.xl + 6, fontWeight: 600 },
+  h2: { fontSize: size.xl + 4, fontWeight: 600 },
+  h3: { fontSize: size.xl + 2, fontWeight: 600 },
+  h4: { fontSize: size.xl, fontWeight: 600 },
+  h5: { fontSize: size.lg + 1, fontWeight: 600 },
   h6: { fontSize: size.lg, fontWeight: 600 },
   subtitle1: { fontSize: size.md, fontWeight: 600 },
   subtitle2: { fontSize: size.sm, fontWeight: 600 },

@@ -1,5 +1,6 @@
 import { toastService } from '../../services/app/toastService.ts'
 import type { Arrangement, HeskFile } from '../../services/projectFolder/model/records.ts'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { applySlideOpToPresentationFile, type Presentation } from './deckWriteBack.ts'
 
 interface FileVersion {
@@ -14,9 +15,9 @@ export interface VersionReader {
 /** How many of the newest versions are looked at. */
 const historyLimit = 10
 
-const hostVersions: VersionReader = {
-  listVersions: async (filePath) => (await globalThis.desktopAPI?.heskfile.listVersions(filePath)) ?? [],
-  readVersion: async (version) => globalThis.desktopAPI?.heskfile.read(version.path),
+const ownVersions: VersionReader = {
+  listVersions: (filePath) => fileVersions.list(filePath),
+  readVersion: (version) => fileVersions.read(version.path),
 }
 const nameKey = (name: unknown) => (typeof name === 'string' ? name.trim().toLowerCase() : '')
 const listOf = (value: unknown): Arrangement[] => (Array.isArray(value) ? (value as Arrangement[]) : [])
@@ -34,7 +35,7 @@ export async function findArrangementsInHistory(
   filePath: string | null | undefined,
   current: Arrangement[] | undefined,
   requestedName: string | null | undefined,
-  reader: VersionReader = hostVersions,
+  reader: VersionReader = ownVersions,
 ): Promise<{ merged: Arrangement[]; recovered: Arrangement[]; fromVersionId: string } | null> {
   const wanted = nameKey(requestedName)
   const held = new Set(listOf(current).map((arrangement) => nameKey(arrangement.name)))
@@ -82,7 +83,7 @@ const hasSong = (song: unknown) => Boolean(song && typeof song === 'object' && O
 export async function recoverSongFromHistory(presentation: Presentation, filePath: string): Promise<void> {
   if (hasSong(presentation.song)) return
   try {
-    for await (const { id, content } of newestVersions(filePath, hostVersions)) {
+    for await (const { id, content } of newestVersions(filePath, ownVersions)) {
       if (!hasSong(content.song)) continue
       presentation.song = content.song
       await writeField(filePath, presentation, 'song')

@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { editorPorts } from './ports.ts'
-import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 
 interface Point {
   x: number
@@ -91,23 +91,18 @@ export interface CanvasSlice extends Fields, Setters {
   fitToScreen(animates?: boolean): void
 }
 
-/** What the mask tools stand for; their fields belong to the mask slices. */
-const brushModes: Record<string, string> = { 'mask-brush': 'reveal', 'mask-eraser': 'hide' }
-interface MaskFields {
-  maskEditingStateV2?: { layerId?: string | null } | null
-  maskBrushSettings?: Record<string, unknown>
-}
+const brushModes: Record<string, 'reveal' | 'hide'> = { 'mask-brush': 'reveal', 'mask-eraser': 'hide' }
 
-function toolPatch(get: EditorGet, tool: string, shapeType?: string): Partial<Fields> {
+function toolPatch(get: EditorGet, tool: string, shapeType?: string): Partial<EditorState> {
   const state = get()
-  const { maskEditingStateV2, maskBrushSettings } = state as MaskFields
-  const masked = state.layers.find((layer: Layer) => layer.id === maskEditingStateV2?.layerId)
+  const { maskEditingStateV2, maskBrushSettings } = state
+  const masked = state.layers.find((layer: Layer) => layer.id === maskEditingStateV2.layerId)
   const selectsMasked = tool.startsWith('mask-') && masked && state.selectedLayerIds.length === 0
   const mode = brushModes[tool]
   return {
     activeTool: tool,
     ...(selectsMasked && { selectedLayerIds: [masked.id] }),
-    ...(mode && maskBrushSettings && { maskBrushSettings: { ...maskBrushSettings, mode } }),
+    ...(mode && { maskBrushSettings: { ...maskBrushSettings, mode } }),
     ...(shapeType && { activeShapeType: shapeType }),
   }
 }

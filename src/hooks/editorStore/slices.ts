@@ -5,11 +5,14 @@ import { createComponentSlice } from './componentSlice.ts'
 import { createConversionSlice } from './conversionSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
+import { createEditModesSlice } from './editModesSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
 import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
+import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
+import { createMaskSlice } from './maskSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
@@ -28,11 +31,14 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createConversionSlice,
   createDocumentSlice,
   createEditFocusSlice,
+  createEditModesSlice,
   createFileHistorySlice,
   createGuidesSlice,
   createFilesSlice,
   createHistorySlice,
+  createImagePixelsSlice,
   createLayerSlice,
+  createMaskSlice,
   createModeSlice,
   createLegacyProjectSlice,
   createProjectSlice,

@@ -6,11 +6,14 @@ import type { ConversionActions } from './conversionSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
+import type { EditModesSlice } from './editModesSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
+import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
+import type { MaskSlice } from './maskSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
@@ -33,11 +36,14 @@ export interface EditorState
     ConversionActions,
     DocumentActions,
     EditFocusFields,
+    EditModesSlice,
     FileHistorySlice,
     GuidesSlice,
     FilesSlice,
     HistorySlice,
+    ImagePixelsSlice,
     LayerActions,
+    MaskSlice,
     ModeSlice,
     LegacyProjectSlice,
     ProjectSlice,

@@ -201,5 +201,5 @@ export async function applyNewFileTheme(themeId: string | null | undefined, tag:
   if (activeFileId) await newFileThemeApplyNoOp(activeFileId)
 }
 
-/** For a page without the host, the library is a word in its own storage. */
+/** A page without the host keeps projects in its own storage, whatever workspace the settings name. */
 export const libraryPathOrEmpty = (libraryPath: string): string => (hasHost() ? libraryPath : '')

@@ -1,8 +1,15 @@
 import { hasHost } from '../../services/app/hasHost.ts'
-import { toSlug } from '../../services/projectFolder/fileNames.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { foldName, toProjectFolderName, toSlug } from '../../services/projectFolder/fileNames.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import {
+  createWorkspaceProject,
+  getProjectsPath,
+  initLibraryFolder,
+  listFolder,
+} from '../../services/projectFolder/project/libraryFolderService.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
@@ -109,9 +116,18 @@ export const restoreFilesystemProject = (id: string): Opened =>
     return handle && openHandle(handle)
   })
 
+/** In the workspace, where the user finds it again; under the first name that is free there. */
+async function createInWorkspace(name: string): Promise<string> {
+  const root = await getWorkspaceRoot()
+  await initLibraryFolder(root)
+  const taken = new Set((await listFolder(getProjectsPath(root))).map((entry) => foldName(entry.name)))
+  let wanted = name
+  for (let count = 2; taken.has(foldName(toProjectFolderName(wanted))); count++) wanted = `${name} ${count}`
+  return createWorkspaceProject(root, wanted)
+}
 export const createNewProject = (name: string): Opened =>
   attempt('Failed to create project', 'Failed to create project', async () =>
-    openWebFolder(await createWebProject(name)),
+    openFolder(await (hasHost() ? createInWorkspace(name) : createWebProject(name))),
   )
 export async function createProjectInFolder(name: string): Opened {
   const handle = await pickProjectFolder().catch(() => null)

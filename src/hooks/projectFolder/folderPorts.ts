@@ -2,7 +2,6 @@ import type { AssetService } from '../../services/projectFolder/assets/AssetServ
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { ProjectSlides } from '../../services/projectFolder/project/projectPorts.ts'
-import type { SaveTargetProject } from './importTarget.ts'
 
 export interface GenerationStatus {
   isGenerating: boolean
@@ -36,9 +35,6 @@ export const folderPorts = {
   /** The stored picture of a slide, when it still shows what the variant holds. */
   readFreshTile: (_slide: StoreSlide, _variant: StoreVariant): Promise<string | null> => Promise.resolve(null),
   renderThumbnail: (_slide: StoreSlide, _variant: StoreVariant): Promise<string | null> => Promise.resolve(null),
-  /** A project of the library by its id. */
-  findLibraryProject: (_id: string): SaveTargetProject | null => null,
-  rebuildLibraryIndex: (): Promise<unknown> | void => {},
   /** Why applying the active theme to a new file changes nothing; null when it does. */
   explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
   /** Where a published pack's files lie. */

@@ -1,4 +1,6 @@
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { isPackCopy } from '../../services/projectFolder/library/libraryEntries.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import {
@@ -6,12 +8,11 @@ import {
   initLibraryFolder,
   readProjectManifest,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
-import { folderPorts } from './folderPorts.ts'
 
 export interface SaveTargetProject {
   id: string
   name: string
-  role: string
+  role?: string
   folderPath: string
   modifiedAt: number
   hash: string
@@ -28,7 +29,7 @@ export async function getDefaultSaveTargetProject(): Promise<SaveTargetProject |
     const manifest = libraryPath ? await libraryManifest(libraryPath) : null
     const id = typeof defaultSaveTarget === 'string' ? defaultSaveTarget : manifest?.id
     if (!defaultSaveTarget && id) await updateConfig({ defaultSaveTarget: id })
-    const known = id ? folderPorts.findLibraryProject(id) : null
+    const known = id ? getLibraryService().getProject(id) : null
     if (known || !manifest) return known
     const folderPath = getLibrarySubfolderPath(libraryPath)
     return { id: manifest.id, name: manifest.name || 'Library', role: 'library', folderPath, modifiedAt: 0, hash: '' }
@@ -49,7 +50,7 @@ export type ImportSourceKind = 'no-project' | 'downloaded-pack' | 'theme-source'
 export function classifyImportSource(source: OpenSource | null | undefined): ImportSourceKind | null {
   if (!source?.folderPath) return 'no-project'
   const path = source.folderPath.replaceAll('\\', '/')
-  if (source.role === 'download' || /(^|\/)Downloads\/[^/]+\/?$/.test(path)) return 'downloaded-pack'
+  if (isPackCopy({ id: source.id ?? '', role: source.role, folderPath: path })) return 'downloaded-pack'
   if (source.role === 'theme' || /(^|\/)Themes\//.test(path)) return 'theme-source'
   return source.role === 'playlists' ? 'playlists' : null
 }
@@ -65,7 +66,9 @@ async function bootstrapLibrary(): Promise<string | null> {
     if (!libraryPath) return null
     if (!(await libraryManifest(libraryPath))) await initLibraryFolder(libraryPath)
     if (!(await libraryManifest(libraryPath))) return null
-    await Promise.resolve(folderPorts.rebuildLibraryIndex()).catch(() => {})
+    await getLibraryService()
+      .rebuildIndex()
+      .catch(() => {})
     return getLibrarySubfolderPath(libraryPath)
   } catch (error) {
     console.error('[ensureSafeImportProject] Library bootstrap failed:', error)

@@ -73,16 +73,17 @@ function release(): void {
 }
 
 /** Saves, then closes both services and empties the store. False when the user rather keeps the project open. */
-export async function leaveOpenProject(): Promise<boolean> {
-  if (!(await saveBeforeLeaving())) return false
+export async function leaveOpenProject({ mayLoseChanges = false } = {}): Promise<boolean> {
+  if (mayLoseChanges) await useEditorStore.getState().flushAutoSaveNow()
+  else if (!(await saveBeforeLeaving())) return false
   if (openProject.sync && useEditorStore.getState().projectNameDirty) await openProject.sync.flushSync()
   release()
   return true
 }
 
-export const closeProject = (): Promise<boolean> =>
+export const closeProject = (options?: { mayLoseChanges?: boolean }): Promise<boolean> =>
   inProjectTurn(async () => {
-    const isClosed = await leaveOpenProject()
+    const isClosed = await leaveOpenProject(options)
     if (!isClosed) return false
     void hydrateStyles(null)
     void Promise.resolve(folderPorts.releaseEngines()).catch(() => {})

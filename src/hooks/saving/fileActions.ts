@@ -1,5 +1,6 @@
 import type { Size } from '../../layers/mask.ts'
 import { fileNameForName, fileNameInSameFolder, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import {
   createEmptyDocumentFile,
@@ -21,7 +22,7 @@ import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { buildFileContent, documentsOf, manifestFromStore, slidesOfFile } from './fileContent.ts'
 import { createOnDisk, deleteOnDisk, renameOnDisk } from './fileDiskWork.ts'
 import { confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
-import { clearCanvas, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import { clearCanvas, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
@@ -129,7 +130,7 @@ export function renameFile(store: Store, fileId: string, name: string): void {
   const oldFilename = storeFileFilename(file)
   const filename = file.isDraft ? file.filename : fileNameInSameFolder(oldFilename, name)
   const renamed = patchFile(store, fileId, { name, filename })!
-  if (name !== file.name) void Promise.resolve(savingPorts.library.renameFile(fileId, name)).catch(() => {})
+  if (name !== file.name) getLibraryService().renameFile(fileId, name)
   if (filename !== oldFilename) renameOnDisk(store, renamed, oldFilename)
   get().triggerAutoSave()
 }
@@ -215,6 +216,3 @@ export function deleteFile(store: Store, fileId: string): void {
   if (isActive && files[0]) void get().setActiveFile(files[0].id, { keepEditorMode: true })
   get().triggerAutoSave()
 }
-
-export const firstSlideOf = (get: EditorGet, fileId: string): StoreSlide | undefined =>
-  inSlideOrder(slidesOfFile(get(), fileId))[0]

@@ -1,4 +1,4 @@
-import { collabSidecarPath } from '../../services/collabDocument/sidecar.ts'
+import { deleteCollabSidecar, moveCollabSidecar } from '../../services/collabDocument/sidecar.ts'
 import { freeName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import type { DocumentFile, HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
 import {
@@ -66,14 +66,6 @@ export function createOnDisk(store: Store, file: StoreFile, readContent: () => P
   })
 }
 
-async function moveSidecar(project: StorageBackend, from: string, to: string | null): Promise<void> {
-  const old = collabSidecarPath(`files/${from}`)
-  const bytes = await project.readFile(old)
-  if (!bytes) return
-  if (to) await project.writeFile(collabSidecarPath(`files/${to}`), bytes)
-  await project.deleteFile(old)
-}
-
 /** Moves a file to the name that the store gives it already. When that fails, the store takes the old name back. */
 export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string): void {
   const service = getProjectFileService()
@@ -82,7 +74,7 @@ export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string)
     const filename = await findFreeFilename(store.get, service, file)
     if (filename !== file.filename) setFilename(store, file.id, filename)
     await inTurnOfPath(service, oldFilename, () => service.renameFile(oldFilename, filename))
-    await moveSidecar(service.getProjectBackend(), oldFilename, filename).catch(() => {})
+    await moveCollabSidecar(service.getProjectBackend(), `files/${oldFilename}`, `files/${filename}`).catch(() => {})
     service.removeFileFromManifest(oldFilename)
     service.addFileToManifest(filename, file.fileType, undefined, file.id)
     await service.saveManifest().catch((error: unknown) => console.warn('[renameFile] file list not saved:', error))
@@ -102,7 +94,7 @@ export function deleteOnDisk(file: StoreFile): void {
   const filename = storeFileFilename(file)
   const work = inTurnOfPath(service, filename, async () => {
     await service.deleteFile(filename)
-    await moveSidecar(service.getProjectBackend(), filename, null).catch(() => {})
+    await deleteCollabSidecar(service.getProjectBackend(), `files/${filename}`).catch(() => {})
     service.removeFileFromManifest(filename)
     await service.saveManifest()
     await savingPorts.media.sweepExportCaches(getCurrentProjectService())

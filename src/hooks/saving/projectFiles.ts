@@ -1,4 +1,3 @@
-import { foldName } from '../../services/projectFolder/fileNames.ts'
 import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
 import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import type {
@@ -48,6 +47,3 @@ export async function listStoreFiles(service: ProjectFileService, manifest: Proj
   if (isChanged) await service.saveManifest().catch(() => {})
   return files
 }
-
-export const findStoreFile = (files: readonly StoreFile[], filename: string): StoreFile | undefined =>
-  files.find((file) => foldName(file.filename) === foldName(filename))

@@ -1,3 +1,5 @@
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getWorkspaceRoot, getSettingsFilePath, readWorkspaceSettingsFile } from '../../services/app/workspaceRoot.ts'
 
 /** When each file was last opened, by file id. */
@@ -49,20 +51,6 @@ export function stampRecentFile(fileId: string): void {
   })
 }
 
-interface LibraryEntry {
-  id: string
-  projectId: string
-  origin?: unknown
-  name: string
-  modifiedAt: number
-}
-/** What the list needs of the library. */
-export interface RecentFilesLibrary {
-  listPresentations(): LibraryEntry[]
-  listDocuments(): LibraryEntry[]
-  listPlaylists(): LibraryEntry[]
-  getProjectByOrigin(origin: unknown, projectId: string): { name: string } | null | undefined
-}
 export interface RecentFile {
   id: string
   projectId: string
@@ -73,9 +61,10 @@ export interface RecentFile {
 }
 
 /** The files that were opened or changed last, newest first. */
-export async function listRecentFiles(library: RecentFilesLibrary, limit = 20): Promise<RecentFile[]> {
+export async function listRecentFiles(limit = 20): Promise<RecentFile[]> {
   const held = await readRecentFileStamps()
-  const ofKind = (fileType: string, entries: LibraryEntry[]) => entries.map((entry) => ({ ...entry, fileType }))
+  const library = getLibraryService()
+  const ofKind = (fileType: string, entries: LibraryFileEntry[]) => entries.map((entry) => ({ ...entry, fileType }))
   return [
     ...ofKind('presentation', library.listPresentations()),
     ...ofKind('document', library.listDocuments()),

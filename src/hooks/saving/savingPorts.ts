@@ -66,9 +66,6 @@ export const savingPorts = {
     replaceSources: (slides: HeskSlide[], _upgrades: MediaUpgrade[]): HeskSlide[] => slides,
     sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
   },
-  library: {
-    renameFile: (_fileId: string, _name: string): Promise<unknown> | void => {},
-  },
   theme: {
     /** Swatches that were not loaded yet must not be written over the project's. */
     isSwatchPersistenceAllowed: (_state: EditorState): boolean => false,

@@ -12,6 +12,7 @@ import { createTarget, drawInto } from '../gpu/targets.ts'
 import { digest } from '../hash.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolverStamp } from '../resolvedValues.ts'
+import { createRepeaterGenerator } from '../styles/repeater.ts'
 import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
 import type { FillBox } from './fillBox.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
@@ -55,6 +56,7 @@ function effectRow(job: PaintJob, fill: Fill): FillStackRow {
       generate: (beneath) => rendererPorts.effects.warp(fill, beneath, generatedPaintOptions(job)) ?? beneath,
     }
   const area = { x: 0, y: 0, width, height }
+  if (fill.type === 'repeater') return { generate: createRepeaterGenerator(job.ctx, fill.repeater, area) }
   return { label: fill.type, filters: rendererPorts.effects.filters(fill, { ...effectOptions(job), area }) }
 }
 

@@ -7,6 +7,8 @@ import { drawSVGPath, resolveShape } from '../geometry/outline.ts'
 import { buildStrokePasses } from '../geometry/strokePasses.ts'
 import { getShapeStrokes } from '../geometry/strokeSpec.ts'
 import { resolveColor } from '../resolveColor.ts'
+import { liftedSilhouetteIds } from '../styles/layerStyles.ts'
+import { buildOutlineShadows } from '../styles/outlineShadows.ts'
 import { storedFills } from './storedFills.ts'
 
 export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult> {
@@ -17,16 +19,20 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   const paint =
     shape.type === 'line'
       ? null
-      : await ctx.engine.fillCompositor!.compositeFillsLive(ctx, storedFills(shape), {
-          width,
-          height,
-          outline: (pen) => drawSVGPath(pen, path),
-        })
-  if (paint) node.addChild(paint)
+      : await ctx.engine.fillCompositor!.compositeFillsLive(
+          ctx,
+          storedFills(shape),
+          { width, height, outline: (pen) => drawSVGPath(pen, path) },
+          { liftedIds: liftedSilhouetteIds(layer) },
+        )
   const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)
   const strokes = getShapeStrokes({ shape })
   const passes = buildStrokePasses({ ...shape, width, height }, strokes, resolve, shape.strokeStacking)
+  const caster = { width, height, path, isFilled: !!paint, strokes: passes }
+  if (paint) node.addChild(paint)
   appendResolvedStrokes(ctx, node, passes, { label: `shape-stroke-${id}`, gradW: width, gradH: height })
+  // Below the strokes that lie behind, too.
+  buildOutlineShadows(ctx, layer, caster).forEach((shadow, index) => node.addChildAt(shadow, index))
   return { node, contentElement: node }
 }
 

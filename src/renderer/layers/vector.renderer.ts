@@ -3,9 +3,16 @@ import { boundsScale, scalePathData } from '../../geometry/shapePaths.ts'
 import type { Layer, ShapeRecord, VectorRecord } from '../../layers/layer.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { drawSVGPath } from '../geometry/outline.ts'
-import { getVectorStrokes, resolveStrokeDrawSpec, strokeStartOffsets } from '../geometry/strokeSpec.ts'
+import {
+  getVectorStrokes,
+  resolveStrokeDrawSpec,
+  strokeStartOffsets,
+  type StrokeDrawSpec,
+} from '../geometry/strokeSpec.ts'
 import { vectorStrokeNode } from '../geometry/vectorStrokes.ts'
 import { resolveColor } from '../resolveColor.ts'
+import type { CastingStroke } from '../canvas2d/outlineShadow.ts'
+import { buildOutlineShadows } from '../styles/outlineShadows.ts'
 import { storedFills } from './storedFills.ts'
 
 /** Several paths kept as JSON texts make one; a damaged list leaves the vector's own path. */
@@ -36,21 +43,27 @@ function paintOf(vector: VectorRecord, shape: Partial<ShapeRecord> = {}) {
   )
 }
 
-function strokeNodes(ctx: BuildContext, layer: Layer, pathData: string, [sx, sy]: [number, number]) {
+function strokeSpecs(ctx: BuildContext, layer: Layer): StrokeDrawSpec[] {
   const { vector, shape } = layer
   const stored = getVectorStrokes(layer)
-  const path = { pathData, fillRule: vector!.fillRule ?? 'nonzero', sx, sy }
   if (!stored.length && shape?.strokeEnabled && shape.stroke) {
     const spec = { color: shape.stroke, width: shape.strokeWidth || 1, opacity: 1, dash: null, gap: 0, dx: 0, dy: 0 }
-    return [vectorStrokeNode(path, { ...spec, cap: 'butt', join: 'miter', placement: 'front' })].map((node) => ({
-      node,
-      isBehind: false,
-    }))
+    return [{ ...spec, cap: 'butt', join: 'miter', placement: 'front' }]
   }
   const starts = strokeStartOffsets(stored, vector!.strokeStacking)
   return stored.flatMap((stroke, index) => {
     const spec = resolveStrokeDrawSpec(stroke, (ref, color) => resolveColor(ctx, ref, color), starts[index])
-    return spec ? [{ node: vectorStrokeNode(path, spec), isBehind: spec.placement === 'behind' }] : []
+    return spec ?? []
+  })
+}
+
+/** The strokes as a shadow shows them: around a closed path they lie outside, and so are twice as wide on it. */
+function shadowStrokes(specs: readonly StrokeDrawSpec[], outline: string, scale: number): CastingStroke[] {
+  const isClosed = /z/i.test(outline)
+  return specs.map(({ width, gap, dash, dx, dy, cap, join }) => {
+    const reach = isClosed && !dash ? 2 * Math.max(0, gap + width) : width
+    const dashes = dash && { length: dash.length * scale, gap: dash.gap * scale }
+    return { geom: { kind: 'path', d: outline }, width: reach * scale, cap, join, dash: dashes, dx, dy }
   })
 }
 
@@ -65,10 +78,20 @@ export async function renderVectorLayer(ctx: BuildContext, layer: Layer): Promis
     height,
     outline: (pen) => drawSVGPath(pen, outline, vector.fillRule),
   })
-  const strokes = strokeNodes(ctx, layer, pathData, scale)
-  const behind = strokes.filter(({ isBehind }) => isBehind).map(({ node }) => node)
-  const front = strokes.filter(({ isBehind }) => !isBehind).map(({ node }) => node)
-  const node = new Container({ label: `vector-${id}`, children: [...behind, ...(paint ? [paint] : []), ...front] })
+  const specs = strokeSpecs(ctx, layer)
+  const strokes = shadowStrokes(specs, outline, Math.max(...scale))
+  const caster = { width, height, path: outline, fillRule: vector.fillRule, isFilled: !!paint, strokes }
+  const [sx, sy] = scale
+  const path = { pathData, fillRule: vector.fillRule ?? 'nonzero', sx, sy }
+  const nodesAt = (placement: string) =>
+    specs.filter((spec) => spec.placement === placement).map((spec) => vectorStrokeNode(path, spec))
+  const children = [
+    ...buildOutlineShadows(ctx, layer, caster),
+    ...nodesAt('behind'),
+    ...(paint ? [paint] : []),
+    ...nodesAt('front'),
+  ]
+  const node = new Container({ label: `vector-${id}`, children })
   return { node, contentElement: node }
 }
 

@@ -94,11 +94,21 @@ export class Program extends Page {
         if (target) page ??= await Page.attach(link, target.targetId)
         return page?.run<boolean>('document.readyState === "complete" && globalThis.desktopAPI !== undefined')
       })
-      return new Program(link, page!, page!['session'], options, child, log)
+      const program = new Program(link, page!, page!['session'], options, child, log)
+      await program.answerFirstQuestion()
+      return program
     } catch (error) {
       killAll(familyOf(child.pid!))
       throw new Error(`${error instanceof Error ? error.message : String(error)}\n${log.text}`, { cause: error })
     }
+  }
+
+  /** The very first start asks for usage data, above everything else. */
+  private async answerFirstQuestion(): Promise<void> {
+    if (await this.run('localStorage.getItem("hesk-editor-usage-consent")')) return
+    await within(20, () => this.has('No, thanks'))
+    await this.press('No, thanks')
+    await within(5, async () => !(await this.has('No, thanks')))
   }
 
   private static async targets(link: BrowserLink): Promise<TargetInfo[]> {

@@ -85,7 +85,7 @@ export function BackgroundTasksButton() {
   const title = running ? `${running} task${running === 1 ? '' : 's'} running` : 'Background tasks'
   return (
     <Box sx={{ position: 'relative' }}>
-      <Tooltip title={title}>
+      <Tooltip title={isOpen ? '' : title}>
         <Button
           size="small"
           aria-label={title}

@@ -1,0 +1,15 @@
+export { command, isOnCanvas, type Command, type CommandContext } from './commands/command.ts'
+export { findCommand, listCommands, runCommand, type ListedCommand } from './commands/registry.ts'
+export { ErrorBoundary } from './errors/ErrorBoundary.tsx'
+export { openBugReport, takeReportRequest } from './errors/reportRequest.ts'
+export { LoginPage } from './frame/account/LoginPage.tsx'
+export { EditorFrame } from './frame/EditorFrame.tsx'
+export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
+export { editTheme, openProjectAt } from './frame/files/openProject.ts'
+export { isTyping, onKeys } from './keys/keyRouter.ts'
+export { framePorts, type Account, type DesignCheck, type FramePorts } from './ports.ts'
+export { projectFolder, type ProjectFolder } from './projectFolder.ts'
+export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './theme/index.ts'
+
+/** For visitors of the web edition only: nobody else loads it. */
+export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')

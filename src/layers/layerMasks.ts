@@ -1,0 +1,54 @@
+import type { Layer } from './layer.ts'
+import type { LayerMask } from './mask.ts'
+
+export type NewMask = Omit<LayerMask, 'id'>
+
+export const createMask = (type: LayerMask['type'], name: string, source: Partial<LayerMask>): NewMask => ({
+  type,
+  name,
+  visible: true,
+  opacity: 1,
+  blendMode: 'multiply',
+  feather: 0,
+  invert: false,
+  expand: 0,
+  ...source,
+})
+
+/** Others have no painted strokes in their picture. */
+export const isPaintableMask = ({ type }: LayerMask): boolean =>
+  type === 'brush' || type === 'texture' || type === 'ai-removal'
+
+/** The masks that decide together which pixels show; ink bleed is a filter instead. */
+export const compositableMasks = ({ masks }: Pick<Layer, 'masks'>): LayerMask[] =>
+  (masks ?? []).filter((mask) => {
+    if (!mask?.visible) return false
+    if (mask.type === 'brush') return !!mask.brushSource
+    if (mask.type === 'gradient') return !!mask.gradientSource
+    if (mask.type === 'shape') return !!mask.shapeSource?.layerId || !!mask.shapeDefinition
+    return (mask.type === 'texture' || mask.type === 'ai-removal') && !!mask.textureSource?.src
+  })
+
+/** At a type size of 100 pixels. */
+const inkBleedLengths = {
+  soften: 1.2,
+  spread: 0.6,
+  edgeAmt: 1.4,
+  edgeSize: 24,
+  crust: 0.8,
+  crustSize: 4,
+  warp: 0.8,
+  warpSize: 120,
+  erode: 1,
+  erodeSize: 30,
+  grainSize: 2,
+  poolW: 4,
+  haloSize: 8,
+  misreg: 0,
+}
+/** Ordinary ink on paper, for letters of a size. */
+export function createInkBleedSource(typeSizePx: number): Record<string, number | string> {
+  const lengths = Object.entries(inkBleedLengths).map(([name, length]) => [name, (length * typeSizePx) / 100])
+  const shares = { amount: 1, roughness: 1, grain: 0.15, pool: 0.2, halo: 0.1, deboss: 0, seed: 1, inkB: '#ffffff' }
+  return { ...Object.fromEntries(lengths), ...shares }
+}

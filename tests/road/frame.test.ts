@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { emptyFolder, start, within, type Picture } from './driver/index.ts'
+
+/** A white box in the middle of a black slide; placed by script until the canvas takes a pointer. */
+const addSlide = `(() => {
+  const store = __editorStore
+  store.setState({ files: [{ id: 'f', name: 'Sunday', fileType: 'presentation' }], activeFileId: 'f', slidesEnabled: true })
+  for (const slide of [1, 2]) store.getState().createSlide({ fileId: 'f', setActive: true })
+  const fill = { id: 'x', type: 'color', color: '#ffffff', opacity: 1, visible: true, blendMode: 'normal' }
+  store.getState().addLayer({ type: 'shape', name: 'Box', x: 480, y: 270, width: 960, height: 540, visible: true,
+    opacity: 1, rotation: 0, shape: { type: 'rect', fills: [fill] } })
+})()`
+const lit = (picture: Picture) => {
+  const { width, height } = picture
+  return picture.brightness([width * 0.4, height * 0.4, width * 0.2, height * 0.2], width)
+}
+
+it('leads to the slide on the whole screen and in a window of its own, by keys alone', async () => {
+  const app = await start({ home: emptyFolder() })
+  await app.press('Create')
+  await app.run(addSlide)
+
+  await app.key('f')
+  await within(10, async () => lit(await app.picture()) > 0.9)
+  await app.key('ArrowRight')
+  await within(10, async () => lit(await app.picture()) < 0.1)
+  await app.key('ArrowRight')
+  await app.key('Escape')
+  await within(5, async () => !(await app.has('Slide preview')))
+
+  await app.press('Window')
+  await app.key('l')
+  await app.key('Enter')
+  await within(10, async () => lit(await app.window('Hesk Editor — Live Preview')) > 0.9)
+  await app.run(`__editorStore.getState().deleteLayers(__editorStore.getState().layers.map((layer) => layer.id))`)
+  await within(10, async () => lit(await app.window('Hesk Editor — Live Preview')) < 0.1)
+
+  await app.quit()
+  expect(await app.processesLeft()).toEqual([])
+})
