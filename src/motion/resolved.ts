@@ -52,5 +52,15 @@ export interface TextBuildRequest {
   blurPx?: number
   motionBlur?: boolean
 }
+/** Where a piece of text is, from where it rests. Angles in radians. */
+export interface UnitPose {
+  alpha: number
+  dx: number
+  dy: number
+  scale: number
+  rotation: number
+  skewX?: number
+  blur?: number
+}
 
 export const cutTransition: ResolvedTransition = Object.freeze({ preset: 'cut', durationMs: 0 })

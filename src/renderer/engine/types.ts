@@ -2,12 +2,12 @@ import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { ResolvedTextBuild, TextBuildRequest } from '../../motion/resolved.ts'
+import type { ResolvedTextBuild, TextBuildRequest, UnitPose } from '../../motion/resolved.ts'
 import type { EffectCache } from '../styles/effectCache.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { SubScene } from './SubScene.ts'
 
-export type { TextBuildRequest }
+export type { TextBuildRequest, UnitPose }
 
 export interface InitOptions {
   width: number
@@ -177,15 +177,6 @@ export interface ScenePose {
   scale: number
   dx: number
   dy: number
-}
-export interface UnitPose {
-  alpha: number
-  dx: number
-  dy: number
-  scale: number
-  rotation: number
-  skewX?: number
-  blur?: number
 }
 export interface OverlayPose extends ScenePose {
   dim?: number
