@@ -1,6 +1,7 @@
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
+import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
@@ -25,6 +26,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
+  createConsoleSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,

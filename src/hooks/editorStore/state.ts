@@ -1,6 +1,7 @@
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
+import type { ConsoleSlice } from './consoleSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
@@ -30,6 +31,7 @@ export interface EditorState
     BackgroundTasksSlice,
     CanvasSlice,
     ClipboardSlice,
+    ConsoleSlice,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
