@@ -90,6 +90,21 @@ test('an outline throws its shadow: moved, grown, blurred, long or in stripes', 
   expect(Math.abs(share - 0.5)).toBeLessThan(0.1)
 })
 
+test('a shape throws a shadow with its strokes, below all of it', async () => {
+  const stroke = { id: 's', enabled: true, opacity: 1, width: 10, offset: 0, dash: null, placement: 'behind' as const }
+  const paint = { ...createFill('color'), color: '#0000ff' }
+  const effects = { shadows: [shadow({ offsetX: 30 })] }
+  const shape = { ...box().shape!, strokes: [{ ...stroke, paint }] }
+  const picture = await draw(box({ x: 100, y: 50, width: 60, height: 60, shape, effects }))
+  const colors = [
+    [130, 80],
+    [165, 80],
+    [195, 80],
+    [205, 80],
+  ].map(([x, y]) => picture.at(x!, y!).slice(0, 3).indexOf(255))
+  expect(colors).toEqual([0, 2, 1, -1])
+})
+
 test('a silhouette gets a ring of even width, and a shadow that is whole on every side', async () => {
   const ctx = await context()
   const figure = new Graphics().rect(0, 0, 3, 80).rect(0, 0, 80, 3).fill('#123456')
