@@ -39,22 +39,13 @@ function setMask(node: Container, sprite: Sprite): void {
   node.mask = sprite
 }
 
-/** Masks a built node. `preComposited`: the texture mask is in its pixels already. */
-export async function applyMasks(
-  ctx: BuildContext,
-  node: Container,
-  layer: Layer,
-  preComposited: boolean,
-): Promise<void> {
+export async function applyMasks(ctx: BuildContext, node: Container, layer: Layer): Promise<void> {
   addInkBleed(node, layer)
-  const masks = compositableMasks(layer)
-  if (!masks.length || maskingParent(ctx, layer)) return
-  if (preComposited && masks.every((mask) => mask.type === 'texture')) return
+  if (!compositableMasks(layer).length || maskingParent(ctx, layer)) return
   // Those with a look of their own mask the picture that they compose.
   if (layer.type === 'group' && hasGroupStack(layer)) return
   const sprite = await compositeMasks(ctx, layer)
-  if (!sprite) return
-  setMask(node, sprite)
+  if (sprite) setMask(node, sprite)
 }
 
 /** A frame's masks act on its own node, children included; other parents hold their children only by name. */
