@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { LibraryAssetRef } from '../services/projectFolder/assets/assetPorts.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import type { OutputFocus } from './frame/panelRequests.ts'
 import { joined } from './joined.ts'
 
 export interface DesignProblem {
@@ -37,6 +38,10 @@ export interface FramePorts {
   downloadPackItems: ((packSlug: string, items: LibraryAssetRef[]) => Promise<unknown>) | null
   account: Account
   openCloudStorage: (() => void) | null
+  /** Lets the user pick a theme and puts it on a file. */
+  chooseThemeFor: ((fileId: string) => unknown) | null
+  SettingsModal: ComponentType<{ section?: string; onClose: () => void }> | null
+  OutputsPanel: ComponentType<{ focus: Partial<OutputFocus>; onClose: () => void }> | null
 }
 
 export const framePorts = joined<FramePorts>({
@@ -52,4 +57,7 @@ export const framePorts = joined<FramePorts>({
     LoginModal: null,
   },
   openCloudStorage: null,
+  chooseThemeFor: null,
+  SettingsModal: null,
+  OutputsPanel: null,
 })

@@ -38,3 +38,21 @@ it('leads to the slide on the whole screen and in a window of its own, by keys a
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })
+
+it('keeps a first file on the disk, and opens it again at the next start', async () => {
+  const home = emptyFolder()
+  const app = await start({ home })
+  await within(10, () => app.has('Untitled'))
+  await app.key('Mod+n')
+  await within(5, () => app.has('New file'))
+  await app.type('Easter')
+  await app.key('Enter')
+  await within(10, async () => (await app.has('Rename Easter')) && (await app.has('Saved')))
+  expect(app.json<{ name: string }>('**/Untitled/files/Easter.hesk').name).toBe('Easter')
+  await app.quit()
+
+  const again = await start({ home })
+  await within(10, () => again.has('Rename Easter'))
+  expect(await again.isOn('Create')).toBe(true)
+  await again.quit()
+})

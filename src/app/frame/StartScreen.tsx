@@ -72,7 +72,7 @@ const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
 
 /** Where nothing is open: the few ways to begin. */
 export function StartScreen() {
-  const projectName = useEditorStore((state) => state.currentProjectName)
+  const projectName = useEditorStore((state) => (state.files.length ? state.currentProjectName : null))
   const choices = offered.flatMap(({ id, ...look }): Choice[] => {
     const command = findCommand(id)
     return command ? [{ ...look, keys: command.keys[0], act: () => runCommand(id) }] : []

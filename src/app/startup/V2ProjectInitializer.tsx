@@ -3,7 +3,10 @@ import { create } from 'zustand'
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
+import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
+import { createFirstProject } from '../frame/files/workspaceProjects.ts'
 import { projectFolder } from '../projectFolder.ts'
+import { prepareWindow } from './prepareWindow.ts'
 import { startProject, startTiming } from './startProject.ts'
 
 declare global {
@@ -24,10 +27,10 @@ export const useProjectStart = create<{ phase: Phase }>()(() => ({ phase: 'waiti
 async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
+    await prepareWindow()
     await startProject({
-      project: projectFolder(),
+      project: { ...projectFolder(), createNewProject: createFirstProject },
       getState: useEditorStore.getState,
-      setState: useEditorStore.setState,
       last: readLastProject(),
       lastMode: readText(lastEditorModeKey),
       lastControlPage: readText('hesk-editor-last-ctrl-page'),
@@ -64,7 +67,7 @@ function useAssetRestoration(): void {
 }
 
 export function V2ProjectInitializer() {
-  const { isInitialized, isLoading, project, projectService, storageMode } = projectFolder.use()
+  const { isInitialized, isLoading, project, projectService, storageMode } = useProjectFolderContext()
   useEffect(() => {
     if (projectService) globalThis.__projectService = projectService
   }, [projectService])

@@ -1,11 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { projectFolder, type OpenedProject } from '../projectFolder.ts'
+import { projectFolder } from '../projectFolder.ts'
 import { startProject, type StartOptions } from './startProject.ts'
 
-const opened = (lastState?: object): OpenedProject => ({
-  loadProject: async () => ({ id: 'p', name: 'P', settings: { lastState } }),
-})
+const opened = (lastState?: object) => ({ loadProject: async () => ({ id: 'p', settings: { lastState } }) })
 const calls: string[] = []
 function options(given: Omit<Partial<StartOptions>, 'project'> & { project?: object; state?: object }): StartOptions {
   const state = {
@@ -17,14 +15,17 @@ function options(given: Omit<Partial<StartOptions>, 'project'> & { project?: obj
   } as unknown as EditorState
   return {
     getState: () => state,
-    setState: (patch) => void calls.push(`set ${JSON.stringify(patch)}`),
     last: {},
     lastMode: null,
     lastControlPage: null,
     forgetLastProject: () => void calls.push('forget'),
     fitSoon: () => void calls.push('fit'),
     ...given,
-    project: { ...projectFolder(), createNewProject: async () => (calls.push('create'), opened()), ...given.project },
+    project: {
+      ...projectFolder(),
+      createNewProject: async () => (calls.push('create'), opened()),
+      ...given.project,
+    } as unknown as StartOptions['project'],
   }
 }
 beforeEach(() => {
@@ -35,7 +36,7 @@ beforeEach(() => {
 it('opens the last folder and goes where the project was left', async () => {
   const project = { openProjectByDesktopPath: async () => opened({ editorMode: 'document' }) }
   await startProject(options({ project, last: { path: '/w/Sunday', storageMode: 'filesystem' }, lastMode: 'home' }))
-  expect(calls).toEqual(['set {"currentProjectName":"Sunday","currentProjectId":"/w/Sunday"}', 'fit', 'mode document'])
+  expect(calls).toEqual(['fit', 'mode document'])
 })
 
 it.each([

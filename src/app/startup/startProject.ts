@@ -1,6 +1,12 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import type { LastState, OpenedProject, ProjectFolder } from '../projectFolder.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { ProjectFolder } from '../projectFolder.ts'
 
+type OpenedProject = Pick<ProjectService, 'loadProject'>
+interface LastState {
+  editorMode?: string
+  activeControlPageId?: string | null
+}
 const tag = '[V2ProjectInitializer]'
 export const startTiming = {
   controlPageMs: 200,
@@ -12,7 +18,6 @@ export const startTiming = {
 export interface StartOptions {
   project: ProjectFolder
   getState: () => EditorState
-  setState: (patch: Partial<EditorState>) => void
   last: { path?: string | undefined; storageMode?: string | undefined; id?: string | undefined }
   lastMode: string | null
   lastControlPage: string | null
@@ -57,7 +62,7 @@ const ignoreFailure = (work: Promise<unknown>) => void work.catch(() => {})
 
 async function finish(options: StartOptions, opened: OpenedProject): Promise<void> {
   const { project, getState, fitSoon } = options
-  const loaded = await project.loadFromFolder()
+  const loaded = await project.loadFromFolder({ suppressEditorMode: true })
   if (loaded.slidesSync === 0 && !getState().slidesEnabled) later(options).enableSlidesSystem?.()
   project.enableAutoSync(startTiming.syncMs)
   fitSoon()
@@ -71,17 +76,12 @@ const quietly = (work: Promise<OpenedProject | null>, problem: string) =>
     return null
   })
 
-async function openByFolder({ project, last, setState }: StartOptions): Promise<OpenedProject | null> {
+async function openByFolder({ project, last }: StartOptions): Promise<OpenedProject | null> {
   const { path } = last
   if (!path || last.storageMode !== 'filesystem') return null
   console.log(`${tag} Restoring project folder:`, path)
   const opened = await quietly(project.openProjectByDesktopPath(path), 'Could not open the last folder:')
-  if (!opened) {
-    console.warn(`${tag} Restoring by folder failed, trying the other ways`)
-    return null
-  }
-  const name = path.split(/[\\/]/).filter(Boolean).at(-1) ?? 'Untitled'
-  setState({ currentProjectName: name, currentProjectId: path })
+  if (!opened) console.warn(`${tag} Restoring by folder failed, trying the other ways`)
   return opened
 }
 

@@ -91,10 +91,10 @@ async function composeFrame(ctx: BuildContext, frame: Layer, size: Size): Promis
   })
   if (frame.frame?.clipChildren !== false) await clipFrameChildren(ctx, frame, size, laidOut, children)
   const composite = new Container({ label: `frame-composite-${frame.id}` })
-  const fills = await ctx.engine.fillCompositor!.compositeFillsLive(ctx, frame.fills ?? [], size, {
+  const fills = await ctx.engine.fillCompositor!.compositeFills(ctx, frame.fills ?? [], size, {
     missingFit: 'fill',
-    warpSource: children,
     liftedIds: liftedSilhouetteIds(frame),
+    warpSource: children,
   })
   const mask = childrenMaskOf(frame)
   if (fills) composite.addChild(mask && !children.parent ? cutToChildren(ctx, mask, size, fills, children) : fills)

@@ -1,4 +1,4 @@
-import { Container } from 'pixi.js'
+import { Container, type Filter } from 'pixi.js'
 import { isPaintFill, type Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { setChildren } from '../assembly/children.ts'
@@ -35,7 +35,13 @@ export function placeGroupChildren(ctx: BuildContext, container: Container, chil
   decorations.delete(container)
 }
 
-async function fillRow(ctx: BuildContext, fill: Fill, { area, texture }: Picture): Promise<FillStackRow | null> {
+/** The children in white, and the filters that read them: these must end first. */
+interface Silhouette extends Picture {
+  readers: Filter[]
+}
+
+async function fillRow(ctx: BuildContext, fill: Fill, silhouette: Silhouette): Promise<FillStackRow | null> {
+  const { area, texture, readers } = silhouette
   const { width, height } = area
   if (!isPaintFill(fill)) {
     const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)
@@ -45,13 +51,19 @@ async function fillRow(ctx: BuildContext, fill: Fill, { area, texture }: Picture
   const paint = await createFillDisplay(ctx, fill, { width, height })
   if (!paint) return null
   paint.alpha *= fill.opacity ?? 1
-  const display = clipToCoverage(paint, texture)
-  blendWith(display, toRendererBlendMode(fill.blendMode))
-  return { display }
+  const { row, filter } = clipToCoverage(paint, texture)
+  readers.push(filter)
+  blendWith(row, toRendererBlendMode(fill.blendMode))
+  return { display: row }
 }
 
 /** The group's fills over its children, each only where the children are. */
-async function addFills(ctx: BuildContext, group: Layer, content: Container, silhouette: Picture): Promise<Container> {
+async function addFills(
+  ctx: BuildContext,
+  group: Layer,
+  content: Container,
+  silhouette: Silhouette,
+): Promise<Container> {
   const fills = fillsOf(group)
   if (!fills.length) return content
   const { x, y } = silhouette.area
@@ -107,7 +119,7 @@ export async function decorateGroupStack(ctx: BuildContext, container: Container
   }
   const content = new Container({ children: [masked] })
   const picture = pictureOf(ctx, content, drawnArea(content), `group-composite-${group.id}`)
-  const silhouette = { ...picture, texture: whitenSilhouette(ctx, picture.texture) }
+  const silhouette: Silhouette = { ...picture, texture: whitenSilhouette(ctx, picture.texture), readers: [] }
   const isLive = movesInside(ctx, group)
   if (isLive) ctx.engine.garbage.discard(picture.texture)
   else {
@@ -117,8 +129,8 @@ export async function decorateGroupStack(ctx: BuildContext, container: Container
   }
   const shown = isLive ? content : pictureSprite(picture, `group-composite-${group.id}`)
   const stack = new Container({ label: `group-stack-${group.id}` })
-  own(stack, silhouette.texture)
   stack.addChild(await addFills(ctx, group, shown, silhouette))
+  own(stack, ...silhouette.readers, silhouette.texture)
   addStrokes(ctx, group, stack, silhouette)
   addShadows(ctx, group, stack)
   container.addChild(stack)

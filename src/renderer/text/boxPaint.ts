@@ -1,49 +1,23 @@
-import { CanvasSource, Container, Graphics, Sprite, Texture } from 'pixi.js'
+import { Container, Graphics } from 'pixi.js'
 import type { Fill, Stroke } from '../../fills/fill.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { appendResolvedStrokes } from '../geometry/drawStrokes.ts'
 import { buildStrokePasses } from '../geometry/strokePasses.ts'
 import { strokeStartOffsets } from '../geometry/strokeSpec.ts'
-import { own } from '../gpu/ownership.ts'
+import { createFillDisplay } from '../fills/paintFill.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { cornerRadiusOf } from './boxPerimeter.ts'
-import { stackFillRows, textFillPort } from './fillRows.ts'
-import { gradientPaint } from './gradientPaint.ts'
+import { stackFillRows } from './fillRows.ts'
 import { textBoxRects, type Rect, type TextBoxLayout } from './textBoxRects.ts'
 import type { TextLayer } from './textLayout.ts'
 import { getTextStrokes } from './textStrokes.ts'
 
-const largestSide = 8192
-
-function gradientNode(ctx: BuildContext, fill: Fill, rect: Rect, radius: number): Container | null {
-  if (!fill.gradient?.colorStops.length) return null
-  const scale = Math.min(ctx.scale, largestSide / Math.max(rect.width, rect.height))
-  const canvas = new OffscreenCanvas(Math.ceil(rect.width * scale), Math.ceil(rect.height * scale))
-  const pen = canvas.getContext('2d')!
-  const paint = gradientPaint(fill.gradient, (reference, color) => resolveColor(ctx, reference, color))
-  pen.fillStyle = typeof paint === 'string' ? paint : paint(pen, rect.width * scale, rect.height * scale)
-  pen.roundRect(0, 0, rect.width * scale, rect.height * scale, radius * scale)
-  pen.fill()
-  const texture = new Texture({ source: new CanvasSource({ resource: canvas, resolution: scale }) })
-  const sprite = new Sprite({ texture, position: rect })
-  own(sprite, texture)
-  return sprite
-}
-
-const roundedRect = (rect: Rect, radius: number): Graphics =>
-  new Graphics().roundRect(rect.x, rect.y, rect.width, rect.height, radius)
-
 async function rectNode(ctx: BuildContext, fill: Fill, rect: Rect, cornerRadius: number): Promise<Container | null> {
-  const radius = cornerRadiusOf({ ...rect, cornerRadius })
-  if (fill.type === 'color')
-    return roundedRect(rect, radius).fill(resolveColor(ctx, fill.colorRef, fill.color ?? '#ffffff'))
-  if (fill.type === 'gradient') return gradientNode(ctx, fill, rect, radius)
-  const paint = await textFillPort.paint(ctx, fill, rect)
-  if (!paint) return null
-  paint.position.set(paint.x + rect.x, paint.y + rect.y)
-  const mask = roundedRect(rect, radius).fill('#ffffff')
-  const node = new Container({ children: [paint, mask] })
-  node.mask = mask
+  const { x, y, width, height } = rect
+  const radius = cornerRadiusOf({ width, height, x, y, cornerRadius })
+  const outline = (pen: Graphics) => pen.roundRect(0, 0, width, height, radius)
+  const node = await createFillDisplay(ctx, fill, { width, height, outline })
+  node?.position.set(x, y)
   return node
 }
 
@@ -58,7 +32,7 @@ export async function appendTextBoxPaint(
   parent: Container,
 ): Promise<void> {
   const fills = (layer.text.fills ?? []).filter((fill) => (fill.scope ?? 'glyph') !== 'glyph')
-  const stack = await stackFillRows(ctx, fills, async (fill) => {
+  const stack = await stackFillRows(ctx, fills, layer, async (fill) => {
     const rects = (textBoxRects(fill.scope, layout, fill.adjust) ?? []).filter(isPainted)
     const nodes = await Promise.all(rects.map((rect) => rectNode(ctx, fill, rect, cornersOf(layer))))
     const painted = nodes.filter((node) => node !== null)

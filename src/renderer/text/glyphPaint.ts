@@ -4,9 +4,10 @@ import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
+import { createFillDisplay } from '../fills/paintFill.ts'
+import { stackFillRows } from './fillRows.ts'
 import { paintShadow } from '../canvas2d/outlineShadow.ts'
 import { dropShadows, placeShadow, shadowReach, type ResolvedShadow } from '../styles/shadows.ts'
-import { stackFillRows, textFillPort } from './fillRows.ts'
 import {
   renderMixedRunFill,
   renderTextStroke,
@@ -72,6 +73,8 @@ function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: ResolvedShado
   return node
 }
 
+const boxOf = ({ boxWidth: width, boxHeight: height }: PlacedSheet) => ({ width, height })
+
 async function fillNode(
   ctx: BuildContext,
   sheet: PlacedSheet,
@@ -85,7 +88,7 @@ async function fillNode(
     return fill.gradient?.colorStops.length
       ? buildMixedRunFillSprite(ctx, sheet, gradientPaint(fill.gradient, color))
       : null
-  const paint = await textFillPort.paint(ctx, fill, { width: sheet.boxWidth, height: sheet.boxHeight })
+  const paint = await createFillDisplay(ctx, fill, boxOf(sheet))
   if (!paint) return null
   paint.position.set(paint.x + sheet.origin.x, paint.y + sheet.origin.y)
   const node = new Container({ children: [paint] })
@@ -108,7 +111,7 @@ export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: Placed
   for (const shadow of dropShadows(ctx, layer, 'glyph')) into.addChild(shadowNode(ctx, sheet, shadow))
   const behind = strokes.filter((stroke) => stroke.placement === 'behind')
   for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
-  const stack = await stackFillRows(ctx, fills, (fill) => fillNode(ctx, sheet, fill, isPlate))
+  const stack = await stackFillRows(ctx, fills, boxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))
   if (stack) into.addChild(stack)
   else if (!fills.length)
     into.addChild(buildMixedRunFillSprite(ctx, sheet, (layer.text?.['fill'] as string) || '#ffffff'))

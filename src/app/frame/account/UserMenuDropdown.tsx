@@ -11,6 +11,7 @@ import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { framePorts, type SignedInUser } from '../../ports.ts'
+import { openSettings } from '../panelRequests.ts'
 import { useOpenRequest } from './UserMenu.tsx'
 import { useUpdaterState } from './useUpdaterState.ts'
 
@@ -21,8 +22,7 @@ function openAccountPage(): void {
   if (desktopAPI?.openExternal) void desktopAPI.openExternal(accountAddress)
   else window.open(accountAddress, '_blank', 'noopener')
 }
-const openOrganization = () =>
-  window.dispatchEvent(new CustomEvent('open-settings', { detail: { section: 'organization' } }))
+const openOrganization = () => openSettings('organization')
 
 const openProjects = () => useEditorStore.getState().setEditorMode('projects')
 

@@ -1,13 +1,25 @@
-import { command } from '../../commands/command.ts'
+import { command, type Command } from '../../commands/command.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
 import { filePorts } from '../files/filePorts.ts'
+import { createPage, type NewFileKind } from '../files/newFile.ts'
+
+const newFile = (id: string, kind: NewFileKind): Command =>
+  command({ id, whileTyping: true, run: () => fileDialogs.open({ kind: 'new-file', fileKind: kind }) })
 
 export default [
+  newFile('new-file', 'presentation'),
+  newFile('new-file:design', 'design'),
+  newFile('new-file:document', 'document'),
+  newFile('new-file:presentation', 'presentation'),
+  newFile('new-file:print', 'print'),
+  // A post is a design of another size.
+  newFile('new-file:social', 'design'),
+  newFile('new-file:video', 'video'),
+  command({ id: 'new-page', run: createPage }),
   command({
     id: 'new-project',
     whileTyping: true,
-    isThere: () => filePorts().NewProjectDialog !== null && filePorts().createProject !== null,
+    isThere: () => filePorts().NewProjectDialog !== null,
     run: () => fileDialogs.open({ kind: 'new-project' }),
   }),
-  command({ id: 'new-page', isThere: () => filePorts().createPage !== null, run: () => filePorts().createPage!() }),
 ]

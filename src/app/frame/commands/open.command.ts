@@ -5,7 +5,7 @@ import { closeProject, importProject, openFile, openFolder } from '../files/open
 
 export default [
   command({ id: 'open-file', whileTyping: true, run: openFile }),
-  command({ id: 'open-folder', whileTyping: true, run: ({ getState }) => openFolder(getState) }),
+  command({ id: 'open-folder', whileTyping: true, run: openFolder }),
   command({
     id: 'open-from-dropbox',
     title: 'Open from Dropbox...',

@@ -1,5 +1,5 @@
 import { command } from '../../commands/command.ts'
-import { saveBeforeLeaving } from '../files/leaveProject.ts'
+import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
 import { framePorts } from '../../ports.ts'
 
@@ -20,14 +20,14 @@ export default [
   command({
     id: 'reload',
     whileTyping: true,
-    run: async ({ getState }) => {
-      if (await saveBeforeLeaving(getState)) location.reload()
+    run: async () => {
+      if (await saveBeforeLeaving()) location.reload()
     },
   }),
   command({
     id: 'quit',
-    run: async ({ getState }) => {
-      if (await saveBeforeLeaving(getState)) window.close()
+    run: async () => {
+      if (await saveBeforeLeaving()) window.close()
     },
   }),
 ]

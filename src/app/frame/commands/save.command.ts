@@ -1,4 +1,6 @@
 import { command } from '../../commands/command.ts'
+import { hasHost } from '../../../services/app/hasHost.ts'
+import { canPickFolders } from '../../../services/projectFolder/storage/directoryHandleStore.ts'
 import { filePorts } from '../files/filePorts.ts'
 import { save, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
 
@@ -8,7 +10,7 @@ export default [
     id: 'save-to-folder',
     title: 'Save to Folder...',
     menuAfter: 'save-as',
-    isThere: () => filePorts().pageFolders !== null,
+    isThere: () => !hasHost() && canPickFolders(),
     run: saveProjectToFolder,
   }),
   command({

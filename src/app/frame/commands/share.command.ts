@@ -17,7 +17,7 @@ function pickJsonFile(): Promise<File | null> {
 export default [
   command({
     id: 'share-standalone-hesk',
-    isThere: () => filePorts().packageFile !== null,
+    when: (state) => state.activeFileId !== null,
     run: ({ getState }) => shareAsFile(getState),
   }),
   command({

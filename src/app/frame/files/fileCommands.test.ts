@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { initialCoreFields } from '../../../hooks/editorStore/coreFields.ts'
+import { folderState } from '../../../hooks/projectFolder/folderState.ts'
+import { projectFolderOperations } from '../../../hooks/projectFolder/useProjectFolderV2.tsx'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { confirmService } from '../../../services/app/confirmService.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { projectFolder, type ProjectFolder } from '../../projectFolder.ts'
+import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
 import { filePorts } from './filePorts.ts'
 import { closeProject, openFolder } from './openProject.ts'
 import { save } from './saveProject.ts'
@@ -19,6 +20,9 @@ const call =
   <T>(name: string, answer: T) =>
   async () => (calls.push(name), answer)
 const file = (more = {}) => ({ id: 'f', name: 'Sunday', fileType: 'presentation', ...more }) as never
+
+const own = { ...projectFolderOperations }
+const operate = (operations: object) => Object.assign(projectFolderOperations, operations)
 
 let endNotes = () => {}
 beforeEach(() => {
@@ -41,48 +45,45 @@ beforeEach(() => {
     flushAutoSaveNow: call('flush', undefined),
   })
   const synced = { success: true, slidesSync: 1, variantsSync: 3, errors: [] }
-  projectFolder.join({
-    project: { id: 'p', name: 'Sunday' } as ProjectFolder['project'],
-    storageMode: 'filesystem',
-    closeProject: call('close', undefined),
+  folderState.setState({ project: { id: 'p', name: 'Sunday' } as never, storageMode: 'filesystem', error: null })
+  operate({
+    closeProject: call('close', true),
     syncToFolder: call('sync', synced),
+    loadFromFolder: call('load', synced),
     openProjectByDesktopPath: call('open', { loadProject: async () => null }),
   })
 })
 afterEach(() => {
   endNotes()
-  filePorts.join({ saveToProPresenter: null, registerProjectFolder: null, packageFile: null })
+  filePorts.join({ saveToProPresenter: null })
+  operate(own)
   useEditorStore.setState({ ppImportedUUID: null, ppImportedFileId: null } as object)
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 
-it('writes everything before a project closes, and forgets its links', async () => {
-  useEditorStore.setState({ ppImportedUUID: 'u' } as object)
+it('closes a project for good, unless the user keeps it', async () => {
+  stored.set('hesk-editor-last-desktop-path', '/w/Sunday')
+  operate({ closeProject: call('kept', false) })
   await closeProject(get)
-  expect(calls).toEqual(['flush', 'close', 'project-closed'])
-  expect(get()).toMatchObject({ ppImportedUUID: null, editorMode: 'projects' })
-})
-
-it('keeps a project open whose changes could not be written, unless the user gives them up', async () => {
-  useEditorStore.setState({ isDirty: true, saveStatus: 'error' })
-  const asked = vi.spyOn(confirmService, 'confirm').mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  expect(stored.size).toBe(1)
+  operate({ closeProject: call('close', true) })
   await closeProject(get)
-  expect(calls).toEqual(['flush'])
-  await closeProject(get)
-  expect(calls).toContain('close')
-  expect(asked).toHaveBeenCalledTimes(2)
+  expect(calls).toEqual(['kept', 'close', 'project-closed'])
+  expect(stored.has('hesk-editor-last-desktop-path')).toBe(false)
+  expect(get().editorMode).toBe('projects')
 })
 
 it.each([
   [null, ["error: That folder doesn't hold a project yet."], []],
-  [{}, ['info: Opened from your workspace'], ['flush', 'close', 'open']],
+  [{}, ['info: Opened from your workspace'], ['open', 'load']],
 ])('leaves the open project only for a folder that holds one', async (manifest, expectedNotes, expectedCalls) => {
   vi.stubGlobal('desktopAPI', {
     showOpenDialog: async () => ({ canceled: false, filePaths: ['/w/New'] }),
     project: { readManifest: async () => manifest },
+    sharedProjects: { register: async () => ({ ok: false, code: 'inside-workspace', reason: '' }) },
   })
-  await openFolder(get)
+  await openFolder()
   expect(notes).toEqual(expectedNotes)
   expect(calls).toEqual(expectedCalls)
 })
@@ -101,7 +102,7 @@ it('saves to the linked ProPresenter item only while that file is open', async (
 })
 
 it('asks where a draft belongs, and says why a save failed', async () => {
-  projectFolder.join({ syncToFolder: async () => Promise.reject(new Error('disk full')) })
+  operate({ syncToFolder: async () => Promise.reject(new Error('disk full')) })
   await save(get)
   expect(useSaveProgress.getState()).toMatchObject({ isVisible: true, isError: true, message: 'Error: disk full' })
   calls.length = 0
@@ -119,7 +120,8 @@ it('shares a file, and remembers the folder it went to', async () => {
     showItemInFolder: async () => {},
     fs: { writeFile: async () => {} },
   })
-  filePorts.join({ packageFile: async () => ({ blob: new Blob(['x']), suggestedFilename: 'Sunday.hesk' }) })
+  vi.spyOn(getProjectFileService(), 'projectPath', 'get').mockReturnValue('/w/P')
+  vi.spyOn(getProjectFileService(), 'readFile').mockResolvedValue({ id: 'f', name: 'Sunday', slides: [] })
   await shareAsFile(get)
   filePath = '/Sunday.hesk'
   await shareAsFile(get)
@@ -133,7 +135,7 @@ it('counts exports, and does not call a failed one made', async () => {
     for (const finished of [1, 2, 3]) onProgress(finished, 3)
     return [{ success: true }, { success: false }, { success: true }]
   }
-  projectFolder.join({ exportManager: { generateAll } })
+  folderState.setState({ exportManager: { generateAll } })
   await generateAllExports()
   expect(notes).toEqual([
     'info: Generating exports for all slides...',

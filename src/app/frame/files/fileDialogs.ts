@@ -1,6 +1,8 @@
 import { create } from 'zustand'
+import type { NewFileKind } from './newFile.ts'
 
 export type FileDialog =
+  | { kind: 'new-file'; fileKind: NewFileKind }
   | { kind: 'new-project' }
   | { kind: 'import-project'; path: string }
   | { kind: 'dropbox'; mode: 'open' | 'save' }

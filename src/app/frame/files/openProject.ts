@@ -4,14 +4,16 @@ import { updateConfig } from '../../../services/app/config.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
+import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
+import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
 import { filePorts } from './filePorts.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
-import { leaveProject } from './leaveProject.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
+import { createProjectIn } from './workspaceProjects.ts'
 
 export async function closeProject(get: EditorGet): Promise<void> {
   if (!get().currentProjectName) return toastService.info('No project open')
-  if (!(await leaveProject(get))) return
+  if (!(await projectFolder().closeProject())) return
   forgetLastProject()
   await updateConfig({ lastOpenedProject: null }).catch(() => {})
   get().setEditorMode('projects')
@@ -26,55 +28,55 @@ async function holdsProject(path: string): Promise<boolean> {
 
 const noProjectThere = () => toastService.error("That folder doesn't hold a project yet.")
 
-/** True when the project is open in place of the one before. */
-export async function openProjectAt(get: EditorGet, path: string): Promise<boolean> {
-  if (!(await holdsProject(path))) return (noProjectThere(), false)
-  if (!(await leaveProject(get))) return false
+/** What every opened project needs. Null came back when the user kept the one before, or when it failed. */
+async function finishOpening(opened: ProjectService | null, intervalMs: number): Promise<boolean> {
   const project = projectFolder()
-  if (!(await project.openProjectByDesktopPath(path))) return (noProjectThere(), false)
+  if (!opened) {
+    if (project.error) toastService.error(project.error)
+    return false
+  }
+  await project.loadFromFolder()
   await project.refreshStructure()
-  project.enableAutoSync(syncIntervalMs)
-  rememberLastProject({ path, storageMode: 'filesystem' })
+  project.enableAutoSync(intervalMs)
   fitSoon()
   return true
 }
 
-async function openHostFolder(get: EditorGet): Promise<void> {
+/** True when the project is open in place of the one before. */
+export async function openProjectAt(path: string): Promise<boolean> {
+  if (!(await holdsProject(path))) return (noProjectThere(), false)
+  if (!(await finishOpening(await projectFolder().openProjectByDesktopPath(path), syncIntervalMs))) return false
+  rememberLastProject({ path, storageMode: 'filesystem' })
+  return true
+}
+
+async function openHostFolder(): Promise<void> {
   const api = globalThis.desktopAPI!
   const { canceled, filePaths } = await api.showOpenDialog({ title: 'Open Folder', properties: ['openDirectory'] })
   const folder = filePaths[0]
   if (canceled || !folder) return
-  const register = filePorts().registerProjectFolder
-  const answer = (await register?.(folder)) ?? { ok: true as const, path: folder, registered: false }
+  const answer = await openOrRegisterProjectFolder(folder)
   if (!answer.ok) return toastService.error(answer.reason)
-  if (!(await openProjectAt(get, answer.path))) return
-  const label = ('project' in answer && answer.project?.label) || 'this folder'
-  if (answer.registered) toastService.success(`Added ${label} to your shared projects`)
+  if (!(await openProjectAt(answer.path))) return
+  if (answer.registered) toastService.success(`Added ${answer.project.label || 'this folder'} to your shared projects`)
   else toastService.info('Opened from your workspace')
 }
 
-async function openPageFolder(get: EditorGet): Promise<void> {
+async function rememberById(opened: ProjectService | null): Promise<void> {
+  const manifest = await opened?.loadProject()
+  if (manifest) rememberLastProject({ id: manifest.id })
+}
+
+async function openPageFolder(): Promise<void> {
   const project = projectFolder()
   if (!project.filesystemSupported)
     return toastService.error('Your browser does not support opening folders. Try Chrome or Edge.')
-  if (!(await leaveProject(get))) return
-  await finishOpening(await project.openProjectFromFolder(), syncIntervalMs)
+  const opened = await project.openProjectFromFolder()
+  if (await finishOpening(opened, syncIntervalMs)) await rememberById(opened)
 }
 
-async function finishOpening(
-  opened: Awaited<ReturnType<ReturnType<typeof projectFolder>['openProjectFromFolder']>>,
-  intervalMs: number,
-): Promise<void> {
-  if (!opened) return
-  const manifest = await opened.loadProject()
-  if (manifest) rememberLastProject({ id: manifest.id })
-  await projectFolder().refreshStructure()
-  projectFolder().enableAutoSync(intervalMs)
-  fitSoon()
-}
-
-export const openFolder = (get: EditorGet): Promise<void> =>
-  globalThis.desktopAPI?.showOpenDialog ? openHostFolder(get) : openPageFolder(get)
+export const openFolder = (): Promise<void> =>
+  globalThis.desktopAPI?.showOpenDialog ? openHostFolder() : openPageFolder()
 
 /** The host takes it from here, as if the file had been opened from the system. */
 export async function openFile(): Promise<void> {
@@ -99,16 +101,15 @@ export async function importProject(): Promise<void> {
   if (!canceled && filePaths[0]) fileDialogs.open({ kind: 'import-project', path: filePaths[0] })
 }
 
-export async function createProject(get: EditorGet, name: string, parentFolder?: string): Promise<boolean> {
+export async function createProject(get: EditorGet, name: string, parentDir?: string): Promise<boolean> {
   try {
-    if (!(await leaveProject(get))) return false
-    const created = await filePorts().createProject!(name, parentFolder)
-    if (parentFolder) {
-      const answer = await filePorts().registerProjectFolder?.(created.path)
-      if (answer && !answer.ok) toastService.error(answer.reason)
+    const { path } = await createProjectIn(name, parentDir)
+    if (parentDir) {
+      const answer = await openOrRegisterProjectFolder(path)
+      if (!answer.ok) toastService.error(answer.reason)
     }
     get().setEditorMode('projects')
-    useEditorStore.setState({ viewingProject: created })
+    useEditorStore.setState({ viewingProject: { name, path } })
     return true
   } catch (error) {
     console.error('[TopMenuBar] Failed to create project:', error)
@@ -117,11 +118,12 @@ export async function createProject(get: EditorGet, name: string, parentFolder?:
   }
 }
 
-export async function selectInDropbox(get: EditorGet, mode: 'open' | 'save', entry: { name: string }): Promise<void> {
+export async function selectInDropbox(mode: 'open' | 'save', entry: { name: string }): Promise<void> {
   fileDialogs.close()
   const project = projectFolder()
   if (mode === 'open') {
-    if (await leaveProject(get)) await finishOpening(await project.openProjectFromDropbox(entry), cloudSyncIntervalMs)
+    const opened = await project.openProjectFromDropbox(entry)
+    if (await finishOpening(opened, cloudSyncIntervalMs)) await rememberById(opened)
     return
   }
   saveProgress.report('Saving to Dropbox...', 5)
@@ -135,13 +137,8 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
   try {
     const theme = await filePorts().openThemeProject!(themeId)
     if (!theme) return toastService.error('This theme has no editable project yet.')
-    if (!(await leaveProject(get))) return
-    const project = projectFolder()
-    if (!(await project.openProjectByDesktopPath(theme.path))) throw new Error(`No project at ${theme.path}`)
-    await project.refreshStructure()
-    project.enableAutoSync()
+    if (!(await openProjectAt(theme.path))) return
     useEditorStore.setState({ currentProjectName: theme.name || 'Theme', currentProjectId: theme.path })
-    rememberLastProject({ path: theme.path })
     get().bumpCanvasReinit()
   } catch (error) {
     console.error('[TopMenuBar] handleEditThemeInDesigner failed', error)

@@ -1,13 +1,20 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { projectFolder, type SyncAnswer } from '../../projectFolder.ts'
-import { filePorts, type CopyAnswer } from './filePorts.ts'
+import type { SyncResult } from '../../../hooks/saving/editorProjectSync.ts'
+import { projectFolder } from '../../projectFolder.ts'
+import {
+  canPickFolders,
+  getStoredDirectoryHandle,
+  pickProjectFolder,
+  storeDirectoryHandle,
+} from '../../../services/projectFolder/storage/directoryHandleStore.ts'
+import { syncProjectToDirectory } from '../../../services/projectFolder/storage/privateStorage.ts'
+import { filePorts } from './filePorts.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 
 const noProject = 'No project open. Create or open a project first.'
-const pickedFolderMs = 1500
 
 async function saveToProPresenter(get: EditorGet): Promise<boolean> {
   const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = laterState(get)
@@ -27,7 +34,7 @@ async function saveToProPresenter(get: EditorGet): Promise<boolean> {
 
 interface Wording {
   start: string
-  done: (answer: SyncAnswer) => string
+  done: (answer: SyncResult) => string
   failed: string
 }
 async function syncWithProgress({ start, done, failed }: Wording): Promise<void> {
@@ -67,26 +74,35 @@ async function syncQuietly(): Promise<void> {
   }
 }
 
-function showCopied(answer: CopyAnswer, message: string, hideAfterMs: number): void {
-  if (answer.success) saveProgress.done(message, hideAfterMs)
-  else saveProgress.fail(`Error: ${answer.errors.join(', ')}`)
+interface Copying {
+  start: string
+  done: (filesCopied: number) => string
+  failed: string
+  hideAfterMs: number
+}
+async function copyInto(projectId: string, folder: FileSystemDirectoryHandle, copying: Copying): Promise<void> {
+  saveProgress.report(copying.start, 0)
+  try {
+    const answer = await syncProjectToDirectory(projectId, folder, saveProgress.report)
+    if (answer.success) saveProgress.done(copying.done(answer.filesCopied), copying.hideAfterMs)
+    else saveProgress.fail(`Error: ${answer.errors.join(', ')}`)
+  } catch (error) {
+    console.error(copying.failed, error)
+    saveProgress.fail(`Error: ${messageOf(error)}`)
+  }
 }
 
 /** A page without the host keeps projects in the browser; the user's own folder is a copy. */
 async function updatePageFolder(projectId: string): Promise<void> {
+  const folder = await getStoredDirectoryHandle(projectId)
+  if (!folder) return saveProjectToFolder()
   await syncQuietly()
-  const { pageFolders } = filePorts()
-  if (!pageFolders || !(await pageFolders.hasRemembered(projectId))) return saveProjectToFolder()
-  saveProgress.report('Updating project folder...', 0)
-  try {
-    const answer = await pageFolders.update(projectId, saveProgress.report)
-    if (answer) return showCopied(answer, `Updated ${answer.filesCopied} files`, 1000)
-    saveProgress.hide()
-    await saveProjectToFolder()
-  } catch (error) {
-    console.error('Failed to update project folder:', error)
-    saveProgress.fail(`Error: ${messageOf(error)}`)
-  }
+  return copyInto(projectId, folder, {
+    start: 'Updating project folder...',
+    done: (count) => `Updated ${count} files`,
+    failed: 'Failed to update project folder:',
+    hideAfterMs: 1000,
+  })
 }
 
 /** Save, as the user presses it. */
@@ -105,20 +121,19 @@ export async function save(get: EditorGet): Promise<void> {
 export async function saveProjectToFolder(): Promise<void> {
   const { project } = projectFolder()
   if (!project) return toastService.warning(noProject)
-  const { pageFolders } = filePorts()
-  if (!pageFolders) return toastService.error('Your browser does not support saving to folders. Try Chrome or Edge.')
+  if (!canPickFolders())
+    return toastService.error('Your browser does not support saving to folders. Try Chrome or Edge.')
   await syncQuietly()
-  const folder = await pageFolders.pick()
+  const folder = await pickProjectFolder()
   if (!folder) return
-  try {
-    await pageFolders.remember(project.id, folder)
-    saveProgress.report('Saving project folder...', 0)
-    const answer = await pageFolders.copyInto(project.id, folder, saveProgress.report)
-    showCopied(answer, `Saved ${answer.filesCopied} files to ${folder.name}`, pickedFolderMs)
-  } catch (error) {
-    console.error('Failed to save project folder:', error)
-    saveProgress.fail(`Error: ${messageOf(error)}`)
-  }
+  // Not remembered, it is only asked for again.
+  await storeDirectoryHandle(project.id, folder).catch(() => {})
+  return copyInto(project.id, folder, {
+    start: 'Saving project folder...',
+    done: (count) => `Saved ${count} files to ${folder.name}`,
+    failed: 'Failed to save project folder:',
+    hideAfterMs: 1500,
+  })
 }
 
 export async function saveToDropbox(): Promise<void> {

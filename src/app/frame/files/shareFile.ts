@@ -2,7 +2,6 @@ import type { EditorGet } from '../../../hooks/editorStore/state.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { filePorts } from './filePorts.ts'
 import { laterState } from './laterState.ts'
 import { messageOf } from './saveProgress.ts'
 
@@ -48,12 +47,14 @@ async function saveThroughHost(blob: Blob, name: string): Promise<void> {
 }
 
 export async function shareAsFile(get: EditorGet): Promise<void> {
-  const { activeFileId } = get()
-  if (!activeFileId) return toastService.info('Open a presentation or design to share it')
+  const { files, activeFileId } = get()
+  const file = files.find(({ id }) => id === activeFileId)
+  if (!file) return toastService.info('Open a presentation or design to share it')
   try {
     // The package is made from what lies on disk.
     await get().flushAutoSaveNow()
-    const made = await filePorts().packageFile!(activeFileId)
+    const { packageFile } = await import('./packageFile.ts')
+    const made = await packageFile(file)
     if (!made) return toastService.error("That file isn't part of an open project.")
     if (globalThis.desktopAPI?.showSaveDialog && globalThis.desktopAPI.fs)
       return await saveThroughHost(made.blob, made.suggestedFilename)
@@ -68,7 +69,7 @@ export async function shareAsFile(get: EditorGet): Promise<void> {
 let isGenerating = false
 export async function generateAllExports(): Promise<void> {
   const { exportManager } = projectFolder()
-  if (!exportManager) return toastService.warning('No project open.')
+  if (!exportManager?.generateAll) return toastService.warning('No project open.')
   if (isGenerating) return
   isGenerating = true
   toastService.info('Generating exports for all slides...')

@@ -28,8 +28,8 @@ function fit(canvas: HTMLCanvasElement): void {
   canvas.style.height = `${height * factor}px`
 }
 
-function Preview() {
-  const { canvas, isReady, error, render, retry } = useRenderEngine({ autoRender: false, debounceMs: 0 })
+export function FullscreenSlidePreview() {
+  const { canvas, isReady, starts, error, render, retry } = useRenderEngine({ autoRender: false, debounceMs: 0 })
   const place = useRef<HTMLDivElement>(null)
   const count = useEditorStore((state) => steppedSlides(state).length)
   const position = useEditorStore((state) => steppedSlides(state).findIndex(({ id }) => id === state.activeSlideId) + 1)
@@ -47,7 +47,7 @@ function Preview() {
       window.removeEventListener('resize', refit)
       if (canvas.parentElement === own) canvas.remove()
     }
-  }, [canvas, isReady, render])
+  }, [canvas, isReady, starts, render])
 
   const step = useCallback(
     async (by: number) => {
@@ -61,11 +61,13 @@ function Preview() {
   useEffect(
     () =>
       onKeys('overlay', (event) => {
-        if (event.ctrlKey || event.metaKey || event.altKey) return false
+        // Those work the buttons of the preview itself.
+        if (['Tab', 'Enter', ' '].includes(event.key)) return false
         if (event.key === 'Escape' || event.key.toLowerCase() === 'f') close()
         else if (event.key in steps) {
           if (hasSteps && isReady) void step(steps[event.key]!)
-        } else return false
+        }
+        // Whatever else is pressed must not change the slide behind.
         return true
       }),
     [hasSteps, isReady, step],
@@ -88,9 +90,4 @@ function Preview() {
       <Box sx={{ ...hint, top: 16, right: 20 }}>{`ESC or F to close${hasSteps ? '  ·  ← → to navigate' : ''}`}</Box>
     </Box>
   )
-}
-
-export function FullscreenSlidePreview() {
-  const isOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
-  return isOpen ? <Preview /> : null
 }

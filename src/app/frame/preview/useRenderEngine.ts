@@ -37,6 +37,7 @@ export function useRenderEngine(options: Options = {}) {
   const isReadyNow = useRef(false)
   const [canvas, setCanvas] = useState<HTMLCanvasElement | null>(null)
   const [isReady, setReady] = useState(false)
+  const [starts, setStarts] = useState(0)
   const [isRendering, setRendering] = useState(false)
   const [error, setError] = useState<Error | null>(null)
   const [attempt, setAttempt] = useState(0)
@@ -54,6 +55,7 @@ export function useRenderEngine(options: Options = {}) {
         setCanvas(lent.getCanvas())
         setError(null)
         setReady(true)
+        setStarts((count) => count + 1)
       },
       (thrown: unknown) => {
         console.error('Failed to initialize render engine:', thrown)
@@ -124,5 +126,6 @@ export function useRenderEngine(options: Options = {}) {
       },
     }
   }, [])
-  return { canvas, isReady, isRendering, error, render, ...actions }
+  /** `starts` rises whenever the engine is ready for another slide: what it shows is then the one before. */
+  return { canvas, isReady, starts, isRendering, error, render, ...actions }
 }

@@ -1,0 +1,114 @@
+import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
+import BrushOutlined from '@mui/icons-material/BrushOutlined'
+import MovieOutlined from '@mui/icons-material/MovieOutlined'
+import PrintOutlined from '@mui/icons-material/PrintOutlined'
+import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import MenuItem from '@mui/material/MenuItem'
+import TextField from '@mui/material/TextField'
+import ToggleButton from '@mui/material/ToggleButton'
+import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
+import { useState, type SubmitEvent } from 'react'
+import { toastService } from '../../services/app/toastService.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import { createFile, sizesFor, type NewFileKind } from './files/newFile.ts'
+import { messageOf } from './files/saveProgress.ts'
+
+const kinds = [
+  { kind: 'presentation', label: 'Presentation', Icon: SlideshowOutlined },
+  { kind: 'design', label: 'Design', Icon: BrushOutlined },
+  { kind: 'document', label: 'Document', Icon: ArticleOutlined },
+  { kind: 'print', label: 'Print', Icon: PrintOutlined },
+  { kind: 'video', label: 'Video', Icon: MovieOutlined },
+] as const
+
+const KindChoice = ({ kind, choose }: { kind: NewFileKind; choose: (kind: NewFileKind) => void }) => (
+  <ToggleButtonGroup
+    exclusive
+    fullWidth
+    value={kind}
+    aria-label="Kind of file"
+    onChange={(_event, next: NewFileKind | null) => next && choose(next)}
+  >
+    {kinds.map(({ kind: value, label, Icon }) => (
+      <ToggleButton
+        key={value}
+        value={value}
+        sx={{ flexDirection: 'column', gap: 0.75, py: 1.5, textTransform: 'none', fontSize: 'var(--font-size-sm)' }}
+      >
+        <Icon sx={{ fontSize: 24 }} />
+        {label}
+      </ToggleButton>
+    ))}
+  </ToggleButtonGroup>
+)
+
+interface Props {
+  kind: NewFileKind
+  onClose: () => void
+}
+/** A name, a kind and a size: everything else can be changed later. */
+export function NewFileDialog({ kind: startKind, onClose }: Props) {
+  const [kind, setKind] = useState(startKind)
+  const [name, setName] = useState('')
+  const [sizeId, setSizeId] = useState<string | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const sizes = sizesFor(kind)
+  const size = sizes.find(({ id }) => id === sizeId) ?? sizes[0]
+  const usualName = `New ${kind}`
+  const create = async (event: SubmitEvent) => {
+    event.preventDefault()
+    setBusy(true)
+    try {
+      const { width, height } = size ?? DEFAULT_CANVAS_SIZE
+      await createFile(name.trim() || usualName, kind, { width, height })
+      onClose()
+    } catch (error) {
+      console.error('[NewFileDialog] Failed to create the file:', error)
+      toastService.error(`Could not create the file: ${messageOf(error)}`)
+      setBusy(false)
+    }
+  }
+  return (
+    <Dialog open onClose={() => !isBusy && onClose()} maxWidth="sm" fullWidth aria-labelledby="new-file-title">
+      <form onSubmit={(event) => void create(event)}>
+        <DialogTitle id="new-file-title">New file</DialogTitle>
+        <DialogContent>
+          <KindChoice kind={kind} choose={setKind} />
+          <Box sx={{ display: 'grid', gap: 2, mt: 2.5 }}>
+            <TextField
+              autoFocus
+              label="Name"
+              placeholder={usualName}
+              value={name}
+              slotProps={{ htmlInput: { maxLength: 100 }, inputLabel: { shrink: true } }}
+              onChange={(event) => setName(event.target.value)}
+            />
+            {size && (
+              <TextField select label="Size" value={size.id} onChange={(event) => setSizeId(event.target.value)}>
+                {sizes.map(({ id, label, width, height }) => (
+                  <MenuItem key={id} value={id}>
+                    {`${label} — ${width} × ${height}`}
+                  </MenuItem>
+                ))}
+              </TextField>
+            )}
+          </Box>
+        </DialogContent>
+        <DialogActions sx={{ px: 3, pb: 2 }}>
+          <Button color="inherit" disabled={isBusy} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="contained" disabled={isBusy}>
+            {isBusy ? 'Creating…' : 'Create'}
+          </Button>
+        </DialogActions>
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,18 @@
+import { command } from '../../commands/command.ts'
+import { framePorts } from '../../ports.ts'
+import { openOutputs, openSettings } from '../panelRequests.ts'
+
+export default [
+  command({
+    id: 'settings',
+    whileTyping: true,
+    isThere: () => framePorts().SettingsModal !== null,
+    run: () => openSettings(),
+  }),
+  command({
+    id: 'outputs:open',
+    whileTyping: true,
+    isThere: () => framePorts().OutputsPanel !== null,
+    run: () => openOutputs(),
+  }),
+]

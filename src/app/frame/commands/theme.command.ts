@@ -1,0 +1,24 @@
+import { command } from '../../commands/command.ts'
+import { activeThemeId } from '../../../hooks/editorStore/ports.ts'
+import { framePorts } from '../../ports.ts'
+import { filePorts } from '../files/filePorts.ts'
+import { editTheme } from '../files/openProject.ts'
+import { reThemeTarget } from '../files/reThemeTarget.ts'
+
+export default [
+  command({
+    id: 'theme:edit-current',
+    isThere: () => filePorts().openThemeProject !== null,
+    when: (state) => Boolean(activeThemeId(state)),
+    run: ({ getState }) => editTheme(getState, activeThemeId(getState())!),
+  }),
+  command({
+    id: 'theme:presented',
+    title: 'Change Theme of the Presentation...',
+    menuAfter: 'theme:switch',
+    isThere: () => framePorts().chooseThemeFor !== null,
+    when: (state) => reThemeTarget(state) !== null,
+    disabledReason: (state) => reThemeTarget(state)?.disabledReason ?? null,
+    run: ({ getState }) => framePorts().chooseThemeFor!(reThemeTarget(getState())!.fileId),
+  }),
+]

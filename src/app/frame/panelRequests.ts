@@ -1,0 +1,18 @@
+/** Which output to bring into view. */
+export type OutputFocus = { renderSourceId: string } | { destinationId: string }
+
+const names = { settings: 'open-settings', outputs: 'open-outputs' }
+const raise = (name: string, detail?: object) => void window.dispatchEvent(new CustomEvent(name, { detail }))
+
+/** Any screen can ask for these two; the frame holds them. */
+export const openSettings = (section?: string): void => raise(names.settings, section ? { section } : undefined)
+export const openOutputs = (focus?: OutputFocus): void => raise(names.outputs, focus)
+
+export function onPanelRequest(
+  panel: keyof typeof names,
+  open: (detail: { section?: string } & Partial<Record<'renderSourceId' | 'destinationId', string>>) => void,
+): () => void {
+  const listener = (event: Event) => open((event as CustomEvent<object | null>).detail ?? {})
+  window.addEventListener(names[panel], listener)
+  return () => window.removeEventListener(names[panel], listener)
+}
