@@ -65,6 +65,8 @@ export default defineConfig({
           include: ['tests/road/**/*.test.ts'],
           environment: 'node',
           maxWorkers: 2,
+          // Vitest wants projects with other numbers of workers to run in turn.
+          sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           hookTimeout: 60_000,
         },

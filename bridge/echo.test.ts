@@ -56,6 +56,15 @@ it('carries every member of both objects to the host and back', async () => {
   expect([total(desktop), total(modules)]).toEqual([302, 9])
 })
 
+it('sends the bytes of a file as they are, never as a list of numbers', async () => {
+  const { router, page } = joinPageAndHost()
+  const bytes = Buffer.from([7, 8])
+  const toJSON = vi.spyOn(bytes, 'toJSON')
+  router.handle(desktopApi.fs.readFile, () => bytes)
+  expect(await page.fs.readFile('/film.mp4')).toEqual(new Uint8Array([7, 8]))
+  expect(toJSON).not.toHaveBeenCalled()
+})
+
 it('rejects a request that nobody answers, with a sentence', async () => {
   await expect(joinPageAndHost().page.getVersion()).rejects.toThrow('not available here (app:getVersion)')
 })

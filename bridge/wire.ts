@@ -23,12 +23,18 @@ function asBytes(value: unknown): Uint8Array | null {
 
 export function encodeFrame(frame: WireFrame): Uint8Array<ArrayBuffer> {
   const buffers: Uint8Array[] = []
-  const json = JSON.stringify(frame, function (this: Record<string, unknown>, key, value: unknown) {
-    // Read from the holder: Node's Buffer has already turned itself into a list of numbers in `value`.
-    const bytes = asBytes(this[key])
-    if (!bytes) return value
-    buffers.push(bytes)
-    return { [bytesKey]: buffers.length - 1 }
+  const json = JSON.stringify(frame, (_key, value: unknown) => {
+    if (!value || typeof value !== 'object') return value
+    // Bytes are taken out with their holder: Node's Buffer would turn itself into a list of numbers first.
+    let lifted = value as Record<string, unknown>
+    for (const key in lifted) {
+      const bytes = asBytes(lifted[key])
+      if (!bytes) continue
+      if (lifted === value) lifted = (Array.isArray(value) ? [...(value as unknown[])] : { ...value }) as typeof lifted
+      lifted[key] = { [bytesKey]: buffers.length }
+      buffers.push(bytes)
+    }
+    return lifted
   })
   const head = encoder.encode(json)
   const total = buffers.reduce((sum, bytes) => sum + 4 + bytes.byteLength, 8 + head.byteLength)

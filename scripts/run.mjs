@@ -12,6 +12,8 @@ const asTyped = (argument) => {
 }
 
 async function start() {
+  // Taken over from a shell or a test, it would make slow pages, which every later start then uses.
+  process.env.NODE_ENV = 'production'
   const { build } = await import('./build.mjs')
   await build()
   const host = join(root, '.build/host/main.js')

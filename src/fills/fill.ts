@@ -7,6 +7,8 @@ export type FillType = PaintFillType | (string & {})
 export const paintFillTypes: readonly string[] = ['color', 'gradient', 'image', 'video', 'repeat']
 export const isPaintFill = (fill: Pick<Fill, 'type'>): boolean => paintFillTypes.includes(fill.type)
 
+export const fillOpacity = ({ opacity }: Pick<Fill, 'opacity'>): number => Math.min(1, Math.max(0, opacity ?? 1))
+
 /** Where a fill paints on a text layer; "glyph" when absent. */
 export type FillScope = 'glyph' | 'box' | 'lines' | 'lines-uniform' | 'lines-full' | 'content'
 

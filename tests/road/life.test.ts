@@ -6,11 +6,13 @@ import { emptyFolder, start, within, type Program } from './driver/index.ts'
 const ask = (app: Program, script: string) => app.run(`(async () => { ${script} })()`)
 const openedFiles = (app: Program) => app.run<string[]>('(globalThis.opened ?? []).map(({ filePath }) => filePath)')
 
-it('opens the files of this launch and of later ones, and saves before it ends', async () => {
+it('opens the files of this launch, of later ones and of its own menu, and saves before it ends', async () => {
   const home = emptyFolder()
-  const [first, second, saved] = ['first.hesk', 'second.hesk', 'saved'].map((name) => join(home, 'Show', name))
+  const [first, second, third, saved] = ['first.hesk', 'second.hesk', 'third.hesk', 'saved'].map((name) =>
+    join(home, 'Show', name),
+  )
   mkdirSync(join(home, 'Show'))
-  for (const file of [first!, second!]) writeFileSync(file, '{}')
+  for (const file of [first!, second!, third!]) writeFileSync(file, '{}')
 
   const app = await start({ home, open: [first!] })
   const listen = 'desktopAPI.onOpenHeskFile((file) => (globalThis.opened ??= []).push(file))'
@@ -18,6 +20,12 @@ it('opens the files of this launch and of later ones, and saves before it ends',
   await within(5, async () => (await openedFiles(app)).includes(first!))
   expect(await app.startAgain([second!])).toMatchObject({ code: 0 })
   await within(5, async () => (await openedFiles(app)).includes(second!))
+
+  await app.key('Mod+O')
+  const question = await app.question()
+  await question.type(third!)
+  await question.press('Open')
+  await within(5, async () => (await openedFiles(app)).includes(third!))
 
   // The browser's own menu is only for texts.
   const rightClick = `const field = document.body.appendChild(document.createElement('input'))

@@ -1,6 +1,8 @@
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
+import { createComponentSlice } from './componentSlice.ts'
+import { createConversionSlice } from './conversionSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
@@ -25,6 +27,8 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
+  createComponentSlice,
+  createConversionSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,

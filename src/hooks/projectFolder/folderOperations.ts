@@ -4,6 +4,8 @@ import { foldName, toProjectFolderName, toSlug } from '../../services/projectFol
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
+import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
 import {
   createWorkspaceProject,
   getProjectsPath,
@@ -230,3 +232,4 @@ async function releaseProject(path: string): Promise<((newPath: string) => Promi
   }
 }
 joinProjectPorts({ releaseProject })
+joinAssetPorts({ projectFolder: findProjectFolder })

@@ -3,17 +3,17 @@ import { findVariantKey } from '../../services/projectFolder/model/variantPlaces
 import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { isThumbnailCurrent } from '../editorStore/documentSlice.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { folderPorts } from './folderPorts.ts'
+import { readFreshTile, renderThumbnail } from '../slidePictures.ts'
 
 async function pictureOf(slide: StoreSlide, key: VariantKey): Promise<string | null> {
   const variant = slide.variants[key]!
-  const stored = await folderPorts.readFreshTile(slide, variant).catch((error: unknown) => {
+  const stored = await readFreshTile(slide, variant).catch((error: unknown) => {
     console.warn(`[useProjectFolderV2] Disk preview read failed for slide ${slide.id}:`, error)
     return null
   })
   if (stored) return stored
   try {
-    return await folderPorts.renderThumbnail(slide, variant)
+    return await renderThumbnail(slide, variant)
   } catch (error) {
     console.warn(`[useProjectFolderV2] Thumbnail failed for slide ${slide.id}:`, error)
     return null

@@ -1,4 +1,6 @@
+import { slideStills } from '../../previews/slideStills.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
@@ -8,6 +10,7 @@ import { listStoreFiles } from '../saving/projectFiles.ts'
 import { saveState } from '../saving/saveState.ts'
 import { startAutoSave } from '../saving/startAutoSave.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { renderPreview } from '../slidePictures.ts'
 import { folderPorts, type ProjectManager } from './folderPorts.ts'
 import { folderState, nothingOpen, openProject, type FolderState, type StorageMode } from './folderState.ts'
 
@@ -67,6 +70,7 @@ function startManager(manager: ProjectManager | null, statusName: 'previewStatus
 function release(): void {
   for (const stop of openProject.stopManagers.splice(0)) stop()
   openProject.stopAutoSave?.()
+  slideStills.clear()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
   forgetProject()
   folderState.setState(nothingOpen())
@@ -125,7 +129,8 @@ async function publish(place: ProjectPlace, project: ProjectService, manifest: P
     project.loadSwatches().catch(() => null),
     project.getStructure().catch(() => null),
   ])
-  const previewManager = folderPorts.createPreviewManager(place.path, project.slideService, project.assetService)
+  const previewManager = new PreviewManager(place.path, project.getStorage(), project.slideService)
+  previewManager.setRenderFunction(renderPreview)
   const exportManager = folderPorts.createExportManager(place.path, project)
   startManager(previewManager, 'previewStatus')
   startManager(exportManager, 'exportStatus')

@@ -137,7 +137,7 @@ export class EditorProjectSync {
     for (const id of await slideService.getSlideIds()) {
       if (present.has(id)) continue
       console.log(`[EditorProjectSync] Removing orphaned slide: ${id}`)
-      await slideService.deleteSlide?.(id).catch((error: unknown) => {
+      await slideService.deleteSlide(id).catch((error: unknown) => {
         console.warn(`[EditorProjectSync] Failed to delete orphaned slide ${id}:`, error)
       })
     }

@@ -1,7 +1,8 @@
-import { Sprite, type Container, type Texture } from 'pixi.js'
+import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
 import { warpTypes } from '../../fills/createFill.ts'
-import { isPaintFill, type Fill } from '../../fills/fill.ts'
+import { fillOpacity, isPaintFill, type Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
 import { mediaKeyOf } from '../engine/mediaContinuity.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
@@ -13,10 +14,11 @@ import { digest } from '../hash.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolverStamp } from '../resolvedValues.ts'
 import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
+import { effectRow } from './effectRow.ts'
 import type { FillBox } from './fillBox.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
 import { paintFill } from './paintFill.ts'
-import { effectOptions, generatedPaintOptions, type PaintJob } from './paintJob.ts'
+import type { PaintJob } from './paintJob.ts'
 import { TexturePool } from './texturePool.ts'
 
 export interface FillStackOptions {
@@ -28,6 +30,7 @@ export interface FillStackOptions {
   warpSource?: Container
 }
 
+const isWarp = ({ type }: Fill) => warpTypes.includes(type)
 const hasDrift = ({ effect, warp }: Fill) => Object.keys(effect?.drift ?? warp?.drift ?? {}).length > 0
 
 /** Whether a fill goes on changing by itself once it is painted. */
@@ -35,7 +38,7 @@ export const movesByItself = (fill: Fill): boolean =>
   fill.visible &&
   (fill.type === 'video' ||
     !!mediaKeyOf(fill)?.startsWith('live') ||
-    (warpTypes.includes(fill.type) && !fill.warp?.still) ||
+    (isWarp(fill) && !fill.warp?.still) ||
     fill.noise?.['animated'] === true ||
     hasDrift(fill))
 
@@ -43,19 +46,6 @@ interface Stack {
   root: Container
   /** False when a medium is missing that may yet come. */
   isWhole: boolean
-}
-type DisplayRow = FillStackRow & { display: Container }
-
-const opacityOf = ({ opacity }: Fill) => Math.min(1, Math.max(0, opacity ?? 1))
-
-function effectRow(job: PaintJob, fill: Fill): FillStackRow {
-  const { width, height } = job.box
-  if (warpTypes.includes(fill.type))
-    return {
-      generate: (beneath) => rendererPorts.effects.warp(fill, beneath, generatedPaintOptions(job)) ?? beneath,
-    }
-  const area = { x: 0, y: 0, width, height }
-  return { label: fill.type, filters: rendererPorts.effects.filters(fill, { ...effectOptions(job), area }) }
 }
 
 /** Every paint above the lowest one shows only where that one paints. */
@@ -67,22 +57,27 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
   const coverage: Texture | null = isCut
     ? bakeCoverage(job.ctx, base.node, job.box, fills[lowest]!.type === 'repeat')
     : null
-  const rows = fills.flatMap((fill, index): FillStackRow[] => {
-    if (!isPaintFill(fill)) return [effectRow(job, fill)]
+  const clips: Filter[] = []
+  const rows: FillStackRow[] = []
+  const lastWarp = warpSource ? fills.findLastIndex(isWarp) : -1
+  for (const [index, fill] of fills.entries()) {
+    if (index === lastWarp) rows.push({ display: warpSource! })
     const one = painted[index]
-    if (!one) return []
+    if (!isPaintFill(fill)) rows.push(effectRow(job, fill))
+    if (!one) continue
     one.settle?.()
-    one.node.alpha *= opacityOf(fill)
-    const display = coverage && index !== lowest ? clipToCoverage(one.node, coverage) : one.node
+    one.node.alpha *= fillOpacity(fill)
+    let display = one.node
+    if (coverage && index !== lowest) {
+      const { row, filter } = clipToCoverage(display, coverage)
+      clips.push(filter)
+      display = row
+    }
     blendWith(display, toRendererBlendMode(fill.blendMode))
-    return [{ display } satisfies DisplayRow]
-  })
-  if (warpSource) {
-    const lastWarp = rows.findLastIndex((row) => 'generate' in row)
-    if (lastWarp >= 0) rows.splice(lastWarp, 0, { display: warpSource })
+    rows.push({ display })
   }
   const root = buildFillStack(rows)
-  own(root, coverage)
+  own(root, ...clips, coverage)
   return { root, isWhole: fills.every((fill, index) => !isPaintFill(fill) || painted[index]) }
 }
 
@@ -110,15 +105,20 @@ export class FillCompositor {
     return (await buildStack(jobFor(ctx, box, options), shown, options.warpSource)).root
   }
 
-  /** The stack as one flat picture, painted again only when it changes. What moves by itself is not for this. */
+  /**
+   * The stack for a plain box. One whose effects stand still is kept as a flat picture, painted again only when it
+   * changes: they would cost time with every frame.
+   */
   async compositeFills(
     ctx: BuildContext,
     fills: readonly Fill[],
-    { width, height }: FillBox,
+    { width, height }: Size,
     options: FillStackOptions = {},
   ): Promise<Container | null> {
     const shown = shownRows(fills, options)
-    if (!shown.length) return null
+    const isFlat =
+      !shown.every(isPaintFill) && !shown.some(movesByItself) && !(options.warpSource && shown.some(isWarp))
+    if (!isFlat) return this.compositeFillsLive(ctx, fills, { width, height }, options)
     const box = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
     const key = compositeKey(ctx, shown, box, options)
     let isWhole = true

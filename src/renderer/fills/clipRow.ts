@@ -20,15 +20,14 @@ export function bakeCoverage(ctx: BuildContext, base: Container, { width, height
   return target
 }
 
-/** Shows a display only where the coverage is. */
-export function clipToCoverage(display: Container, coverage: Texture): Container {
+/** Shows a display only where the coverage is. The filter that does it must end before the coverage. */
+export function clipToCoverage(display: Container, coverage: Texture): { row: Container; filter: Filter } {
   const sprite = new Sprite({ texture: coverage, label: 'fill-clip-mask', renderable: false })
   const clipped = new Container({ children: [display] })
   const filter = new MaskFilter({ sprite, channel: 'alpha' })
   clipped.filters = [filter]
   const row = new Container({ label: 'fill-clipped-row', children: [sprite, clipped] })
-  own(row, filter)
-  return row
+  return { row, filter }
 }
 
 /** A node's own blend mode does not reach past its filters: there the last filter carries it. */
@@ -39,7 +38,11 @@ export function blendWith(node: Container, mode: BLEND_MODES): void {
   if (!last) {
     node.blendMode = mode
     node.children.forEach((child) => blendWith(child, mode))
-  } else if (isNativeBlendMode(mode)) last.blendMode = mode
+    return
+  }
+  // Else what it holds would blend with the filter's empty picture.
+  node.blendMode = 'normal'
+  if (isNativeBlendMode(mode)) last.blendMode = mode
   else {
     const blend = createBlendModeFilter(mode)
     if (!blend) return

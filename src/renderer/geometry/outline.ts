@@ -1,4 +1,5 @@
-import type { Graphics } from 'pixi.js'
+import { GraphicsPath, type Graphics } from 'pixi.js'
+import { readFigures, type FillRule } from '../../geometry/figures.ts'
 import { traceSvgPath, type PathPen } from '../../geometry/pathData.ts'
 import { boundsScale, scalePathData, shapeOutline } from '../../geometry/shapePaths.ts'
 import type { ShapeParameters } from '../../geometry/shapeKinds.ts'
@@ -17,9 +18,23 @@ const penOf = (graphics: Graphics): PathPen => ({
   closePath: () => graphics.closePath(),
 })
 
-/** Puts a path into a graphics object, to be filled or stroked by the caller. */
-export function drawSVGPath(graphics: Graphics, pathData: string): Graphics {
+/** Puts a path into a graphics object, to be stroked by the caller. */
+export function drawLinePath(graphics: Graphics, pathData: string): Graphics {
   traceSvgPath(penOf(graphics), pathData)
+  return graphics
+}
+
+/** Puts a path into a graphics object, to be filled by the caller. Holes stay open. */
+export function drawSVGPath(graphics: Graphics, pathData: string, rule: FillRule = 'nonzero'): Graphics {
+  if (!/m/i.test(pathData.slice(1))) return drawLinePath(graphics, pathData)
+  const figures = readFigures(pathData, rule)
+  figures.forEach(({ kind, points }, index) => {
+    if (kind !== 'solid' || points.length < 3) return
+    const holes = figures.filter(({ host }) => host === index)
+    const path = new GraphicsPath(undefined, true)
+    for (const figure of [points, ...holes.map((hole) => hole.points)]) path.poly(figure.flat(), true)
+    graphics.path(path)
+  })
   return graphics
 }
 
@@ -45,7 +60,7 @@ export function layerOutline(ctx: Resolving, { vector, shape, ...layer }: Layer)
   return shapeOutline(shape ? resolveShape(ctx, shape) : { type: 'rect' }, size.width, size.height)
 }
 export const drawShapeMask = (ctx: Resolving, graphics: Graphics, layer: Layer): Graphics =>
-  drawSVGPath(graphics, layerOutline(ctx, layer)).fill('#ffffff')
+  drawSVGPath(graphics, layerOutline(ctx, layer), layer.vector?.fillRule).fill('#ffffff')
 
 export interface ShapeDefinition {
   type: string

@@ -70,7 +70,7 @@ it('moves any outline outwards, holes inwards, and fills up narrow bays', () => 
   expect(boxOf(offsetPathData(square, 10))).toEqual([-10, -10, 110, 110])
   expect(boxOf(offsetPathData(square, -10))).toEqual([10, 10, 90, 90])
   expect(offsetPathData(square, -60)).toBe('')
-  const hole = offsetPathData(`${square} M20 20H80V80H20Z`, 10, 'miter').split('Z')[1]!
+  const hole = offsetPathData(`${square} M20 20V80H80V20Z`, 10, 'miter').split('Z')[1]!
   expect(boxOf(hole)).toEqual([30, 30, 70, 70])
   expect(boxOf(offsetPathData('M0 0V100H100V0Z', 10, 'bevel'))).toEqual([-10, -10, 110, 110])
   // A slot 10 wide vanishes under an offset of 10: nothing of the line may stay inside it.

@@ -13,6 +13,8 @@ const named: Record<string, [code: number, text?: string]> = {
   ArrowRight: [39],
   ArrowDown: [40],
 }
+/** Their own numbers are those of keys such as Delete. */
+const punctuation: Record<string, number> = { ';': 186, '=': 187, ',': 188, '-': 189, '.': 190, '/': 191 }
 const modifierBits: Record<string, number> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
 
 export interface KeyEvent {
@@ -44,7 +46,10 @@ export function readKeys(keys: string): KeyEvent[] {
   const last = parts.at(-1)!
   const name = last === 'Space' ? ' ' : last
   const [windowsVirtualKeyCode, text] =
-    named[name] ?? (/^F\d+$/.test(name) ? [111 + Number(name.slice(1))] : [name.toUpperCase().charCodeAt(0), name])
+    named[name] ??
+    (/^F\d+$/.test(name)
+      ? [111 + Number(name.slice(1))]
+      : [punctuation[name] ?? name.toUpperCase().charCodeAt(0), name])
   const isCommand = (modifiers & ~modifierBits.Shift!) !== 0
   const key = name.length === 1 && modifiers & modifierBits.Shift! ? name.toUpperCase() : name
   return [

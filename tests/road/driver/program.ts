@@ -29,6 +29,8 @@ interface TargetInfo {
 }
 
 const ownAddress = 'http://hesk.localhost/'
+/** Windows on their way, and the questions that the host asks in windows of its own. */
+const blank = 'about:blank#'
 
 /** Starts `npm start` as a person would, but with a home and displays of its own. */
 function launch({ home, displays = ['1920x1080'], outputResolution = 1, open = [], env = {} }: StartOptions) {
@@ -111,9 +113,12 @@ export class Program extends Page {
     await within(5, async () => !(await this.has('No, thanks')))
   }
 
-  private static async targets(link: BrowserLink): Promise<TargetInfo[]> {
+  private static async allTargets(link: BrowserLink): Promise<TargetInfo[]> {
     const { targetInfos } = await link.send<{ targetInfos: TargetInfo[] }>('Target.getTargets')
-    return targetInfos.filter(({ type, url }) => type === 'page' && !url.startsWith('about:blank#'))
+    return targetInfos.filter(({ type }) => type === 'page')
+  }
+  private static async targets(link: BrowserLink): Promise<TargetInfo[]> {
+    return (await Program.allTargets(link)).filter(({ url }) => !url.startsWith(blank))
   }
 
   /** What the program and its pages wrote to the terminal. */
@@ -133,6 +138,14 @@ export class Program extends Page {
   async page(title: string): Promise<Page> {
     let found: TargetInfo | undefined
     await within(5, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
+    return this.pageOf(found!.targetId)
+  }
+  /** The question that the program asks in a small window of its own. */
+  async question(): Promise<Page> {
+    let found: TargetInfo | undefined
+    const isAsked = ({ url, title }: TargetInfo) =>
+      url.startsWith(blank) && Boolean(title) && !title.startsWith('about:')
+    await within(5, async () => (found = (await Program.allTargets(this.link)).find(isAsked)))
     return this.pageOf(found!.targetId)
   }
   private async pageOf(targetId: string): Promise<Page> {

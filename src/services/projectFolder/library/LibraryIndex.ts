@@ -171,6 +171,16 @@ export class LibraryIndex {
     return this.getAllFiles().filter((file) => chosen.has(file))
   }
 
+  /** Takes over what another index holds, as if it had been found here now. */
+  absorb(other: LibraryIndex): void {
+    for (const [key, project] of other.projects) {
+      if (!this.upsertProject(project)) continue
+      for (const file of other.filesOf(key).values()) this.upsertFile(file)
+    }
+    for (const [key, paths] of other.pendingConflicts)
+      this.pendingConflicts.set(key, withConflicts(this.pendingConflicts.get(key), paths))
+  }
+
   toJSON(filter: OriginFilter = {}): LibraryIndexJson {
     return { projects: this.getAllProjects().filter(isKept(filter)), files: this.getAllFiles().filter(isKept(filter)) }
   }

@@ -7,6 +7,7 @@ import {
   getSettingsPath,
   getThemesPath,
 } from '../project/workspaceFolders.ts'
+import { joinProjectPorts } from '../project/projectPorts.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import { indexSignature, LibraryIndex, type LibraryIndexJson } from './LibraryIndex.ts'
 import type { MediaFs } from './libraryMedia.ts'
@@ -126,6 +127,8 @@ export class LibraryService extends LibraryQueries {
     return () => void this.listeners.delete(listener)
   }
 
+  /** Only the list: no folder is tried or read. */
+  loadSharedProjects = (): Promise<void> => this.shared.load()
   listSharedProjects = (): readonly SharedRoot[] => this.shared.roots
   sharedProjectForPath = (path: string): SharedRoot | null => this.shared.rootOf(path)
   sharedLabelForPath = (path: string): string | null => this.shared.rootOf(path)?.label ?? null
@@ -235,3 +238,8 @@ export class LibraryService extends LibraryQueries {
 
 let service: LibraryService | null = null
 export const getLibraryService = (): LibraryService => (service ??= new LibraryService())
+
+joinProjectPorts({
+  loadSharedProjects: () => getLibraryService().loadSharedProjects(),
+  sharedProjectForPath: (path) => getLibraryService().sharedProjectForPath(path),
+})

@@ -77,7 +77,7 @@ export class SharedLibrary {
     this.parentWatches.stopAll()
   }
 
-  private load(): Promise<void> {
+  load(): Promise<void> {
     return (this.loading ??= this.loadRoots())
   }
   private async loadRoots(): Promise<void> {
@@ -119,7 +119,6 @@ export class SharedLibrary {
     // A manifest that is still being synchronised doesn't take the project away.
     if (!isProject || !isListed || jsonValuesEqual(fresh.toJSON(), entriesBelow(index, root.path))) return
     index.removeUnderRoot(root.path)
-    const { projects, files } = fresh.toJSON()
-    if (projects.every((project) => index.upsertProject(project))) for (const file of files) index.upsertFile(file)
+    index.absorb(fresh)
   }
 }

@@ -41,3 +41,9 @@ export function ensureLibraryReady({ force = false } = {}): Promise<void> {
     .finally(() => (preparation = null))
   return preparation
 }
+
+/** Where a project of the workspace or a shared one lies, by its id. */
+export async function findProjectFolder(projectId: string): Promise<string | null> {
+  await ensureLibraryReady()
+  return getLibraryService().getProject(projectId)?.folderPath ?? null
+}

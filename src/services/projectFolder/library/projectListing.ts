@@ -8,6 +8,7 @@ import { getDownloadsPath, getProjectsPath } from '../project/workspaceFolders.t
 import { listDownloadedPacks, listWorkspaceProjects } from '../project/workspaceListings.ts'
 import { currentStorageBackend } from '../storage/currentStorageBackend.ts'
 import { isAtOrBelow } from './folderPaths.ts'
+import { ensureLibraryReady } from './libraryReady.ts'
 import { classifyLibraryChanges, invalidateProjectCaches } from './projectCaches.ts'
 
 export interface ProjectListingState {
@@ -94,6 +95,8 @@ export class ProjectListing {
       void this.refresh()
     })
     void this.refresh()
+    // Shared projects are listed from its index.
+    void ensureLibraryReady()
   }
   private stop(): void {
     this.endRootChanges()

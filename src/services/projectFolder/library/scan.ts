@@ -57,6 +57,7 @@ const singleProjects = [getLibrarySubfolderPath, getPlaylistsPath]
 const containers = [getProjectsPath, getThemesPath, getDownloadsPath]
 /** Each read is a round trip to the host, so some are on their way while one is looked at. */
 const readsAtOnce = 8
+const foldersAtOnce = 4
 
 const listNames = (fs: ScanFs, folder: string) => fs.readdir(folder).catch(() => [])
 const readQuietly = (fs: ScanFs, path: string) => fs.readFile(path).catch(() => null)
@@ -126,9 +127,19 @@ export async function scanProjectFolder(folder: string, scan: FolderScan): Promi
 
 export async function scanWorkspace(options: ScanOptions): Promise<LibraryIndex> {
   const { fs, stats, budget } = options
+  const scanAlone = async (folder: string) => {
+    const own = new LibraryIndex()
+    await scanProjectFolder(folder, { index: own, fs, fields: { origin: 'workspace' }, stats, budget })
+    return own
+  }
   const index = new LibraryIndex()
-  const scan = { index, fs, fields: { origin: 'workspace' as const }, stats, budget }
-  for (const folder of await listProjectFolders(options)) await scanProjectFolder(folder, scan)
+  const folders = await listProjectFolders(options)
+  const ahead = folders.splice(0, foldersAtOnce).map(scanAlone)
+  // In their order, on which it depends which of two copies is kept.
+  for (let next = ahead.shift(); next; next = ahead.shift()) {
+    index.absorb(await next)
+    ahead.push(...folders.splice(0, 1).map(scanAlone))
+  }
   if (stats && budget) stats.yields = budget.yields
   return index
 }

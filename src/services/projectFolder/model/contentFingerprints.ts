@@ -1,6 +1,9 @@
+import type { Layer } from '../../../layers/layer.ts'
 import { sha256Hex } from './digest.ts'
 import { isRecord } from './equality.ts'
-import type { ContentSource } from './records.ts'
+import { stripRuntimeLayerFields } from './legacyLayers.ts'
+import { mapMediaSpots } from './mediaSpots.ts'
+import type { ContentSource, HeskSlideVariant } from './records.ts'
 
 /** The same text for equal data, whatever the order of its keys. */
 function canonicalText(value: unknown): string {
@@ -39,3 +42,26 @@ export function createStreamHasher(hash: (source: ContentSource) => string = str
     },
   }
 }
+
+const backgroundFields = [
+  'backgroundColor',
+  'backgroundColorRef',
+  'backgroundUrl',
+  'backgroundEnabledOverride',
+] as const
+/** What a slide's pictures show. */
+export type PicturedVariant = Pick<HeskSlideVariant, 'canvasSize' | 'layers' | (typeof backgroundFields)[number]>
+
+/** Media count by their content: the same picture has another address in each window. */
+const withoutAddresses = (layer: Layer) =>
+  mapMediaSpots(stripRuntimeLayerFields(layer), (media) => {
+    if (!media.assetHash) return media
+    const { src: _address, ...rest } = media
+    return rest
+  })
+/** Equal for the stored and for the open form of the same layers. */
+export const layersContentText = (layers: readonly Layer[]): string => canonicalText(layers.map(withoutAddresses))
+export const canvasContentText = (variant: Omit<PicturedVariant, 'layers'>): string =>
+  canonicalText([variant.canvasSize, ...backgroundFields.map((name) => variant[name] ?? null)])
+export const variantContentHash = (variant: PicturedVariant): string =>
+  fingerprint(layersContentText(variant.layers) + canvasContentText(variant))

@@ -31,6 +31,12 @@ const projectBackend = (api: ProjectFileApi, path: string): StorageBackend =>
   api.backend ? scopeStorageBackend(api.backend, path === '.' ? '' : path) : new DesktopStorageBackend(path)
 const sharedPreviewsFolder = async (id: string) =>
   `${await getWorkspaceRoot()}/Settings/SharedPreviews/${toProjectFolderName(id)}`
+/** The folder whose `previews` hold a project's pictures. */
+export async function previewsRootFor(projectPath: string): Promise<string> {
+  await projectPorts.loadSharedProjects()
+  const shared = projectPorts.sharedProjectForPath(projectPath)
+  return shared?.readOnly ? sharedPreviewsFolder(shared.id) : projectPath
+}
 
 export interface WriteFileOptions {
   /** The content is a new file's: nothing of a file that has the name now goes into it. */
@@ -112,6 +118,7 @@ export class ProjectFileService {
     const opening = this.openings
     const api = this.apiFor(backend)
     const project = projectBackend(api, projectPath)
+    await projectPorts.loadSharedProjects()
     const shared = projectPorts.sharedProjectForPath(projectPath)
     // Before anybody looks for the media list: an empty new one would shut the old one out.
     if (!shared?.readOnly) await migrateProjectStorage(project)
@@ -353,8 +360,9 @@ export class ProjectFileService {
   }
   writeThumbnail = (name: string, bytes: Uint8Array): Promise<void> =>
     this.api.preview.write(this.previewsRoot, name, bytes)
+  readThumbnail = (name: string): Promise<Uint8Array | null> => this.api.preview.read(this.previewsRoot, name)
   async getThumbnailUrl(name: string): Promise<string | null> {
-    const bytes = await this.api.preview.read(this.previewsRoot, name)
+    const bytes = await this.readThumbnail(name)
     return bytes && URL.createObjectURL(new Blob([new Uint8Array(bytes)], { type: 'image/webp' }))
   }
   listPreviews = async (subPath?: string): Promise<string[] | undefined> =>

@@ -1,13 +1,13 @@
 import type { AssetService } from '../assets/AssetService.ts'
 import { getAssetService } from '../assets/assetServices.ts'
 import type { ProjectManifest, ProjectSettings } from '../model/records.ts'
+import { SlideService } from '../previews/SlideService.ts'
 import { placeName, scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
 import { migrateProjectSchema } from './migrations/projectSchema.ts'
 import { setOpenProjectKey } from './openProjectKey.ts'
 import { ProjectPaths } from './projectLayout.ts'
-import { projectPorts, type ProjectSlides } from './projectPorts.ts'
 import { ProjectSwatches } from './projectSwatches.ts'
 import { removeStaleFolders } from './staleFolders.ts'
 
@@ -51,7 +51,7 @@ export class ProjectService extends ProjectSwatches {
   private cached: ProjectManifest | null = null
   private base: ProjectManifest | null = null
   private seen: ProjectManifest | null = null
-  private slides: ProjectSlides | null = null
+  private slides: SlideService | null = null
 
   constructor(projectPath: string, storage: StorageBackend) {
     const path = projectPath.replace(/\/+$/, '')
@@ -68,8 +68,8 @@ export class ProjectService extends ProjectSwatches {
   get assetService(): AssetService {
     return this.assets
   }
-  get slideService(): ProjectSlides {
-    return (this.slides ??= projectPorts.createSlideService(this.projectPath, this.storage))
+  get slideService(): SlideService {
+    return (this.slides ??= new SlideService(this.projectPath, this.storage))
   }
 
   async loadProject(): Promise<ProjectManifest | null> {

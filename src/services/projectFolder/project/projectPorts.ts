@@ -1,5 +1,4 @@
 import type { ProjectManifest } from '../model/records.ts'
-import type { StorageBackend } from '../storage/storageBackend.ts'
 
 /** What the theme service does to the manifest of a theme project. */
 export interface ThemeMarkers {
@@ -15,23 +14,16 @@ export interface ThemeMarkers {
   renameThemeDesignation(root: string, oldPath: string, newPath: string, name: string): Promise<void> | void
 }
 
-/** The view of a project's slides that exports and previews share. */
-export interface ProjectSlides {
-  getSlideIds(): Promise<string[]>
-  getStaleVariants(): Promise<{ slideId: string; variantKey: string }[]>
-  clearCache(): void
-  deleteSlide?(slideId: string): Promise<unknown>
-}
-
 /** What project folders want from areas above or beside them. They join with `joinProjectPorts`. */
 export interface ProjectPorts {
+  /** Awaited before a folder is opened: until then no shared project is known. */
+  loadSharedProjects(): Promise<void>
   /** The registered shared project whose folder holds this path. */
   sharedProjectForPath(path: string): { id: string; readOnly?: boolean } | null
   /** The one file that may be written while a control button's design is open. */
   buttonDesignFile(): string | null
   isFileContentConfirmed(fileId: string): boolean
   themes: ThemeMarkers
-  createSlideService(projectPath: string, storage: StorageBackend): ProjectSlides
   /** After an open project's folder has moved. */
   onProjectMoved(oldPath: string, newPath: string): void
   /** Saves and closes the project before its folder moves, when it is the open one; answers how to open it again. */
@@ -41,6 +33,7 @@ export interface ProjectPorts {
 }
 
 export const projectPorts: ProjectPorts = {
+  loadSharedProjects: async () => {},
   sharedProjectForPath: () => null,
   buttonDesignFile: () => null,
   // Nobody has confirmed anything yet: an empty save then never replaces a file with slides.
@@ -55,7 +48,6 @@ export const projectPorts: ProjectPorts = {
     notifyThemeFolderChanged() {},
     renameThemeDesignation() {},
   },
-  createSlideService: () => ({ getSlideIds: async () => [], getStaleVariants: async () => [], clearCache() {} }),
   onProjectMoved() {},
   releaseProject: async () => null,
   catalogueNameForPack: () => null,

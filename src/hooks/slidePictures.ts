@@ -1,0 +1,82 @@
+// Joins the engine, for slides that show other slides.
+import '../previews/ensureSlideDisplayPreview.ts'
+import { drawStill, storeStill } from '../previews/drawStill.ts'
+import { joinPreviewPorts, previewPorts, type SlideSource } from '../previews/previewPorts.ts'
+import { enqueueThumbnailRender } from '../previews/renderQueue.ts'
+import { bytesOf, previewFilesOf, stillPath } from '../previews/stillFiles.ts'
+import { readLivePreviewStamp, stampOfSlide } from '../previews/stillStamps.ts'
+import type { StoreSlide, StoreVariant } from '../services/projectFolder/model/records.ts'
+import { withVariantLayers } from '../services/projectFolder/model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../services/projectFolder/model/variantPlaces.ts'
+import type { PreviewRender } from '../services/projectFolder/previews/PreviewManager.ts'
+import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
+import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
+import { activePlace } from './editorStore/canvasSize.ts'
+import { useEditorStore } from './useEditorStore.ts'
+
+function sourceOf(slide: StoreSlide): SlideSource | null {
+  const state = useEditorStore.getState()
+  const { projectPath } = getProjectFileService()
+  if (!projectPath) return null
+  const file = state.files.find((one) => one.id === slide.fileId)
+  const isOn = file?.presentationSettings?.backgroundEnabled
+  return {
+    projectPath,
+    slide,
+    ...(file?.themeId && { fileThemeId: file.themeId }),
+    ...(typeof isOn === 'boolean' && { presentationBackgroundEnabled: isOn }),
+  }
+}
+/** With what is on the canvas now, which reaches the slide's record later. */
+function findSlide(fileId: string, slideId: string): SlideSource | null {
+  const state = useEditorStore.getState()
+  const slide = state.slides.find((one) => one.id === slideId && (!one.fileId || one.fileId === fileId))
+  if (!slide) return null
+  const key = state.activeSlideId === slideId ? findVariantKey(slide, placeKey(activePlace(state))) : null
+  return sourceOf(key ? withVariantLayers(slide, key, state.layers) : slide)
+}
+joinPreviewPorts({ findSlide })
+
+const addressOf = (slide: StoreSlide, { formatId }: StoreVariant) => ({
+  fileId: slide.fileId ?? '',
+  slideId: slide.id,
+  formatId,
+})
+const hasStoredStill = (slide: StoreSlide, variant: StoreVariant) =>
+  Boolean(slide.fileId) && variant.languageCode === slide.primaryLanguage && variant.snapshotId === 'main'
+const toPicture = (bytes: Uint8Array) => toDataUrl(bytes, 'image/webp')
+
+/** The stored picture of a slide, when it still shows what the variant holds. */
+export async function readFreshTile(slide: StoreSlide, variant: StoreVariant): Promise<string | null> {
+  const source = sourceOf(slide)
+  if (!source || !hasStoredStill(slide, variant)) return null
+  const address = addressOf(slide, variant)
+  const stamp = await readLivePreviewStamp(source.projectPath, address, 'tile')
+  if (!stamp || stamp !== stampOfSlide(source, variant)) return null
+  const bytes = await (await previewFilesOf(source.projectPath))?.read(stillPath(address, 'tile'))
+  return bytes?.length ? toPicture(bytes) : null
+}
+export async function renderThumbnail(slide: StoreSlide, variant: StoreVariant): Promise<string | null> {
+  const source = sourceOf(slide)
+  if (!source) return null
+  const image = await enqueueThumbnailRender(() => drawStill(variant, 'tile', source))
+  const { projectPath } = source
+  if (hasStoredStill(slide, variant)) {
+    const stamp = stampOfSlide(source, variant)
+    await storeStill({ projectPath, address: addressOf(slide, variant), kind: 'tile', image, stamp }).catch(() => {})
+  }
+  return toPicture(await bytesOf(image))
+}
+
+/** Draws for whoever makes pictures of a project, in turn with all others. */
+export const renderPreview: PreviewRender = (layers, canvasSize, options) => {
+  const { targetWidth: width, targetHeight: height, backgroundColor, quality } = options
+  const request = {
+    layers,
+    canvasSize,
+    targetSize: { width, height },
+    quality,
+    ...(backgroundColor && { backgroundColor }),
+  }
+  return enqueueThumbnailRender(() => previewPorts.render(request))
+}

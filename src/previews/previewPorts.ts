@@ -1,0 +1,47 @@
+import type { Layer } from '../layers/layer.ts'
+import type { Size } from '../layers/mask.ts'
+import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import { resolveThemeForContent } from '../services/projectFolder/model/themeResolution.ts'
+
+export interface StillRequest {
+  layers: readonly Layer[]
+  canvasSize: Size
+  targetSize: Size
+  backgroundColor?: string
+  backgroundEnabled?: boolean
+  backgroundUrl?: string
+  quality?: number
+  sourceProjectPath?: string
+}
+/** A slide as it is now, with what its file decides for it. */
+export interface SlideSource {
+  projectPath: string
+  slide: Pick<StoreSlide, 'id' | 'variants' | 'primaryLanguage' | 'primaryFormatId' | 'themeRef'>
+  fileThemeId?: string
+  presentationBackgroundEnabled?: boolean
+}
+
+async function renderWithSharedEngine(request: StillRequest): Promise<Blob> {
+  const { getSharedEngine } = await import('../renderer/engine/registry.ts')
+  const { layers, canvasSize, targetSize, ...options } = request
+  const engine = getSharedEngine()
+  await engine.pendingInit
+  // A running engine is the canvas's: starting it again would give the canvas this slide's size.
+  if (!engine.isInitialized) await engine.init({ ...canvasSize, backgroundColor: 0, antialias: true })
+  return engine.renderDetachedToBlob(layers, { ...targetSize, sourceCanvasSize: canvasSize, ...options })
+}
+
+/** What slide pictures want from areas that join them later. */
+export const previewPorts = {
+  render: renderWithSharedEngine,
+  /** The slide in the editor; null when its file is not open. */
+  findSlide: (_fileId: string, _slideId: string): SlideSource | null => null,
+  /** Changes with everything that a theme lends to the slide. */
+  themeFingerprint: (fileThemeId: string | undefined, slide: Pick<StoreSlide, 'themeRef'>): string =>
+    resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
+  /** Videos have no picture of their own in a still. */
+  withPosterStills: async (layers: readonly Layer[]): Promise<readonly Layer[]> => layers,
+}
+export function joinPreviewPorts(parts: Partial<typeof previewPorts>): void {
+  Object.assign(previewPorts, parts)
+}

@@ -1,0 +1,123 @@
+import { drawStill, storeStill } from './drawStill.ts'
+import { previewPorts } from './previewPorts.ts'
+import { enqueueThumbnailRender } from './renderQueue.ts'
+import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress } from './stillFiles.ts'
+import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
+import { findStillVariant } from './stillVariant.ts'
+
+export interface Still {
+  /** Null until there is a picture. */
+  url: string | null
+  /** It shows the slide as it is now. */
+  fresh: boolean
+}
+interface Picture {
+  url: string
+  stamp: string | null
+}
+const none: Still = Object.freeze({ url: null, fresh: false })
+/** An image element that has just been given the old address must still find it. */
+const releaseAfterMs = 2000
+
+function describe({ fileId, slideId, formatId }: StillAddress) {
+  const source = previewPorts.findSlide(fileId, slideId)
+  const found = source && findStillVariant(source.slide, formatId)
+  return found && { source, ...found, stamp: stampOfSlide(source, found.variant) }
+}
+
+/** The small pictures of the open files' slides. Stored ones show at once; missing and old ones are drawn one by one. */
+export class SlideStills {
+  private readonly pictures = new Map<string, Picture>()
+  private readonly looked = new Map<string, Promise<void>>()
+  /** What is to be drawn, the newest wish last. */
+  private readonly wishes = new Map<string, StillAddress>()
+  private readonly listeners = new Set<(address: StillAddress) => void>()
+  private isDrawing = false
+  private generation = 0
+
+  get(fileId: string, slideId: string, formatId: string): Still {
+    const address = { fileId, slideId, formatId }
+    const picture = this.pictures.get(stillKey(address))
+    return picture ? { url: picture.url, fresh: picture.stamp === describe(address)?.stamp } : none
+  }
+  /** Asks for an up-to-date picture. The newest wish is served first; listeners hear of each that came. */
+  request(fileId: string, slideId: string, formatId: string): void {
+    const address = { fileId, slideId, formatId }
+    const key = stillKey(address)
+    let look = this.looked.get(key)
+    if (!look) this.looked.set(key, (look = this.readStored(address)))
+    void look.then(() => {
+      // Its file is still being opened: the next request looks again.
+      if (!describe(address)) this.looked.delete(key)
+      if (!this.looked.has(key) || this.get(fileId, slideId, formatId).fresh) return
+      this.wishes.delete(key)
+      this.wishes.set(key, address)
+      void this.draw()
+    })
+  }
+  onChange(listener: (address: StillAddress) => void): () => void {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+  /** When the project closes. */
+  clear(): void {
+    this.generation++
+    for (const { url } of this.pictures.values()) URL.revokeObjectURL(url)
+    for (const map of [this.pictures, this.looked, this.wishes]) map.clear()
+  }
+
+  private show(address: StillAddress, image: Blob, stamp: string | null): void {
+    const key = stillKey(address)
+    const former = this.pictures.get(key)?.url
+    this.pictures.set(key, { url: URL.createObjectURL(image), stamp })
+    if (former) setTimeout(() => URL.revokeObjectURL(former), releaseAfterMs)
+    for (const listener of this.listeners) listener(address)
+  }
+  private async readStored(address: StillAddress): Promise<void> {
+    const { generation } = this
+    const found = describe(address)
+    if (!found?.isExact) return
+    const { projectPath } = found.source
+    try {
+      const files = await previewFilesOf(projectPath)
+      const [bytes, stamp] = await Promise.all([
+        files?.read(stillPath(address, 'tile')),
+        readLivePreviewStamp(projectPath, address, 'tile'),
+      ])
+      if (bytes?.length && generation === this.generation && !this.pictures.has(stillKey(address)))
+        this.show(address, webpBlob(bytes), stamp)
+    } catch {
+      // Then it is drawn.
+    }
+  }
+
+  private async draw(): Promise<void> {
+    if (this.isDrawing) return
+    this.isDrawing = true
+    while (this.wishes.size) {
+      // Chosen when the turn has come, or a later wish would wait behind this one.
+      await enqueueThumbnailRender(() => this.drawNewest()).catch((error: unknown) => {
+        console.warn('[slideStills] A slide could not be drawn:', error)
+      })
+    }
+    this.isDrawing = false
+  }
+  private async drawNewest(): Promise<void> {
+    const newest = [...this.wishes].at(-1)
+    if (!newest) return
+    const [key, address] = newest
+    this.wishes.delete(key)
+    const { generation } = this
+    const found = describe(address)
+    if (!found || found.stamp === this.pictures.get(key)?.stamp) return
+    const { source, variant, stamp, isExact } = found
+    const image = await drawStill(variant, 'tile', source)
+    if (generation !== this.generation) return
+    this.show(address, image, stamp)
+    // Another format's picture stands in for this one, but not on disk.
+    if (isExact) await storeStill({ projectPath: source.projectPath, address, kind: 'tile', image, stamp })
+  }
+}
+
+/** The window's one service of slide pictures. */
+export const slideStills = new SlideStills()

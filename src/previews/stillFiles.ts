@@ -1,0 +1,54 @@
+import type { Size } from '../layers/mask.ts'
+import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
+import { toSafeName } from '../services/projectFolder/fileNames.ts'
+import { getProjectFileService, previewsRootFor } from '../services/projectFolder/project/ProjectFileService.ts'
+
+export const LIVE_PREVIEW_ROOT = '_live'
+/** The small one stands in lists and grids, the other wherever a slide is shown large. */
+export type StillKind = 'tile' | 'display'
+export interface StillAddress {
+  fileId: string
+  slideId: string
+  formatId: string
+}
+export const stillKey = ({ fileId, slideId, formatId }: StillAddress): string =>
+  [fileId, slideId, normalizeFormatId(formatId)].join('::')
+
+/** Ids come from files: none may lead out of the folder. Those that this program makes stay as they are. */
+const segment = (id: string) => toSafeName(id, '_')
+export const liveFolderOf = (fileId: string): string => `${LIVE_PREVIEW_ROOT}/${segment(fileId)}`
+/** Below the project's `previews`. */
+export function stillPath({ fileId, slideId, formatId }: StillAddress, kind: StillKind): string {
+  const name = `${segment(slideId)}${kind === 'tile' ? '.tile' : ''}.webp`
+  return `${liveFolderOf(fileId)}/${segment(normalizeFormatId(formatId))}/${name}`
+}
+/** As `stillPath`, below the project. */
+export const livePreviewTilePath = (fileId: string, slideId: string, formatId: string): string =>
+  `previews/${stillPath({ fileId, slideId, formatId }, 'tile')}`
+export const displayPreviewPath = (fileId: string, slideId: string, formatId: string): string =>
+  `previews/${stillPath({ fileId, slideId, formatId }, 'display')}`
+export const livePreviewMasterPath = displayPreviewPath
+
+/** Never larger than the canvas. */
+function fitInto({ width, height }: Size, box: Size): Size {
+  const scale = Math.min(1, box.width / width, box.height / height)
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+export const livePreviewTileSize = (canvas: Size): Size => fitInto(canvas, { width: 320, height: 640 })
+export const displayPreviewSize = (canvas: Size): Size => fitInto(canvas, { width: 1920, height: 1920 })
+
+export interface PreviewFiles {
+  read(path: string): Promise<Uint8Array | null>
+  write(path: string, bytes: Uint8Array): Promise<void>
+}
+/** Where a project's pictures lie; null when this page can't reach them. */
+export async function previewFilesOf(projectPath: string): Promise<PreviewFiles | null> {
+  const open = getProjectFileService()
+  if (open.projectPath === projectPath) return { read: open.readThumbnail, write: open.writeThumbnail }
+  const preview = globalThis.desktopAPI?.preview
+  if (!preview) return null
+  const root = await previewsRootFor(projectPath)
+  return { read: (path) => preview.read(root, path), write: (path, bytes) => preview.write(root, path, bytes) }
+}
+export const webpBlob = (bytes: Uint8Array): Blob => new Blob([new Uint8Array(bytes)], { type: 'image/webp' })
+export const bytesOf = async (image: Blob): Promise<Uint8Array> => new Uint8Array(await image.arrayBuffer())

@@ -1,0 +1,37 @@
+import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import { getVariantLayers } from '../services/projectFolder/model/variantLayers.ts'
+import { findVariantKey } from '../services/projectFolder/model/variantPlaces.ts'
+import {
+  getPrimaryKey,
+  getVariantKey,
+  parseVariantKey,
+  type VariantKey,
+} from '../services/projectFolder/model/variantKeys.ts'
+
+type WithVariants<V> = Pick<StoreSlide, 'primaryLanguage' | 'primaryFormatId'> & { variants: Record<VariantKey, V> }
+export interface StillVariant<V> {
+  key: VariantKey
+  variant: V
+  /** It belongs to the format asked for. */
+  isExact: boolean
+}
+
+/** The variant that stands for a slide in a format; null for a slide that has nothing to show. */
+export function findStillVariant<V extends { layers: readonly unknown[] }>(
+  slide: WithVariants<V>,
+  formatId: string,
+): StillVariant<V> | null {
+  const own = findVariantKey(slide as never, getVariantKey(slide.primaryLanguage, formatId, 'main'))
+  const isMain = (key: VariantKey) => {
+    const parts = parseVariantKey(key)
+    return parts?.snapshotId === 'main' && normalizeFormatId(parts.formatId) === normalizeFormatId(formatId)
+  }
+  const exact = own ?? Object.keys(slide.variants).find(isMain)
+  const key = exact ?? findVariantKey(slide as never, getPrimaryKey(slide))
+  const stored = key ? slide.variants[key] : undefined
+  if (!key || !stored) return null
+  const layers = getVariantLayers(slide as never, key)
+  const variant = layers === stored.layers ? stored : { ...stored, layers }
+  return layers.length ? { key, variant, isExact: exact !== undefined } : null
+}
