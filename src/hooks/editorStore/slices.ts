@@ -3,6 +3,7 @@ import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createComponentSlice } from './componentSlice.ts'
 import { createConversionSlice } from './conversionSlice.ts'
+import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
@@ -29,6 +30,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createComponentSlice,
   createConversionSlice,
+  createConsoleSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,

@@ -3,6 +3,7 @@ import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { ComponentActions } from './componentSlice.ts'
 import type { ConversionActions } from './conversionSlice.ts'
+import type { ConsoleSlice } from './consoleSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
@@ -34,6 +35,7 @@ export interface EditorState
     ClipboardSlice,
     ComponentActions,
     ConversionActions,
+    ConsoleSlice,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
