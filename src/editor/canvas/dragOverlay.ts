@@ -86,15 +86,11 @@ export class DragOverlay {
 }
 export const dragOverlay = new DragOverlay()
 
-const recordKeys = ['shape', 'text', 'vector'] as const
-
 /** The layer as it was shown, as fields that the store can merge. */
-function storedPatch(layer: Layer, patch: OverlayPatch): Partial<Layer> {
-  const { shapeParams, textParams, warpEnvelope, imageFillScale, textFontScale, ...fields } = patch
-  const shown = applyPatch(layer, patch)
-  const records = recordKeys.filter((key) => shown[key] !== layer[key])
-  return { ...fields, ...Object.fromEntries(records.map((key) => [key, shown[key]])) }
-}
+const storedPatch = (layer: Layer, patch: OverlayPatch): Partial<Layer> =>
+  Object.fromEntries(
+    Object.entries(applyPatch(layer, patch)).filter(([key, value]) => value !== layer[key as keyof Layer]),
+  )
 
 const isPlaceOnly = (patch: OverlayPatch) => Object.keys(patch).every((key) => key === 'x' || key === 'y')
 

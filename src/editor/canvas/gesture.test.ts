@@ -39,14 +39,14 @@ it.each([
   ['Escape', () => handleGestureKey({ key: 'Escape', ctrlKey: false, metaKey: false })],
   ['its undo keys', () => handleGestureKey({ key: 'z', ctrlKey: true, metaKey: false })],
   ['an undo from the menu', () => getState().undo()],
-  ['another slide with a layer of the same id', () => getState().setActiveSlide('t')],
-])('%s takes a running gesture back', async (_name, interrupt) => {
+  ['another slide with a layer of the same id', () => void getState().setActiveSlide('t')],
+])('%s takes a running gesture back', (_name, interrupt) => {
   drag(5)
   commit()
   const told = vi.fn()
   begin('move', ['a'], told)
   dragOverlay.set('a', { x: 99 })
-  await interrupt()
+  interrupt()
   expect(told).toHaveBeenCalledOnce()
   commit()
   expect([runningGesture(), dragOverlay.hasAny(), getState().isDragging]).toEqual([null, false, false])

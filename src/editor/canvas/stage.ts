@@ -198,11 +198,3 @@ export function inHolder(layer: Layer, placement: Placement, point: Point): Poin
   const back = invertMatrix(placement.holderMatrix(layer))
   return back && applyMatrix(back, point)
 }
-
-/** A point of the layer's holder in its box, counted from the corner; null outside the box. */
-export function inBox(layer: Layer, point: Point): Point | null {
-  const back = invertMatrix(getLayerMatrix(layer))
-  const local = back && applyMatrix(back, point)
-  if (!local || local.x < 0 || local.y < 0 || local.x > layer.width || local.y > layer.height) return null
-  return local
-}
