@@ -7,6 +7,7 @@ import { layoutTextLayer } from '../../renderer/text/layoutTextLayer.ts'
 import { getTextLayerCssStyle } from '../../renderer/text/textCss.ts'
 import { getEffectiveFontSize, isTextLayer, textBoxInsets, type TextLayer } from '../../renderer/text/textLayout.ts'
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
+import { LayerFrames } from './overlays/LayerFrames.tsx'
 import { placeLayers } from './stage.ts'
 import { isEditable, shownWords, typedPatch, type Languages } from './writeText.ts'
 
@@ -39,20 +40,22 @@ function fieldStyle(layer: TextLayer, layers: Layer[], words: string, zoom: numb
   const { inset } = textBoxInsets(layer)
   const { glyphOffset } = layoutTextLayer({ ...layer, text: { ...layer.text, content: words } })
   const { verticalAlign: _inPadding, ...look } = getTextLayerCssStyle(layer)
-  const top = inset.top + Math.max(0, glyphOffset.y)
+  // The picture leaves out the free space above the first line, which a page element always has.
+  const start = inset.top + glyphOffset.y
+  const lift = Math.min(0, start)
   return {
     ...look,
     textAlign: look.textAlign as 'left',
     left: (pivot.x - inBox.x) * zoom,
-    top: (pivot.y - inBox.y) * zoom,
+    top: (pivot.y - inBox.y + lift) * zoom,
     width: laid.width * zoom,
-    height: laid.height * zoom,
+    height: (laid.height - lift) * zoom,
     transform: `matrix(${a}, ${b}, ${c}, ${d}, 0, 0)`,
-    transformOrigin: `${inBox.x * zoom}px ${inBox.y * zoom}px`,
+    transformOrigin: `${inBox.x * zoom}px ${(inBox.y - lift) * zoom}px`,
     fontSize: getEffectiveFontSize(layer.text) * zoom,
     fontStyle: layer.text.fontStyle ?? 'normal',
     letterSpacing: (layer.text.letterSpacing ?? 0) * zoom,
-    padding: [top, inset.right, inset.bottom, inset.left].map((side) => `${side * zoom}px`).join(' '),
+    padding: [start - lift, inset.right, inset.bottom, inset.left].map((side) => `${side * zoom}px`).join(' '),
   }
 }
 
@@ -158,5 +161,11 @@ function Field({ layer }: { layer: TextLayer }) {
 /** Where the words of the text that is being edited are typed. */
 export function TextField() {
   const layer = useEditorStore((state) => state.layers.find(({ id }) => id === state.textEditTargetId))
-  return layer && isTextLayer(layer) ? <Field key={layer.id} layer={layer} /> : null
+  if (!layer || !isTextLayer(layer)) return null
+  return (
+    <>
+      <LayerFrames layerIds={[layer.id]} mark="data-text-edit-frame" className="text-frame" />
+      <Field key={layer.id} layer={layer} />
+    </>
+  )
 }
