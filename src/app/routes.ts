@@ -9,14 +9,7 @@ interface Route {
 /** Tested from top to bottom; the editor takes what is left. */
 const routes: Route[] = []
 
-const editor = async () => {
-  const [{ EditorPage }, { prepareWindow }] = await Promise.all([
-    import('./EditorPage.tsx'),
-    import('./startup/prepareWindow.ts'),
-  ])
-  await prepareWindow()
-  return EditorPage
-}
+const editor = async () => (await import('./EditorPage.tsx')).EditorPage
 
 export const findPage = (path: string, fragment: string): (() => Promise<ComponentType>) =>
   routes.find((route) => route.matches(path, fragment))?.load ?? editor

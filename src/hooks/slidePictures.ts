@@ -1,3 +1,5 @@
+// Joins the engine, for slides that show other slides.
+import '../previews/ensureSlideDisplayPreview.ts'
 import { drawStill, storeStill } from '../previews/drawStill.ts'
 import { joinPreviewPorts, previewPorts, type SlideSource } from '../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../previews/renderQueue.ts'

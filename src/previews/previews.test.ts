@@ -77,8 +77,14 @@ it('draws one slide at a time, the newest wish first, and shows stored pictures 
 
   const next = new SlideStills()
   expect(next.get('f', 'a', 'hd')).toEqual({ url: null, fresh: false })
+  const opened = slides
+  slides = []
+  next.request('f', 'a', 'hd')
+  await new Promise((resolve) => setTimeout(resolve))
+  slides = opened
   next.request('f', 'a', 'hd')
   await vi.waitFor(() => expect(next.get('f', 'a', 'hd').fresh).toBe(true))
+  expect(drawn).toHaveLength(3)
   slides = [createPicturedSlide('a', 'edited')]
   expect(next.get('f', 'a', 'hd')).toEqual({ url: expect.stringMatching(/^blob:/), fresh: false })
   next.request('f', 'a', 'hd')

@@ -47,6 +47,8 @@ export class SlideStills {
     let look = this.looked.get(key)
     if (!look) this.looked.set(key, (look = this.readStored(address)))
     void look.then(() => {
+      // Its file is still being opened: the next request looks again.
+      if (!describe(address)) this.looked.delete(key)
       if (!this.looked.has(key) || this.get(fileId, slideId, formatId).fresh) return
       this.wishes.delete(key)
       this.wishes.set(key, address)

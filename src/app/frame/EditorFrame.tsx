@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
-import { Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
@@ -11,11 +11,15 @@ import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.ts
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
-import { FullscreenSlidePreview } from './preview/FullscreenSlidePreview.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
 import { useNativeMenuActions } from './useNativeMenuActions.ts'
+
+/** With the render engine, which the first screen does without. */
+const FullscreenSlidePreview = lazy(async () => ({
+  default: (await import('./preview/FullscreenSlidePreview.tsx')).FullscreenSlidePreview,
+}))
 
 function useKeys(): void {
   useEffect(() => {
@@ -53,6 +57,7 @@ const Waiting = () => (
 /** The editor's window: its bar, the screen of the active mode, and what lies above both. */
 export function EditorFrame() {
   const mode = useEditorStore((state) => state.editorMode)
+  const isPreviewOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
   useKeys()
   useFlushBeforeQuit()
   useNativeMenuActions()
@@ -65,7 +70,7 @@ export function EditorFrame() {
           <Suspense fallback={<Waiting />}>{showScreen(mode)}</Suspense>
         </ErrorBoundary>
       </Box>
-      <FullscreenSlidePreview />
+      <Suspense fallback={null}>{isPreviewOpen && <FullscreenSlidePreview />}</Suspense>
       <FileDialogs />
       <FramePanels />
       <DesignCheckPanel />

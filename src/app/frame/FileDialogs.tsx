@@ -1,14 +1,16 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { fileDialogs, useFileDialog } from './files/fileDialogs.ts'
+import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
-import { NewFileDialog } from './NewFileDialog.tsx'
-import { VersionHistoryDialog } from './versions/VersionHistoryDialog.tsx'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
+const NewFileDialog = lazy(async () => ({ default: (await import('./NewFileDialog.tsx')).NewFileDialog }))
+const VersionHistoryDialog = lazy(async () => ({
+  default: (await import('./versions/VersionHistoryDialog.tsx')).VersionHistoryDialog,
+}))
 
 function NewProject() {
   const { NewProjectDialog } = filePorts.use()
@@ -45,11 +47,8 @@ function useOpenedArchives(): void {
   )
 }
 
-export function FileDialogs() {
-  const { dialog } = useFileDialog()
+function OpenDialog({ dialog }: { dialog: FileDialog }) {
   const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
-  useOpenedArchives()
-  if (!dialog) return null
   if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
   if (dialog.kind === 'new-project') return <NewProject />
   if (dialog.kind === 'versions') return <Versions fileId={dialog.fileId} />
@@ -73,4 +72,10 @@ export function FileDialogs() {
       />
     )
   )
+}
+
+export function FileDialogs() {
+  const { dialog } = useFileDialog()
+  useOpenedArchives()
+  return <Suspense fallback={null}>{dialog && <OpenDialog dialog={dialog} />}</Suspense>
 }

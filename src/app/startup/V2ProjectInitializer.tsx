@@ -6,6 +6,7 @@ import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from
 import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
 import { createFirstProject } from '../frame/files/workspaceProjects.ts'
 import { projectFolder } from '../projectFolder.ts'
+import { prepareWindow } from './prepareWindow.ts'
 import { startProject, startTiming } from './startProject.ts'
 
 declare global {
@@ -26,6 +27,7 @@ export const useProjectStart = create<{ phase: Phase }>()(() => ({ phase: 'waiti
 async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
+    await prepareWindow()
     await startProject({
       project: { ...projectFolder(), createNewProject: createFirstProject },
       getState: useEditorStore.getState,

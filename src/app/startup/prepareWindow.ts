@@ -19,8 +19,7 @@ async function startCrashReports(): Promise<void> {
 const quietly = (work: Promise<unknown>, what: string) =>
   work.catch((error: unknown) => console.warn(`[startup] ${what} failed:`, error))
 
-/** Before the editor's first screen. Only what every screen relies on is waited for. */
-export async function prepareWindow(): Promise<void> {
+async function prepare(): Promise<void> {
   setCrashReporter(captureCrashException)
   errorLogger.init()
   CrashLogger()
@@ -29,3 +28,7 @@ export async function prepareWindow(): Promise<void> {
   await quietly(loadSecrets(), 'Reading sign-in records')
   void quietly(pushWorkspaceRootToMain(), 'Telling the host the workspace')
 }
+
+let prepared: Promise<void> | null = null
+/** Once for the window. Whoever asks for sign-in records waits for it; the first screen is painted meanwhile. */
+export const prepareWindow = (): Promise<void> => (prepared ??= prepare())

@@ -1,6 +1,9 @@
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
+import { createComponentSlice } from './componentSlice.ts'
+import { createConversionSlice } from './conversionSlice.ts'
+import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
@@ -26,6 +29,9 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
+  createComponentSlice,
+  createConversionSlice,
+  createConsoleSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,

@@ -1,6 +1,9 @@
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
+import type { ComponentActions } from './componentSlice.ts'
+import type { ConversionActions } from './conversionSlice.ts'
+import type { ConsoleSlice } from './consoleSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
@@ -31,6 +34,9 @@ export interface EditorState
     BackgroundTasksSlice,
     CanvasSlice,
     ClipboardSlice,
+    ComponentActions,
+    ConversionActions,
+    ConsoleSlice,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,

@@ -40,9 +40,14 @@ interface EditorPicture {
   activeDesignId?: string | null
 }
 
+function readLogs(): ErrorLogEntry[] {
+  const stored = readLocal<ErrorLogEntry[]>(storageKey)
+  return Array.isArray(stored) ? stored : []
+}
+
 /** Keeps what went wrong, with the editor's state at that moment, over restarts. */
 export class ErrorLogger {
-  private logs = readLocal<ErrorLogEntry[]>(storageKey) ?? []
+  private logs = readLogs()
   private initialized = false
 
   init(): void {
@@ -73,12 +78,21 @@ export class ErrorLogger {
       userAgent: globalThis.navigator?.userAgent ?? '',
     }
     this.logs = [entry, ...this.logs].slice(0, maxEntries)
-    writeLocal(storageKey, this.logs)
+    if (!writeLocal(storageKey, this.logs)) console.warn('[ErrorLogger] Failed to persist logs')
     report(error, { componentStack, userAction, editorState, logId: entry.id, ...extra })
     console.error('[ErrorLogger] Crash logged:', { id: entry.id, error: entry.error, editorState, userAction })
   }
 
   captureEditorState(): CrashEditorState | undefined {
+    try {
+      return this.readEditorState()
+    } catch (error) {
+      // The state itself may be what broke.
+      console.warn('[ErrorLogger] Failed to capture editor state:', error)
+      return undefined
+    }
+  }
+  private readEditorState(): CrashEditorState | undefined {
     const store = (globalThis as { __editorStore?: { getState(): unknown } }).__editorStore
     const state = store?.getState() as EditorPicture | undefined
     if (!state) return undefined
@@ -100,7 +114,10 @@ export class ErrorLogger {
   copyLogsToClipboard = (): Promise<boolean> =>
     navigator.clipboard.writeText(this.exportLogs()).then(
       () => true,
-      () => false,
+      (error: unknown) => {
+        console.error('[ErrorLogger] Failed to copy logs:', error)
+        return false
+      },
     )
   clearLogs(): void {
     this.logs = []

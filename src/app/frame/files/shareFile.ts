@@ -2,7 +2,6 @@ import type { EditorGet } from '../../../hooks/editorStore/state.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { packageFile } from './packageFile.ts'
 import { laterState } from './laterState.ts'
 import { messageOf } from './saveProgress.ts'
 
@@ -54,6 +53,7 @@ export async function shareAsFile(get: EditorGet): Promise<void> {
   try {
     // The package is made from what lies on disk.
     await get().flushAutoSaveNow()
+    const { packageFile } = await import('./packageFile.ts')
     const made = await packageFile(file)
     if (!made) return toastService.error("That file isn't part of an open project.")
     if (globalThis.desktopAPI?.showSaveDialog && globalThis.desktopAPI.fs)

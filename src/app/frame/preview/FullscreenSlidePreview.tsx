@@ -28,7 +28,7 @@ function fit(canvas: HTMLCanvasElement): void {
   canvas.style.height = `${height * factor}px`
 }
 
-function Preview() {
+export function FullscreenSlidePreview() {
   const { canvas, isReady, starts, error, render, retry } = useRenderEngine({ autoRender: false, debounceMs: 0 })
   const place = useRef<HTMLDivElement>(null)
   const count = useEditorStore((state) => steppedSlides(state).length)
@@ -90,9 +90,4 @@ function Preview() {
       <Box sx={{ ...hint, top: 16, right: 20 }}>{`ESC or F to close${hasSteps ? '  ·  ← → to navigate' : ''}`}</Box>
     </Box>
   )
-}
-
-export function FullscreenSlidePreview() {
-  const isOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
-  return isOpen ? <Preview /> : null
 }
