@@ -26,7 +26,7 @@ export const screens: readonly Screen[] = [
     key: 'design',
     label: 'Create',
     Icon: BrushOutlined,
-    Screen: from(async () => (await import('../../editor/index.ts')).Stage),
+    Screen: from(async () => (await import('../../editor/index.ts')).loadDesignScreen()),
   },
   { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
   { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
