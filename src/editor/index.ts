@@ -1,2 +1,3 @@
+export { DesignScreen } from './DesignScreen.tsx'
 export { noGraphicsTexts, RenderEngineFallback } from './stage/RenderEngineFallback.tsx'
 export { Stage } from './stage/Stage.tsx'

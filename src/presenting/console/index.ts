@@ -4,4 +4,5 @@ export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatI
 export { normalizePresentationSettings } from './presentationSettings.ts'
 export { presentOpenFile } from './presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './renderStates.ts'
+export { ControlScreen } from './screens/ControlScreen.tsx'
 export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi, startWorkspace } from './workspace.ts'
