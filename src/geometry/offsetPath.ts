@@ -1,46 +1,29 @@
-import { flattenGlyphPath, type Polyline } from '../text/glyphPath.ts'
-import { readPath } from './pathData.ts'
-import { lineTo, moveTo, type PathPoint } from './pathTools.ts'
+import { FLATNESS, readFigures, type FillRule } from './figures.ts'
+import { lineTo, moveTo, polygonPath, type PathPoint } from './pathTools.ts'
 
 export type Join = 'round' | 'bevel' | 'miter'
 
-const FLATNESS = 0.1
 /** Curves come as many short lines; between them every join is a point. */
 const SMOOTH_TURN = Math.cos(Math.PI / 12)
 const MITER_LIMIT = 10
 
-const areSame = (a: PathPoint, b: PathPoint) => Math.hypot(a[0] - b[0], a[1] - b[1]) <= 1e-6
-/** The first point stays the first: portions are measured from it. */
-function withoutRepeats(points: readonly PathPoint[]): PathPoint[] {
-  const kept = points.filter((point, index) => !index || !areSame(point, points[index - 1]!))
-  while (kept.length > 1 && areSame(kept[0]!, kept.at(-1)!)) kept.pop()
-  return kept
-}
-const areaOf = (points: readonly PathPoint[]): number =>
-  points.reduce((sum, [x, y], index) => {
-    const [nextX, nextY] = points[(index + 1) % points.length]!
-    return sum + (x * nextY - nextX * y) / 2
-  }, 0)
-
-function contains(polygon: readonly PathPoint[], [x, y]: PathPoint): boolean {
-  let isInside = false
-  polygon.forEach(([ax, ay], index) => {
-    const [bx, by] = polygon[(index + 1) % polygon.length]!
-    if (ay > y !== by > y && x < ax + ((y - ay) / (by - ay)) * (bx - ax)) isInside = !isInside
-  })
-  return isInside
-}
-
-function distanceToLine([x, y]: PathPoint, polygon: readonly PathPoint[]): number {
-  let nearest = Infinity
-  for (let index = 0; index < polygon.length; index++) {
-    const [ax, ay] = polygon[index]!
-    const [bx, by] = polygon[(index + 1) % polygon.length]!
-    const [dx, dy] = [bx - ax, by - ay]
-    const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1)))
-    nearest = Math.min(nearest, Math.hypot(x - ax - along * dx, y - ay - along * dy))
+function isNear([x, y]: PathPoint, polygon: readonly PathPoint[], reach: number): boolean {
+  let [ax, ay] = polygon.at(-1)!
+  for (const [bx, by] of polygon) {
+    const isBeside =
+      (ax > x + reach && bx > x + reach) ||
+      (ax < x - reach && bx < x - reach) ||
+      (ay > y + reach && by > y + reach) ||
+      (ay < y - reach && by < y - reach)
+    if (!isBeside) {
+      const [dx, dy] = [bx - ax, by - ay]
+      const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1)))
+      if ((x - ax - along * dx) ** 2 + (y - ay - along * dy) ** 2 < reach * reach) return true
+    }
+    ax = bx
+    ay = by
   }
-  return nearest
+  return false
 }
 
 type Vector = PathPoint
@@ -78,7 +61,7 @@ function crossing(a: PathPoint, b: PathPoint, c: PathPoint, d: PathPoint): PathP
 /** Narrow bays fill up as the line moves out: what ended up too near the outline is cut off where the sides meet. */
 function withoutLoops(line: readonly PathPoint[], outline: readonly PathPoint[], by: number): PathPoint[] {
   const least = Math.abs(by) * 0.99 - 0.02
-  const isKept = line.map((point) => distanceToLine(point, outline) >= least)
+  const isKept = line.map((point) => least <= 0 || !isNear(point, outline, least))
   const first = isKept.indexOf(true)
   if (first < 0 || isKept.every(Boolean)) return first < 0 ? [] : Array.from(line)
   const kept: PathPoint[] = []
@@ -111,29 +94,22 @@ function offsetPolygon(polygon: readonly PathPoint[], by: number, join: Join): P
   return withoutLoops(line, polygon, by)
 }
 
-const asPoints = ({ points }: Polyline): PathPoint[] => points.map(({ x, y }): PathPoint => [x, y])
-
 /**
  * The outline moved away from what it encloses, or into it for a negative distance: into holes it moves inwards. Open
  * lines enclose nothing and stay where they are.
  */
-export function offsetPathData(pathData: string, distance: number, join: Join = 'round'): string {
+export function offsetPathData(
+  pathData: string,
+  distance: number,
+  join: Join = 'round',
+  rule: FillRule = 'nonzero',
+): string {
   if (!distance) return pathData
-  const figures = flattenGlyphPath(readPath(pathData), FLATNESS)
-  const closed = figures.filter((figure) => figure.closed).map((figure) => withoutRepeats(asPoints(figure)))
-  const moved = closed.flatMap((polygon, index) => {
-    if (polygon.length < 3) return []
-    const depth = closed.filter((other, at) => at !== index && other.length > 2 && contains(other, polygon[0]!)).length
-    const outwards = (areaOf(polygon) > 0 ? 1 : -1) * (depth % 2 ? -1 : 1)
-    const points = offsetPolygon(polygon, distance * outwards, join)
-    return points.length > 2 ? [`${moveTo(points[0]!)} ${points.slice(1).map(lineTo).join(' ')} Z`] : []
+  const parts = readFigures(pathData, rule).flatMap(({ points, closed, area, kind }) => {
+    if (!closed) return points.map((point, index) => (index ? lineTo(point) : moveTo(point))).join(' ')
+    if (kind === 'buried' || points.length < 3) return []
+    const moved = offsetPolygon(points, distance * Math.sign(area) * (kind === 'hole' ? -1 : 1), join)
+    return moved.length > 2 ? polygonPath(moved) : []
   })
-  const open = figures
-    .filter((figure) => !figure.closed && figure.points.length > 1)
-    .map((figure) =>
-      asPoints(figure)
-        .map((point, index) => (index ? lineTo(point) : moveTo(point)))
-        .join(' '),
-    )
-  return [...moved, ...open].join(' ')
+  return parts.join(' ')
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readFigures } from './figures.ts'
 import { arcToCubicSegments, parseSvgPathData, readPath } from './pathData.ts'
 import {
   blobPath,
@@ -75,4 +76,15 @@ it('draws the same blob for the same seed', () => {
   expect(blobPath(100, 100, 7)).not.toBe(blobPath(100, 100, 8))
   const draw = createSeededRandom(1)
   expect([draw(), draw()].every((value) => value >= 0 && value < 1)).toBe(true)
+})
+
+it('tells what a path encloses from its holes, by either rule', () => {
+  const kinds = (path: string, rule?: 'evenodd') => readFigures(path, rule).map(({ kind }) => kind)
+  const [outer, same, other] = ['M0 0H9V9H0Z', 'M2 2H7V7H2Z', 'M2 2V7H7V2Z']
+  expect(kinds(outer + other)).toEqual(['solid', 'hole'])
+  expect(kinds(outer + same)).toEqual(['solid', 'buried'])
+  expect(kinds(outer + same, 'evenodd')).toEqual(['solid', 'hole'])
+  expect(kinds(`${outer}${other}M4 4H5V5H4Z`)).toEqual(['solid', 'hole', 'solid'])
+  // Two strokes of one letter that only overlap.
+  expect(kinds(`${outer}M5 5H12V12H5Z`)).toEqual(['solid', 'solid'])
 })

@@ -95,6 +95,8 @@ export interface FrameRecord {
   autoSizeY?: boolean
   componentSwatchId?: string
   repeater?: unknown
+  strokes?: Stroke[]
+  strokeStacking?: string
   [property: string]: unknown
 }
 

@@ -1,5 +1,7 @@
+import { sha256Hex } from '../services/projectFolder/model/digest.ts'
 import type { Layer } from './layer.ts'
 import type { LayerTree } from './layerTree.ts'
+import type { Size } from './mask.ts'
 
 const unseen = [
   'locked',
@@ -26,6 +28,19 @@ const placed = ['x', 'y', 'rotation', 'opacity', 'scaleX', 'scaleY', 'skewX', 's
 export const RENDER_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set(unseen)
 /** The same, and those that only place what is already drawn. */
 export const STRUCTURAL_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([...unseen, ...placed])
+
+/** Fields that make no component another one. */
+export const TEMPLATE_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([
+  'locked',
+  'collapsed',
+  'colorLabel',
+  'lockedProperties',
+  '_pendingDuplicate',
+  '_isPrimaryVariant',
+  'originalManifestData',
+  'spineOrigin',
+  'templateProvenance',
+])
 
 type Fields = Record<string, unknown>
 const isRecord = (value: unknown): value is Fields =>
@@ -74,3 +89,18 @@ export function hasPositionDependentMask(layer: Layer, tree: LayerTree): boolean
   const parent = tree.parentOf(layer)
   return !!parent && parent.type !== 'group' && !!parent.masks?.length
 }
+
+/** Stored with what was made from the layers, so it must stay the same between versions. */
+export function computeTemplateHash(template: {
+  layers: readonly Layer[]
+  canvasSize?: Size
+  backgroundColor?: string
+}): string {
+  const { layers, canvasSize, backgroundColor = '' } = template
+  const size = canvasSize ? `${Math.round(canvasSize.width)}x${Math.round(canvasSize.height)}` : ''
+  const signed = layers.map((layer) => stableLayerSignature(layer, TEMPLATE_HASH_IGNORED_KEYS))
+  const parts = [...signed, `canvas:${size}`, `bg:${backgroundColor}`]
+  return sha256Hex(new TextEncoder().encode(parts.join('\0'))).slice(0, 16)
+}
+export const computeComponentTemplateHash = ({ children, width, height }: Size & { children: readonly Layer[] }) =>
+  computeTemplateHash({ layers: children, canvasSize: { width, height } })

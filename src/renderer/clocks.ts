@@ -1,3 +1,5 @@
+import { StrokeFlowClock } from './geometry/StrokeFlowClock.ts'
+
 /** Drives what moves by itself. Without users it stands still, so that an idle window never repaints. */
 export class FrameClock {
   private users = 0
@@ -26,5 +28,5 @@ export class FrameClock {
     return this.revision
   }
 }
-export const strokeFlowClock = new FrameClock()
+export const strokeFlowClock = new StrokeFlowClock()
 export const videoFillClock = new FrameClock()

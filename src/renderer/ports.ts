@@ -70,6 +70,7 @@ export interface GeneratedPaintOptions extends EffectOptions {
   width: number
   height: number
 }
+export type LayerStyleName = 'glow' | 'innerShadow' | 'bevel' | 'inkBleed'
 export interface EffectPort {
   /**
    * The filters of one effect row, with its blend mode and opacity over what it changes; empty when it yields none.
@@ -79,6 +80,8 @@ export interface EffectPort {
   warp(fill: Fill, beneath: Container, options: GeneratedPaintOptions): Container | null
   /** One colour adjustment by its name and numbers; null for one that is unknown. */
   adjustment(name: string, parameters: Record<string, unknown>): Filter | null
+  /** A filter that draws around or into a layer's outline; colours are resolved. Null for one that is unknown. */
+  layerStyle(name: LayerStyleName, parameters: Record<string, unknown>): Filter | null
   generative(fill: Fill, options: GeneratedPaintOptions): Container | null
   /** Fades a video's picture in and out at the ends of what is played of it. */
   fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill): void
@@ -145,7 +148,14 @@ export const rendererPorts: {
   },
   values: { resolve: () => null, revision: () => 0 },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
-  effects: { filters: () => [], warp: () => null, adjustment: () => null, generative: () => null, fadeVideo: () => {} },
+  effects: {
+    filters: () => [],
+    warp: () => null,
+    adjustment: () => null,
+    layerStyle: () => null,
+    generative: () => null,
+    fadeVideo: () => {},
+  },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,

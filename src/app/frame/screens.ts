@@ -26,7 +26,7 @@ export const screens: readonly Screen[] = [
     key: 'design',
     label: 'Create',
     Icon: BrushOutlined,
-    Screen: from(async () => (await import('../../editor/index.ts')).DesignScreen),
+    Screen: from(async () => (await import('../../editor/index.ts')).loadDesignScreen()),
   },
   { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
   { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
@@ -34,7 +34,7 @@ export const screens: readonly Screen[] = [
     key: 'control',
     label: 'Present',
     Icon: SlideshowOutlined,
-    Screen: from(async () => (await import('../../presenting/console/index.ts')).ControlScreen),
+    Screen: from(async () => (await import('../../presenting/console/index.ts')).loadControlScreen()),
   },
   { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
 ]

@@ -1,6 +1,8 @@
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
+import { createComponentSlice } from './componentSlice.ts'
+import { createConversionSlice } from './conversionSlice.ts'
 import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
@@ -18,6 +20,7 @@ import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
+import { createTextEditSlice } from './textEditSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
 
@@ -26,6 +29,8 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
+  createComponentSlice,
+  createConversionSlice,
   createConsoleSlice,
   createDocumentSlice,
   createEditFocusSlice,
@@ -43,5 +48,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,
+  createTextEditSlice,
   createUiSlice,
 ]

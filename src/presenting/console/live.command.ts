@@ -1,4 +1,4 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../app/commands/index.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 
 const isPresenting = (state: EditorState) => state.editorMode === 'control'

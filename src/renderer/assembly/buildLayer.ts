@@ -1,11 +1,13 @@
 import type { Container, Filter } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
-import { createBlendModeFilter, isNativeBlendMode, toRendererBlendMode } from '../blendModes.ts'
+import { toRendererBlendMode } from '../blendModes.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { applyMasks, applyParentMasks } from '../masks/layerMasks.ts'
-import { applyEdgeFeather, buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
+import { applyEdgeFeather } from '../styles/edgeFeather.ts'
+import { buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
 import { addActionLabel } from './actionLabel.ts'
+import { blendLayer } from './blendLayer.ts'
 import { placeNode } from './commonProperties.ts'
 import { applyFreeDistort } from './freeDistort.ts'
 import { hoistMaskedContent } from './hoistMaskedContent.ts'
@@ -23,7 +25,7 @@ async function maskNode(ctx: BuildContext, layer: Layer, result: BuildResult): P
   const { node, preCompositedTextureMask = false } = result
   const masks = (layer.masks ?? []).filter((mask) => mask?.visible)
   if (masks.some((mask) => mask.type !== 'texture' || !preCompositedTextureMask))
-    result.contentElement = (await applyMasks(ctx, node, layer, preCompositedTextureMask)) ?? result.contentElement
+    await applyMasks(ctx, node, layer, preCompositedTextureMask)
 }
 
 function addFilters(node: Container, filters: readonly Filter[]): void {
@@ -32,23 +34,13 @@ function addFilters(node: Container, filters: readonly Filter[]): void {
   own(node, ...filters)
 }
 
-/** Effects first, then the blend mode: on the last filter where there is one, else on the paint itself. */
 function applyEffectsAndBlend(ctx: BuildContext, layer: Layer, result: BuildResult, parentMask: unknown): void {
   const { node } = result
   const { ordinary, silhouette } = buildLayerEffectRows(ctx, layer)
   const isMasked = !!node.mask && node.mask !== parentMask
   addFilters(silhouette.length && isMasked ? hoistMaskedContent(node) : node, ordinary)
   addFilters(node, silhouette)
-  const mode = toRendererBlendMode(layer.blendMode)
-  if (mode === 'normal') return
-  const last = [...ordinary, ...silhouette].at(-1)
-  if (!last) result.contentElement.blendMode = mode
-  else if (isNativeBlendMode(mode)) last.blendMode = mode
-  else
-    addFilters(
-      node,
-      [createBlendModeFilter(mode)].filter((filter) => filter !== null),
-    )
+  blendLayer(result, toRendererBlendMode(layer.blendMode))
 }
 
 async function build(ctx: BuildContext, layer: Layer): Promise<Container | null> {

@@ -29,10 +29,19 @@ function isShown(ctx: BuildContext, layer: Layer): boolean {
   return true
 }
 
+function liesInFrame(ctx: BuildContext, layer: Layer): boolean {
+  const seen = new Set([layer.id])
+  for (let one = ctx.tree.parentOf(layer); one && !seen.has(one.id); one = ctx.tree.parentOf(one)) {
+    if (one.type === 'frame') return true
+    seen.add(one.id)
+  }
+  return false
+}
+
 /** What the slide itself draws, in drawing order. Frames draw their own children. */
 export const selectDrawnLayers = (ctx: BuildContext): Layer[] =>
   ctx.tree.parentsFirst.filter((layer) => {
     if (layer.type === 'group' && !needsContainer(layer)) return false
-    if (ctx.editingLayerIds.has(layer.id) || ctx.tree.parentOf(layer)?.type === 'frame') return false
+    if (ctx.editingLayerIds.has(layer.id) || liesInFrame(ctx, layer)) return false
     return isShown(ctx, layer)
   })

@@ -1,18 +1,43 @@
-import type { TextBuildRequest, TextBuildTargetSet } from '../engine/types.ts'
+import type { Container, Sprite } from 'pixi.js'
+import type { BuiltLayer, TextBuildRequest, TextBuildTargetSet } from '../engine/types.ts'
 
 /** What a scene keeps of texts that come and go piece by piece. */
 export interface TextBuildState {
   request: TextBuildRequest | null
+  /** By layer id; of leaving text by its retired key. */
   targets: Map<string, TextBuildTargetSet>
   /** The settle key under which a layer last came to rest. */
   settled: Map<string, string>
   /** Leaving text is still being posed above the slide. */
-  isRetiring: boolean
+  readonly isRetiring: boolean
+  host: Container | null
+  /** Leaving text by its generation. */
+  retiring: Map<number, RetiringSet>
+  /** Lifted off the slide, while the overlay of the change is not on yet. */
+  pending: RetiringSet | null
+  /** Moves with the overlay. */
+  active: RetiringSet | null
+}
+export interface RetiringSet {
+  generation: number
+  splitIndex: number
+  motion: Container
+  inner: Container
+  keys: string[]
+  layers: { id: string; built: BuiltLayer }[]
+  /** The frozen picture of what lay above the text. */
+  over: Sprite | null
 }
 
 export const createTextBuildState = (): TextBuildState => ({
   request: null,
   targets: new Map(),
   settled: new Map(),
-  isRetiring: false,
+  get isRetiring() {
+    return this.retiring.size > 0
+  },
+  host: null,
+  retiring: new Map(),
+  pending: null,
+  active: null,
 })

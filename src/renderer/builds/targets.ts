@@ -1,4 +1,3 @@
-import type { Layer } from '../../layers/layer.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { BuildClaims, TextBuildRequest, UnitPose } from '../engine/types.ts'
@@ -9,10 +8,6 @@ export interface TextBuildTargets {
   emPx: number
   build?: ResolvedTextBuild
   reveal?: { revealed: number; groups: number[] }
-}
-export interface RetiredText {
-  generation: number
-  retired: { layerId: string; key: string }[]
 }
 
 export function setTextBuildRequest(engine: RenderEngine, request: TextBuildRequest | null, scene?: string): void {
@@ -40,23 +35,6 @@ export function setTextBuildTransform(
 }
 export function resetTextBuildTransforms(_engine: RenderEngine, _key: string, _scene?: string): void {}
 export const setTextBuildSettle = (_engine: RenderEngine, _key: string, _mix: number, _scene?: string): boolean => false
-
-/** Text that cannot leave on its own follows the slide's transition. */
-export function retireTextBuildLayers(
-  _engine: RenderEngine,
-  _options: { bandBuild: ResolvedTextBuild; layers: readonly Layer[] },
-  _scene?: string,
-): RetiredText | null {
-  return null
-}
-export function setRetiredTextAlpha(
-  _engine: RenderEngine,
-  _generation: number,
-  _alpha: number,
-  _scene?: string,
-): void {}
-export function endRetiredText(_engine: RenderEngine, _generation: number, _scene?: string): void {}
-export function clearRetiredText(_engine: RenderEngine, _scene?: string): void {}
 
 /** Shows every text of an export as its build has it at one moment. */
 export function poseTextBuilds(

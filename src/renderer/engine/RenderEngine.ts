@@ -5,14 +5,17 @@ import type { ResolvedTextBuild } from '../../motion/resolved.ts'
 import { prewarmScene } from '../assembly/prewarm.ts'
 import { setSlideMotion } from '../assembly/sceneMotion.ts'
 import { discardStagedScene } from '../assembly/staging.ts'
+import * as retire from '../builds/retire.ts'
 import * as builds from '../builds/targets.ts'
 import { FrameClock } from '../clocks.ts'
 import type { FillCompositor } from '../fills/FillCompositor.ts'
 import type { RendererKind } from '../gpu/application.ts'
 import { Garbage } from '../gpu/Garbage.ts'
-import { previewMaskStroke } from '../masks/layerMasks.ts'
+import { previewMaskStroke } from '../masks/paintSurfaces.ts'
 import * as carry from '../transitions/carry.ts'
+import { captureFrameSnapshot } from '../transitions/frames.ts'
 import * as overlay from '../transitions/overlay.ts'
+import { setProbeText } from '../transitions/probe.ts'
 import { renderDetachedToBlob, renderToResolution } from './detachedRender.ts'
 import { exportToBlob, exportToDataURL } from './exports.ts'
 import { destroyEngine, initEngine, resizeEngine, setRenderResolution } from './lifecycle.ts'
@@ -118,7 +121,7 @@ export class RenderEngine {
 
   // slide changes
   captureFrameSnapshot = (excluded?: ReadonlySet<string>, scene?: string): RenderTexture | null =>
-    overlay.captureFrameSnapshot(this, excluded, scene)
+    captureFrameSnapshot(this, excluded, scene)
   setTransitionOverlay = (texture: Texture | null, options?: OverlayOptions): void =>
     overlay.setTransitionOverlay(this, texture, options)
   setTransitionOverlayTtl = (ttlMs: number, scene?: string): void => overlay.setTransitionOverlayTtl(this, ttlMs, scene)
@@ -126,7 +129,7 @@ export class RenderEngine {
     overlay.setTransitionOverlayState(this, pose, scene)
   setTransitionMix = (mix: MixWeights | null, scene?: string): void => overlay.setTransitionMix(this, mix, scene)
   setSlideMotion = (pose: ScenePose | null, scene?: string): void => setSlideMotion(this, pose, scene)
-  setProbeText = (text: string | null): void => overlay.setProbeText(this, text)
+  setProbeText = (text: string | null): void => setProbeText(this, text)
   persistingMediaLayerIds = (layers: Layers, scene?: string): ReadonlySet<string> =>
     carry.persistingMediaLayerIds(this, layers, scene)
   liveCarryLayerIds = (layers: Layers, options?: { keepLiveInputs?: boolean }, scene?: string): ReadonlySet<string> =>
@@ -153,11 +156,11 @@ export class RenderEngine {
   retireTextBuildLayers = (
     options: { bandBuild: ResolvedTextBuild; layers: Layers },
     scene?: string,
-  ): builds.RetiredText | null => builds.retireTextBuildLayers(this, options, scene)
+  ): retire.RetiredText | null => retire.retireTextBuildLayers(this, options, scene)
   setRetiredTextAlpha = (generation: number, alpha: number, scene?: string): void =>
-    builds.setRetiredTextAlpha(this, generation, alpha, scene)
-  endRetiredText = (generation: number, scene?: string): void => builds.endRetiredText(this, generation, scene)
-  clearRetiredText = (scene?: string): void => builds.clearRetiredText(this, scene)
+    retire.setRetiredTextAlpha(this, generation, alpha, scene)
+  endRetiredText = (generation: number, scene?: string): void => retire.endRetiredText(this, generation, scene)
+  clearRetiredText = (scene?: string): void => retire.clearRetiredText(this, scene)
 
   // pictures
   exportToDataURL = (type?: string, quality?: number): Promise<string> => exportToDataURL(this, type, quality)

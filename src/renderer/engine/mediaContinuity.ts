@@ -12,12 +12,15 @@ export interface VideoFillEntry {
 /** What played on the slide before, so that the same media goes on under its new fill. */
 export interface MediaState {
   layerIds: ReadonlySet<string> | null
+  /** The video fills on screen. */
+  entries: readonly VideoFillEntry[]
   videoFillByMedia: ReadonlyMap<string, string>
   layerIdsByMedia: ReadonlyMap<string, readonly string[]>
   liveInputKeys: ReadonlySet<string>
 }
 export const createMediaState = (): MediaState => ({
   layerIds: null,
+  entries: [],
   videoFillByMedia: new Map(),
   layerIdsByMedia: new Map(),
   liveInputKeys: new Set(),
@@ -68,17 +71,19 @@ export const collectVideoFills = (layers: readonly Layer[]): VideoFillEntry[] =>
       .map((fill) => ({ layerId: layer.id, fillId: fill.id, mediaKey: mediaKeyOf(fill), fill })),
   )
 
-const liveKey = (entry: VideoFillEntry): string | null => (entry.mediaKey?.startsWith('live') ? entry.mediaKey : null)
+export const liveKeysOf = (entries: readonly VideoFillEntry[]): ReadonlySet<string> =>
+  new Set(entries.map(({ mediaKey }) => mediaKey).filter((key) => key !== null && key.startsWith('live')) as string[])
 
 /** Keeps what plays on playing, starts what is new from its beginning, and tells the players what is on screen. */
 export function continueMedia(scene: SubScene, layers: readonly Layer[]): void {
   const { video } = rendererPorts
   const entries = collectVideoFills(layers)
-  syncLiveInputs(scene, new Set(entries.map(liveKey).filter((key) => key !== null)))
+  syncLiveInputs(scene, liveKeysOf(entries))
   if (layers.length) {
     if (scene.media.layerIds) handOver(scene, layers, entries)
     remember(scene, layers, entries)
   }
+  scene.media.entries = entries
   const fillIds = new Set([...entries.map((entry) => entry.fillId), ...scene.transition.carriedVideoFillIds])
   video.setPinnedFills(scene.videoPinOwner, fillIds)
   video.setOnGlassFills(scene.videoPinOwner, fillIds)

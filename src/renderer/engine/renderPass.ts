@@ -11,8 +11,9 @@ import { forgetBuiltLayers } from '../assembly/builtLayers.ts'
 import { discardStagedScene } from '../assembly/staging.ts'
 import { stagingStamp } from '../assembly/prewarm.ts'
 import { withRenderLock, type LockWait } from '../gpu/renderLock.ts'
-import { keepMaskSurfaces } from '../masks/layerMasks.ts'
+import { keepMaskSurfaces } from '../masks/paintSurfaces.ts'
 import { rendererPorts } from '../ports.ts'
+import { leavingLayers } from '../transitions/leavingLayers.ts'
 import { evictStaleEffects } from '../styles/effectCache.ts'
 import { noteRequest } from './fontArrivals.ts'
 import { continueMedia } from './mediaContinuity.ts'
@@ -88,7 +89,7 @@ async function runPass(
     // Before building: whoever invalidates the scene meanwhile must be heard.
     scene.lastRenderHash = computeRenderHash(engine, layers, options)
     continueMedia(scene, layers)
-    keepMaskSurfaces(engine, new Set(layers.map((layer) => layer.id)))
+    keepMaskSurfaces(engine, new Set([...layers, ...leavingLayers(scene)].map((layer) => layer.id)))
     let isShown = false
     while (!isShown && isUsable(engine, scene)) {
       const prepared = await prepareScene(engine, scene, layers, options)

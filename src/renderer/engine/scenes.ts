@@ -5,6 +5,7 @@ import { gpuIdle } from '../gpu/application.ts'
 import { destroyNode } from '../gpu/ownership.ts'
 import { withRenderLock } from '../gpu/renderLock.ts'
 import { disposeEffects } from '../styles/effectCache.ts'
+import { clearRetiredText } from '../builds/retire.ts'
 import { endTransition } from '../transitions/overlay.ts'
 import { releaseHoldFrame } from './holdFrame.ts'
 import { forgetMedia } from './mediaContinuity.ts'
@@ -35,6 +36,7 @@ export function attachSceneRoot(engine: RenderEngine, scene: SubScene): void {
 export function disposeSceneContent(engine: RenderEngine, scene: SubScene): void {
   const steps = [
     () => endTransition(engine, scene),
+    () => clearRetiredText(engine, scene.name),
     () => disposeStaging(engine, scene),
     () => disposeEffects(scene),
     () => releaseHoldFrame(scene),

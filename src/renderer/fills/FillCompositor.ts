@@ -2,6 +2,7 @@ import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
 import { warpTypes } from '../../fills/createFill.ts'
 import { fillOpacity, isPaintFill, type Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
 import { mediaKeyOf } from '../engine/mediaContinuity.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
@@ -29,6 +30,7 @@ export interface FillStackOptions {
   warpSource?: Container
 }
 
+const isWarp = ({ type }: Fill) => warpTypes.includes(type)
 const hasDrift = ({ effect, warp }: Fill) => Object.keys(effect?.drift ?? warp?.drift ?? {}).length > 0
 
 /** Whether a fill goes on changing by itself once it is painted. */
@@ -36,7 +38,7 @@ export const movesByItself = (fill: Fill): boolean =>
   fill.visible &&
   (fill.type === 'video' ||
     !!mediaKeyOf(fill)?.startsWith('live') ||
-    (warpTypes.includes(fill.type) && !fill.warp?.still) ||
+    (isWarp(fill) && !fill.warp?.still) ||
     fill.noise?.['animated'] === true ||
     hasDrift(fill))
 
@@ -45,7 +47,6 @@ interface Stack {
   /** False when a medium is missing that may yet come. */
   isWhole: boolean
 }
-type DisplayRow = FillStackRow & { display: Container }
 
 /** Every paint above the lowest one shows only where that one paints. */
 async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Container): Promise<Stack> {
@@ -57,24 +58,23 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
     ? bakeCoverage(job.ctx, base.node, job.box, fills[lowest]!.type === 'repeat')
     : null
   const clips: Filter[] = []
-  const clip = (node: Container, to: Texture) => {
-    const { row, filter } = clipToCoverage(node, to)
-    clips.push(filter)
-    return row
-  }
-  const rows = fills.flatMap((fill, index): FillStackRow[] => {
-    if (!isPaintFill(fill)) return [effectRow(job, fill)]
+  const rows: FillStackRow[] = []
+  const lastWarp = warpSource ? fills.findLastIndex(isWarp) : -1
+  for (const [index, fill] of fills.entries()) {
+    if (index === lastWarp) rows.push({ display: warpSource! })
     const one = painted[index]
-    if (!one) return []
+    if (!isPaintFill(fill)) rows.push(effectRow(job, fill))
+    if (!one) continue
     one.settle?.()
     one.node.alpha *= fillOpacity(fill)
-    const display = coverage && index !== lowest ? clip(one.node, coverage) : one.node
+    let display = one.node
+    if (coverage && index !== lowest) {
+      const { row, filter } = clipToCoverage(display, coverage)
+      clips.push(filter)
+      display = row
+    }
     blendWith(display, toRendererBlendMode(fill.blendMode))
-    return [{ display } satisfies DisplayRow]
-  })
-  if (warpSource) {
-    const lastWarp = rows.findLastIndex((row) => 'generate' in row)
-    if (lastWarp >= 0) rows.splice(lastWarp, 0, { display: warpSource })
+    rows.push({ display })
   }
   const root = buildFillStack(rows)
   own(root, ...clips, coverage)
@@ -105,15 +105,20 @@ export class FillCompositor {
     return (await buildStack(jobFor(ctx, box, options), shown, options.warpSource)).root
   }
 
-  /** The stack as one flat picture, painted again only when it changes. What moves by itself is not for this. */
+  /**
+   * The stack for a plain box. One whose effects stand still is kept as a flat picture, painted again only when it
+   * changes: they would cost time with every frame.
+   */
   async compositeFills(
     ctx: BuildContext,
     fills: readonly Fill[],
-    { width, height }: FillBox,
+    { width, height }: Size,
     options: FillStackOptions = {},
   ): Promise<Container | null> {
     const shown = shownRows(fills, options)
-    if (!shown.length) return null
+    const isFlat =
+      !shown.every(isPaintFill) && !shown.some(movesByItself) && !(options.warpSource && shown.some(isWarp))
+    if (!isFlat) return this.compositeFillsLive(ctx, fills, { width, height }, options)
     const box = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
     const key = compositeKey(ctx, shown, box, options)
     let isWhole = true

@@ -93,10 +93,14 @@ async function decodeBlob(blob: Blob, url: string, bounds: DecodeBounds): Promis
 }
 
 /** A picture as a texture, decoded no larger than the bounds ask. Null when nothing can decode it. */
-export async function decodeImageUrl(url: string, bounds: DecodeBounds): Promise<Texture | null> {
+export async function decodeImageUrl(
+  url: string,
+  bounds: DecodeBounds,
+  credentials: RequestCredentials = 'same-origin',
+): Promise<Texture | null> {
   let isVector = false
   try {
-    const response = await fetch(url)
+    const response = await fetch(url, { credentials })
     if (response.ok) {
       const blob = await response.blob()
       isVector = blob.type.startsWith('image/svg')
@@ -121,16 +125,22 @@ const steppedBounds = (bounds: DecodeBounds): DecodeBounds =>
     ? stepped(bounds)
     : { width: stepped(Math.max(64, bounds.width)), height: stepped(Math.max(64, bounds.height)) }
 
-/** A node on a picture that the whole window shares. Another `revision` of the same address is another picture. */
+interface ImageOptions {
+  /** Another revision of the same address is another picture. */
+  revision?: number
+  credentials?: RequestCredentials
+}
+
+/** A node on a picture that the whole window shares. */
 export function showImage<Node extends Container>(
   url: string,
   wanted: DecodeBounds,
   draw: (texture: Texture) => Node,
-  revision = 0,
+  { revision = 0, credentials }: ImageOptions = {},
 ): Promise<Node | null> {
   const bounds = steppedBounds(wanted)
   const make = async () => {
-    const texture = await decodeImageUrl(url, bounds)
+    const texture = await decodeImageUrl(url, bounds, credentials)
     if (texture) texture.label = `decode|${url.slice(-72)}`
     return texture
   }

@@ -46,7 +46,7 @@ async function paintPicture(job: PaintJob, { url, revision }: Source, image: Ima
     covers = painted.covers && isOpaqueImage(texture)
     return painted.node
   }
-  const loading = showImage(url, wantedPixels(job, image), draw, revision)
+  const loading = showImage(url, wantedPixels(job, image), draw, { revision })
   const node = await inTime(job.ctx, loading, destroyNode)
   return node && { node, covers }
 }

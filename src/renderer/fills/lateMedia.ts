@@ -7,8 +7,7 @@ const PATIENCE_MS = { live: 1500, prewarm: 15_000, detached: 15_000 }
 /** What came late is kept until the new build has taken it, else that would wait for it again. */
 const KEPT_MS = 10_000
 
-const showsBuild = ({ scene, claims }: BuildContext) =>
-  scene.isRendering || [...scene.displayCache.values()].some((built) => built.claims === claims)
+const isStillShown = ({ scene, layers }: BuildContext) => layers.some(({ id }) => scene.media.layerIds?.has(id))
 
 /**
  * What arrives in time; null for what doesn't or fails. A medium that comes late to a slide on stage is shown then:
@@ -29,7 +28,7 @@ export async function inTime<Medium extends object>(
     if (!medium) return
     setTimeout(() => dispose(medium), KEPT_MS)
     ctx.claims.isOutdated = true
-    if (ctx.purpose === 'live' && showsBuild(ctx)) renderAgain(ctx.engine, ctx.scene)
+    if (ctx.purpose === 'live' && isStillShown(ctx)) renderAgain(ctx.engine, ctx.scene)
   }
   // Its failure was told where it happened.
   loading.then(arrive, () => {})

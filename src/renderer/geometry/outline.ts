@@ -1,5 +1,8 @@
-import type { Graphics } from 'pixi.js'
+import { GraphicsPath, type Graphics } from 'pixi.js'
+import { readFigures, type FillRule } from '../../geometry/figures.ts'
 import { traceSvgPath, type PathPen } from '../../geometry/pathData.ts'
+import type { Quad } from '../../geometry/distort.ts'
+import { pointsOf, starVertices } from '../../geometry/polygons.ts'
 import { boundsScale, scalePathData, shapeOutline } from '../../geometry/shapePaths.ts'
 import type { ShapeParameters } from '../../geometry/shapeKinds.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -17,9 +20,23 @@ const penOf = (graphics: Graphics): PathPen => ({
   closePath: () => graphics.closePath(),
 })
 
-/** Puts a path into a graphics object, to be filled or stroked by the caller. */
-export function drawSVGPath(graphics: Graphics, pathData: string): Graphics {
+/** Puts a path into a graphics object, to be stroked by the caller. */
+export function drawLinePath(graphics: Graphics, pathData: string): Graphics {
   traceSvgPath(penOf(graphics), pathData)
+  return graphics
+}
+
+/** Puts a path into a graphics object, to be filled by the caller. Holes stay open. */
+export function drawSVGPath(graphics: Graphics, pathData: string, rule: FillRule = 'nonzero'): Graphics {
+  if (!/m/i.test(pathData.slice(1))) return drawLinePath(graphics, pathData)
+  const figures = readFigures(pathData, rule)
+  figures.forEach(({ kind, points }, index) => {
+    if (kind !== 'solid' || points.length < 3) return
+    const holes = figures.filter(({ host }) => host === index)
+    const path = new GraphicsPath(undefined, true)
+    for (const figure of [points, ...holes.map((hole) => hole.points)]) path.poly(figure.flat(), true)
+    graphics.path(path)
+  })
   return graphics
 }
 
@@ -45,7 +62,7 @@ export function layerOutline(ctx: Resolving, { vector, shape, ...layer }: Layer)
   return shapeOutline(shape ? resolveShape(ctx, shape) : { type: 'rect' }, size.width, size.height)
 }
 export const drawShapeMask = (ctx: Resolving, graphics: Graphics, layer: Layer): Graphics =>
-  drawSVGPath(graphics, layerOutline(ctx, layer)).fill('#ffffff')
+  drawSVGPath(graphics, layerOutline(ctx, layer), layer.vector?.fillRule).fill('#ffffff')
 
 export interface ShapeDefinition {
   type: string
@@ -58,4 +75,16 @@ export function drawShapeDefinition(graphics: Graphics, definition: ShapeDefinit
   const { type, width, height, cornerRadius } = definition
   const outline = shapeOutline({ type: definitionKinds.has(type) ? type : 'rect', cornerRadius }, width, height)
   return drawSVGPath(graphics, outline).fill('#ffffff')
+}
+
+/** A star stretched between four corners, ready to be filled. */
+export function drawTransformedStar(graphics: Graphics, points: number, innerRatio: number, corners: Quad): Graphics {
+  const { tl, tr, br, bl } = corners
+  const unit = pointsOf(starVertices(0.5, 0.5, 0.5, 0.5, innerRatio, points))
+  const place = (u: number, v: number, axis: 'x' | 'y') =>
+    (tl[axis] * (1 - u) + tr[axis] * u) * (1 - v) + (bl[axis] * (1 - u) + br[axis] * u) * v
+  return graphics.poly(
+    unit.flatMap(([u, v]) => [place(u, v, 'x'), place(u, v, 'y')]),
+    true,
+  )
 }

@@ -54,6 +54,15 @@ it('borders some edges of a box as an area', () => {
   expect(boxOf((border!.geom as { d: string }).d)).toEqual([0, -4, 100, 0])
 })
 
+it('strokes outlines with corners of their own as an area between two edges', () => {
+  const star = { type: 'star', width: 100, height: 100 }
+  const [band] = buildStrokePasses(star, [stroke({ offset: 2 })], literal)
+  const { d, hole } = band!.geom as { d: string; hole: string }
+  expect([boxOf(d)[1], boxOf(hole)[1]]).toEqual([-6, -2])
+  const [dashed] = buildStrokePasses(star, [stroke({ dash: [4] })], literal)
+  expect(dashed!.geom.kind).toBe('path')
+})
+
 it('strokes the open portion of a trimmed outline', () => {
   const [arc] = buildStrokePasses(
     { type: 'circle', width: 100, height: 100, trimEnd: 0.25 },
@@ -70,7 +79,7 @@ it('moves any outline outwards, holes inwards, and fills up narrow bays', () => 
   expect(boxOf(offsetPathData(square, 10))).toEqual([-10, -10, 110, 110])
   expect(boxOf(offsetPathData(square, -10))).toEqual([10, 10, 90, 90])
   expect(offsetPathData(square, -60)).toBe('')
-  const hole = offsetPathData(`${square} M20 20H80V80H20Z`, 10, 'miter').split('Z')[1]!
+  const hole = offsetPathData(`${square} M20 20V80H80V20Z`, 10, 'miter').split('Z')[1]!
   expect(boxOf(hole)).toEqual([30, 30, 70, 70])
   expect(boxOf(offsetPathData('M0 0V100H100V0Z', 10, 'bevel'))).toEqual([-10, -10, 110, 110])
   // A slot 10 wide vanishes under an offset of 10: nothing of the line may stay inside it.

@@ -1,4 +1,4 @@
-import { Matrix, RenderTexture, type Container, type Renderer } from 'pixi.js'
+import { Matrix, RenderTexture, type ColorSource, type Container, type Renderer } from 'pixi.js'
 
 export interface TargetOptions {
   label: string
@@ -34,6 +34,7 @@ export function drawInto(
   container: Container,
   target: RenderTexture,
   transform: Matrix = new Matrix(),
+  clearColor: ColorSource = [0, 0, 0, 0],
 ): void {
-  renderer.render({ container, target, transform, clear: true, clearColor: [0, 0, 0, 0] })
+  renderer.render({ container, target, transform, clear: true, clearColor })
 }

@@ -1,17 +1,39 @@
-import { Container, Graphics } from 'pixi.js'
-import type { LayerRenderer } from '../engine/types.ts'
+import { Container } from 'pixi.js'
+import { shapeOutline } from '../../geometry/shapePaths.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
+import { appendResolvedStrokes } from '../geometry/drawStrokes.ts'
+import { drawSVGPath, resolveShape } from '../geometry/outline.ts'
+import { buildStrokePasses } from '../geometry/strokePasses.ts'
+import { getShapeStrokes } from '../geometry/strokeSpec.ts'
+import { resolveColor } from '../resolveColor.ts'
+import { liftedSilhouetteIds } from '../styles/layerStyles.ts'
+import { buildOutlineShadows } from '../styles/outlineShadows.ts'
+import { storedFills } from './storedFills.ts'
 
-export default {
-  type: 'shape',
-  build(_ctx, { shape, width, height }) {
-    const paint = new Graphics()
-    for (const fill of shape?.fills ?? []) {
-      if (!fill.visible || fill.type !== 'color') continue
-      const radius = shape?.cornerRadius ?? 0
-      if (shape?.type === 'circle') paint.ellipse(width / 2, height / 2, width / 2, height / 2)
-      else paint.roundRect(0, 0, width, height, radius)
-      paint.fill({ color: fill.color ?? '#ffffff', alpha: fill.opacity })
-    }
-    return { node: new Container({ children: [paint] }), contentElement: paint }
-  },
-} satisfies LayerRenderer
+export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult> {
+  const { id, width, height } = layer
+  const shape = resolveShape(ctx, layer.shape ?? { type: 'rect' })
+  const node = new Container({ label: `shape-${id}` })
+  const path = shapeOutline(shape, width, height)
+  const paint =
+    shape.type === 'line'
+      ? null
+      : await ctx.engine.fillCompositor!.compositeFillsLive(
+          ctx,
+          storedFills(shape),
+          { width, height, outline: (pen) => drawSVGPath(pen, path) },
+          { liftedIds: liftedSilhouetteIds(layer) },
+        )
+  const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)
+  const strokes = getShapeStrokes({ shape })
+  const passes = buildStrokePasses({ ...shape, width, height }, strokes, resolve, shape.strokeStacking)
+  const caster = { width, height, path, isFilled: !!paint, strokes: passes }
+  if (paint) node.addChild(paint)
+  appendResolvedStrokes(ctx, node, passes, { label: `shape-stroke-${id}`, gradW: width, gradH: height })
+  // Below the strokes that lie behind, too.
+  buildOutlineShadows(ctx, layer, caster).forEach((shadow, index) => node.addChildAt(shadow, index))
+  return { node, contentElement: node }
+}
+
+export default { type: 'shape', build: renderShapeLayer } satisfies LayerRenderer

@@ -1,27 +1,63 @@
-import type { Container } from 'pixi.js'
+import { Matrix, type Container } from 'pixi.js'
+import { getLayerMatrix } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { MaskStroke, Size } from '../../layers/mask.ts'
-import type { RenderEngine } from '../engine/RenderEngine.ts'
+import { compositableMasks } from '../../layers/layerMasks.ts'
+import type { LayerMask } from '../../layers/mask.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { own } from '../gpu/ownership.ts'
+import { hasGroupStack } from '../layers/groupStack.ts'
+import { rendererPorts } from '../ports.ts'
+import { compositeMasks } from './compositeMasks.ts'
 
-/** Masks a built node. A node in the answer replaces the content element. */
-export async function applyMasks(
-  _ctx: BuildContext,
-  _node: Container,
-  _layer: Layer,
-  _preComposited: boolean,
-): Promise<Container | null> {
-  return null
+function addInkBleed(node: Container, { masks = [] }: Layer): void {
+  const filters = masks.flatMap((mask) => {
+    const source = mask?.visible && mask.type === 'ink-bleed' && mask.inkBleedSource
+    return (source && rendererPorts.effects.layerStyle('inkBleed', source)) || []
+  })
+  if (!filters.length) return
+  node.filters = [...(node.filters ?? []), ...filters]
+  own(node, ...filters)
 }
-export async function applyParentMasks(_ctx: BuildContext, _node: Container, _layer: Layer): Promise<void> {}
 
-/** Shows a stroke in progress without a render; false when only a render can show it. */
-export const previewMaskStroke = (
-  _engine: RenderEngine,
-  _layerId: string,
-  _stroke: MaskStroke,
-  _bounds: Size,
-): boolean => false
+const hidesParts = (mask: LayerMask, layer: Layer): boolean =>
+  mask.type === 'texture' || (mask.type === 'shape' && mask.shapeSource?.layerId !== layer.id)
 
-/** Forgets the live canvases of painted masks, but for those of the layers given. */
-export function keepMaskSurfaces(_engine: RenderEngine, _layerIds: ReadonlySet<string>): void {}
+/** The masks of what a layer lies in, which take the place of its own. A group's act on all of it at once. */
+function maskingParent(ctx: BuildContext, layer: Layer): Layer | null {
+  const parent = ctx.tree.parentOf(layer)
+  if (!parent || parent.type === 'group') return null
+  const masks = compositableMasks(parent).filter((mask) => hidesParts(mask, layer))
+  return masks.length ? { ...parent, masks } : null
+}
+
+/** Masks a built node. `preComposited`: the texture mask is in its pixels already. */
+export async function applyMasks(
+  ctx: BuildContext,
+  node: Container,
+  layer: Layer,
+  preComposited: boolean,
+): Promise<void> {
+  addInkBleed(node, layer)
+  const masks = compositableMasks(layer)
+  if (!masks.length || maskingParent(ctx, layer)) return
+  if (preComposited && masks.every((mask) => mask.type === 'texture')) return
+  // Those with a look of their own mask the picture that they compose.
+  if (layer.type === 'group' && hasGroupStack(layer)) return
+  const sprite = await compositeMasks(ctx, layer)
+  if (!sprite) return
+  node.addChild(sprite)
+  node.mask = sprite
+}
+
+/** A frame's masks act on its own node, children included; other parents hold their children only by name. */
+export async function applyParentMasks(ctx: BuildContext, node: Container, layer: Layer): Promise<void> {
+  const parent = maskingParent(ctx, layer)
+  if (!parent || parent.type === 'frame') return
+  const sprite = await compositeMasks(ctx, parent)
+  if (!sprite) return
+  const size = new Matrix().scale(sprite.scale.x, sprite.scale.y)
+  const toLayer = new Matrix(...getLayerMatrix(layer)).invert().append(new Matrix(...getLayerMatrix(parent)))
+  sprite.setFromMatrix(toLayer.append(size))
+  node.addChild(sprite)
+  node.mask = sprite
+}

@@ -2,6 +2,7 @@ import type { Texture } from 'pixi.js'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
 import { digest } from '../hash.ts'
+import { leavingLayers } from '../transitions/leavingLayers.ts'
 
 /** Entries that no layer shows are kept up to this number, for a change that is soon undone. */
 export const EFFECT_CACHE_MAX = 64
@@ -32,7 +33,8 @@ export function evictStaleEffects(scene: SubScene): void {
   const { staged, preparing } = scene.staging
   // Of a prewarm under way nobody knows yet what it will show.
   if (preparing) return
-  const inUse: BuiltLayer[] = [...scene.displayCache.values(), ...(staged?.display.values() ?? [])]
+  const leaving = leavingLayers(scene).map(({ built }) => built)
+  const inUse: BuiltLayer[] = [...scene.displayCache.values(), ...(staged?.display.values() ?? []), ...leaving]
   const shown = new Set(inUse.flatMap((one) => [...one.claims.effectKeys]))
   for (const [key, texture] of scene.effects) {
     if (scene.effects.size <= EFFECT_CACHE_MAX) return

@@ -1,11 +1,106 @@
-import type { Container, Filter } from 'pixi.js'
+import type { Filter } from 'pixi.js'
+import type { Fill } from '../../fills/fill.ts'
+import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { compositableMasks } from '../../layers/layerMasks.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { rendererPorts, type LayerStyleName } from '../ports.ts'
+import { resolveColor } from '../resolveColor.ts'
+import { shadowOffset, storedShadows } from './shadows.ts'
 
-export function applyEdgeFeather(_ctx: BuildContext, _node: Container, _layer: Layer): void {}
+type Parameters = Record<string, unknown>
+type Effects = Record<string, unknown>
+
+const read = <Value>(effects: Effects, name: string, otherwise: Value): Value =>
+  (effects[name] as Value | undefined) ?? otherwise
+
+function glow(ctx: BuildContext, effects: Effects, position: 'inner' | 'outer'): Parameters[] {
+  const prefix = `${position}Glow`
+  if (!effects[`${prefix}Enabled`]) return []
+  return [
+    {
+      position,
+      color: resolveColor(ctx, effects[`${prefix}ColorRef`], read(effects, `${prefix}Color`, '#ffffff')),
+      size: read(effects, `${prefix}Size`, 10),
+      spread: read(effects, `${prefix}Spread`, 0) / 100,
+      intensity: 1,
+      opacity: read(effects, `${prefix}Opacity`, 0.75),
+      source: position === 'inner' ? read(effects, 'innerGlowSource', 'edge') : 'edge',
+      blend: read(effects, `${prefix}BlendMode`, 'screen'),
+    },
+  ]
+}
+
+function innerShadows(ctx: BuildContext, layer: Layer): Parameters[] {
+  const scopes = ['glyph', 'background'] as const
+  return scopes
+    .flatMap((scope) => storedShadows(layer, { inner: true, scope }))
+    .map((shadow) => {
+      const { color = '#000000', colorRef, blur = 5, spread = 0, opacity = 0.5, blendMode: blend = 'multiply' } = shadow
+      const { x: offsetX, y: offsetY } = shadowOffset(shadow)
+      return { color: resolveColor(ctx, colorRef, color), blur, offsetX, offsetY, choke: spread / 100, opacity, blend }
+    })
+}
+
+function bevel(ctx: BuildContext, effects: Effects): Parameters[] {
+  if (!effects['bevelEnabled']) return []
+  const side = (name: 'Highlight' | 'Shadow', color: string, blend: string) => {
+    const [field, prefix] = [`bevel${name}`, name.toLowerCase()]
+    return {
+      [`${prefix}Color`]: resolveColor(ctx, effects[`${field}ColorRef`], read(effects, `${field}Color`, color)),
+      [`${prefix}Opacity`]: read(effects, `${field}Opacity`, 0.75),
+      [`${prefix}Blend`]: read(effects, `${field}BlendMode`, blend),
+    }
+  }
+  return [
+    {
+      style: read(effects, 'bevelStyle', 'inner'),
+      size: read(effects, 'bevelSize', 5),
+      soften: read(effects, 'bevelSoften', 0),
+      depth: read(effects, 'bevelDepth', 100) / 100,
+      angle: read(effects, 'bevelAngle', 120),
+      altitude: read(effects, 'bevelAltitude', 30),
+      direction: read(effects, 'bevelDirection', 'up'),
+      ...side('Highlight', '#ffffff', 'screen'),
+      ...side('Shadow', '#000000', 'multiply'),
+    },
+  ]
+}
 
 /** Glows, inner shadows and bevel, in the order in which they run. */
-export const buildLayerStyleFilters = (_ctx: BuildContext, _layer: Layer): Filter[] => []
+export function buildLayerStyleFilters(ctx: BuildContext, layer: Layer): Filter[] {
+  const { effects } = layer
+  if (!effects) return []
+  const styles: [LayerStyleName, Parameters[]][] = [
+    ['glow', glow(ctx, effects, 'outer')],
+    ['innerShadow', innerShadows(ctx, layer)],
+    ['glow', glow(ctx, effects, 'inner')],
+    ['bevel', bevel(ctx, effects)],
+  ]
+  return styles.flatMap(([name, list]) =>
+    list.flatMap((parameters) => rendererPorts.effects.layerStyle(name, parameters) ?? []),
+  )
+}
+
+/** Effects that draw around the outline of what they act on. */
+const silhouetteTypes = new Set(['glow', 'outer-glow', 'outline', 'bevel-emboss'])
+
+function reachesOut({ visible, type, glow: settings }: Fill): boolean {
+  if (!visible) return false
+  if (type === 'outline') return true
+  const { position = 'outer', size = 0 } = (settings ?? {}) as { position?: string; size?: number }
+  return (type === 'glow' || type === 'outer-glow') && position === 'outer' && size > 0
+}
+
+/**
+ * The effect rows of a shape or frame that act on the whole layer, after its masks. Whoever paints its fills leaves
+ * them out: they would be cut off at the box, or follow an outline that a mask hides.
+ */
+export function liftedSilhouetteIds(layer: Layer): ReadonlySet<string> {
+  const fills = layer.type === 'shape' || layer.type === 'frame' ? getLayerFills(layer) : []
+  if (!compositableMasks(layer).length && !fills.some(reachesOut)) return new Set()
+  return new Set(fills.filter((fill) => fill.visible && silhouetteTypes.has(fill.type)).map((fill) => fill.id))
+}
 
 export interface LayerEffectRows {
   /** Run on the masked content. */
@@ -14,7 +109,21 @@ export interface LayerEffectRows {
   silhouette: Filter[]
 }
 /** The effect rows of a fill stack that act on the whole layer instead of on its fills. */
-export const buildLayerEffectRows = (_ctx: BuildContext, _layer: Layer): LayerEffectRows => ({
-  ordinary: [],
-  silhouette: [],
-})
+export function buildLayerEffectRows(ctx: BuildContext, layer: Layer): LayerEffectRows {
+  const lifted = liftedSilhouetteIds(layer)
+  const { width, height, type } = layer
+  const area = { x: 0, y: 0, width, height }
+  const options = {
+    area,
+    resolveColor: (reference: unknown, literal: string) => resolveColor(ctx, reference, literal),
+    ...(ctx.motionTimeMs !== undefined && { stillT: ctx.motionTimeMs / 1000 }),
+  }
+  const filtersOf = (fills: readonly Fill[]) => fills.flatMap((fill) => rendererPorts.effects.filters(fill, options))
+  const fills = getLayerFills(layer)
+  // The picture of an image layer is no fill, so all of its rows act on the layer.
+  const rows = type === 'image' ? fills.filter((fill) => fill.visible) : fills.filter((fill) => lifted.has(fill.id))
+  return {
+    ordinary: filtersOf(rows.filter((fill) => !silhouetteTypes.has(fill.type))),
+    silhouette: filtersOf(rows.filter((fill) => silhouetteTypes.has(fill.type))),
+  }
+}

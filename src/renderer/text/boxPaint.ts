@@ -1,6 +1,8 @@
 import { Container, Graphics } from 'pixi.js'
-import { fillOpacity, type Fill, type Stroke } from '../../fills/fill.ts'
+import type { Fill, Stroke } from '../../fills/fill.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { appendResolvedStrokes } from '../geometry/drawStrokes.ts'
+import { buildStrokePasses } from '../geometry/strokePasses.ts'
 import { strokeStartOffsets } from '../geometry/strokeSpec.ts'
 import { createFillDisplay } from '../fills/paintFill.ts'
 import { resolveColor } from '../resolveColor.ts'
@@ -9,9 +11,6 @@ import { stackFillRows } from './fillRows.ts'
 import { textBoxRects, type Rect, type TextBoxLayout } from './textBoxRects.ts'
 import type { TextLayer } from './textLayout.ts'
 import { getTextStrokes } from './textStrokes.ts'
-
-const roundedRect = (rect: Rect, radius: number): Graphics =>
-  new Graphics().roundRect(rect.x, rect.y, rect.width, rect.height, radius)
 
 async function rectNode(ctx: BuildContext, fill: Fill, rect: Rect, cornerRadius: number): Promise<Container | null> {
   const { x, y, width, height } = rect
@@ -53,24 +52,14 @@ export function appendScopedTextBorders(
   const strokes = getTextStrokes(layer)
   const starts = strokeStartOffsets(strokes, layer.text.strokeStacking)
   strokes.forEach((stroke: Stroke, index) => {
-    const { scope, paint, width, enabled } = stroke
-    const isBehind = stroke.placement === 'behind'
-    if (!enabled || width <= 0 || paint.visible === false || isBehind !== (placement === 'behind')) return
-    for (const rect of (textBoxRects(scope, layout, stroke.adjust) ?? []).filter(isPainted)) {
-      // The stroke lies outside its start, so its middle is half a width further out.
-      const out = starts[index]! + width / 2
-      const grown = { x: rect.x - out, y: rect.y - out, width: rect.width + 2 * out, height: rect.height + 2 * out }
-      const radius = cornerRadiusOf({ ...rect, cornerRadius: cornersOf(layer) })
-      const join = stroke.join ?? 'round'
-      const corner = radius || join === 'round' ? Math.max(0, radius + out) : 0
-      const border = roundedRect(grown, cornerRadiusOf({ ...grown, cornerRadius: corner })).stroke({
-        width,
-        join,
-        color: resolveColor(ctx, paint.colorRef, paint.color ?? '#000000'),
-        alpha: stroke.opacity * fillOpacity(paint),
-      })
-      border.label = `text-border-${layer.id}`
-      parent.addChild(border)
+    if ((stroke.placement === 'behind') !== (placement === 'behind')) return
+    for (const { x, y, width, height } of (textBoxRects(stroke.scope, layout, stroke.adjust) ?? []).filter(isPainted)) {
+      const box = { type: 'rect', width, height, cornerRadius: cornersOf(layer) }
+      // In front of what is there by now: the text adds its parts in their order.
+      const placed = { ...stroke, offset: starts[index]!, placement: 'front' }
+      const passes = buildStrokePasses(box, [placed], (reference, color) => resolveColor(ctx, reference, color))
+      const options = { label: `text-border-${layer.id}`, gradW: width, gradH: height, tx: x, ty: y }
+      appendResolvedStrokes(ctx, parent, passes, options)
     }
   })
 }

@@ -6,6 +6,8 @@ import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { createFillDisplay } from '../fills/paintFill.ts'
 import { stackFillRows } from './fillRows.ts'
+import { paintShadow } from '../canvas2d/outlineShadow.ts'
+import { dropShadows, placeShadow, shadowReach, type ResolvedShadow } from '../styles/shadows.ts'
 import {
   renderMixedRunFill,
   renderTextStroke,
@@ -15,7 +17,6 @@ import {
 } from './glyphRaster.ts'
 import type { PlacedSheet } from './glyphSheet.ts'
 import { gradientPaint } from './gradientPaint.ts'
-import { glyphShadows, type GlyphShadow } from './glyphShadows.ts'
 import { resolveGlyphStrokes, type ResolvedTextStroke } from './textStrokes.ts'
 
 /** A picture of letters, with its box's corner at the sheet's place. */
@@ -56,24 +57,19 @@ function strokeNodes(ctx: BuildContext, sheet: PlacedSheet, strokes: readonly Re
   })
 }
 
-/** A shadow of many copies, from the farthest to the nearest. */
-function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: GlyphShadow): Container {
-  const { blurPx, spreadPx } = shadow
-  const padding = sheet.padding + Math.ceil(blurPx * 3 + spreadPx)
-  const color = resolveColor(ctx, shadow.colorRef, shadow.color)
+function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: ResolvedShadow): Container {
+  const { blurPx, spreadPx, color, id } = shadow
+  const padding = sheet.padding + shadowReach(shadow)
   const sprite = buildMixedRunFillSprite(ctx, sheet, color, { padding, blurPx, spreadPx, overridesRuns: true })
-  const node = new Container({ label: `shadow-text-${shadow.id}`, alpha: shadow.opacity })
+  const { texture } = sprite
+  const { resolution } = texture.source
+  const pen = (texture.source.resource as OffscreenCanvas).getContext('2d')!
+  paintShadow(pen, shadow, padding * resolution, resolution)
+  const corner = { x: sprite.x - sheet.origin.x, y: sprite.y - sheet.origin.y }
+  const box = { width: sheet.boxWidth, height: sheet.boxHeight }
+  const node = placeShadow(shadow, texture, corner, box, `shadow-text-${id}`)
+  node.position.copyFrom(sheet.origin)
   own(node, sprite)
-  for (const step of shadow.steps)
-    node.addChild(
-      new Sprite({
-        texture: sprite.texture,
-        alpha: step.alpha,
-        scale: step.scale,
-        x: sprite.x + step.x + (sheet.boxWidth * (1 - step.scale)) / 2,
-        y: sprite.y + step.y + (sheet.boxHeight * (1 - step.scale)) / 2,
-      }),
-    )
   return node
 }
 
@@ -112,8 +108,7 @@ export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: Placed
   const fills = (layer.text?.fills ?? []).filter((fill) => (fill.scope ?? 'glyph') === 'glyph')
   const isPlate = layer.text?.['fillPlate'] === true
   const strokes = isPlate ? [] : resolveGlyphStrokes(layer, color)
-  // The first shadow of the list lies on top of the others.
-  for (const shadow of glyphShadows(layer).toReversed()) into.addChild(shadowNode(ctx, sheet, shadow))
+  for (const shadow of dropShadows(ctx, layer, 'glyph')) into.addChild(shadowNode(ctx, sheet, shadow))
   const behind = strokes.filter((stroke) => stroke.placement === 'behind')
   for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
   const stack = await stackFillRows(ctx, fills, boxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))

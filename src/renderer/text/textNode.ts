@@ -5,6 +5,7 @@ import { whenFontSettingsLoaded } from '../../services/fonts/canvasFont.ts'
 import type { BuildContext, BuildResult, ResolverContext } from '../engine/types.ts'
 import { rendererPorts } from '../ports.ts'
 import { readsLiveValues, boundValueParts } from '../resolvedValues.ts'
+import { buildTextBoxShadows } from '../styles/outlineShadows.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
 import { appendChordGlyphs } from './chordNodes.ts'
 import { paintGlyphs } from './glyphPaint.ts'
@@ -85,6 +86,7 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
     snugBox: { ...snug, x: x - layer.x, y: y - layer.y },
     bounds: { x: 0, y: 0, width, height },
   }
+  for (const shadow of buildTextBoxShadows(ctx, layer, box)) node.addChild(shadow)
   await appendTextBoxPaint(ctx, layer, box, node)
   appendScopedTextBorders(ctx, layer, box, 'behind', node)
   const letters = new Container({ label: `text-reveal-${layer.id}` })

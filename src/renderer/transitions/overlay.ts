@@ -1,34 +1,87 @@
-import type { RenderTexture, Texture } from 'pixi.js'
+import { Container, Graphics, Sprite, type Texture } from 'pixi.js'
+import { activateRetired, hideRetiredOver } from '../builds/retire.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
-import type { SubScene } from '../engine/SubScene.ts'
+import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import type { MixWeights, OverlayOptions, OverlayPose } from '../engine/types.ts'
+import { cancelCarry, endCarry, followCarryAudio } from './carry.ts'
+import { takeOverFrame } from './frames.ts'
+import { applyMix } from './mix.ts'
 
-/** No frame can be frozen yet; callers play a cut then. */
-export function captureFrameSnapshot(
-  _engine: RenderEngine,
-  _excluded?: ReadonlySet<string>,
-  _scene?: string,
-): RenderTexture | null {
-  return null
+const DEFAULT_TTL_MS = 5000
+const DIM_LABEL = 'transition-overlay-dim'
+
+export function setTransitionOverlay(
+  engine: RenderEngine,
+  texture: Texture | null,
+  options: OverlayOptions = {},
+): void {
+  const scene = engine.scene(options.scene)
+  if (!texture || !engine.app || !scene.bandGroup) return endTransition(engine, scene)
+  const { transition } = scene
+  // What the running change carried is part of the frozen picture now.
+  if (transition.overlay) endCarry(engine, scene)
+  engine.garbage.discard(transition.overlay)
+  hideRetiredOver(scene)
+  const overlay = createOverlay(engine, scene, texture, options.below ?? false)
+  if (options.below) scene.bandGroup.addChildAt(overlay, 0)
+  else scene.bandGroup.addChild(overlay)
+  transition.overlay = overlay
+  transition.overlayExpiresAt = performance.now() + (options.ttlMs ?? DEFAULT_TTL_MS)
+  if (!applyMix(engine, scene)) endTransition(engine, scene)
 }
 
-export function setTransitionOverlay(engine: RenderEngine, texture: Texture | null, options?: OverlayOptions): void {
-  if (!texture) endTransition(engine, engine.scene(options?.scene))
+function createOverlay(engine: RenderEngine, scene: SubScene, texture: Texture, isBelow: boolean): Container {
+  const { width, height } = sceneViewport(engine, scene)
+  const centre = { x: width / 2, y: height / 2 }
+  const label = `transition-overlay:${scene.name}`
+  const overlay = new Container({ label, eventMode: 'none', pivot: centre, position: centre })
+  overlay.addChild(new Sprite({ texture }))
+  const { carry } = scene.transition
+  if (carry) overlay.addChild(carry.node)
+  const takesOver = activateRetired(scene, () => takeOverFrame(scene, { gives: true }))
+  const above = carry && !takesOver ? takeOverFrame(scene, { gives: false }) : null
+  if (above) overlay.addChild(new Sprite({ texture: above }))
+  if (isBelow) overlay.addChild(new Graphics({ label: DIM_LABEL, alpha: 0 }).rect(0, 0, width, height).fill('#000000'))
+  return overlay
 }
+
 export function setTransitionOverlayTtl(engine: RenderEngine, ttlMs: number, scene?: string): void {
   engine.scene(scene).transition.overlayExpiresAt = performance.now() + ttlMs
 }
-export function setTransitionOverlayState(_engine: RenderEngine, _pose: OverlayPose, _scene?: string): void {}
-export function setTransitionMix(_engine: RenderEngine, _mix: MixWeights | null, _scene?: string): void {}
+
+export function setTransitionMix(engine: RenderEngine, mix: MixWeights | null, name?: string): void {
+  const scene = engine.scene(name)
+  scene.transition.mix = mix
+  if (!applyMix(engine, scene) && scene.transition.overlay) endTransition(engine, scene)
+}
+
+/** Shifts by slide units, like the motion of the incoming slide: else a gap would open between the two. */
+export function setTransitionOverlayState(engine: RenderEngine, pose: OverlayPose, name?: string): void {
+  const scene = engine.scene(name)
+  const { overlay, mix } = scene.transition
+  if (!overlay || overlay.destroyed || !engine.app) return
+  const { width, height } = sceneViewport(engine, scene)
+  const fit = scene.lastFitScaleFactor
+  for (const node of [scene.textBuilds.active?.motion, overlay]) {
+    if (!node || node.destroyed) continue
+    node.scale.set(pose.scale)
+    node.position.set(width / 2 + pose.dx * fit, height / 2 + pose.dy * fit)
+  }
+  overlay.alpha = mix ? 1 : pose.alpha
+  if (!mix) followCarryAudio(scene, pose.alpha)
+  const dim = overlay.getChildByLabel(DIM_LABEL)
+  if (dim && pose.dim !== undefined) dim.alpha = pose.dim
+}
 
 /** Takes overlay, mix and carried media off a scene; what lies under them shows at once. */
 export function endTransition(engine: RenderEngine, scene: SubScene): void {
   const { transition } = scene
+  if (transition.overlay) endCarry(engine, scene)
+  else cancelCarry(engine, scene)
   engine.garbage.discard(transition.overlay)
+  hideRetiredOver(scene)
+  activateRetired(scene, () => null)
   transition.overlay = null
   transition.mix = null
-  transition.carriedVideoFillIds = new Set()
-  transition.carriedLiveInputKeys = new Set()
+  applyMix(engine, scene)
 }
-
-export function setProbeText(_engine: RenderEngine, _text: string | null): void {}

@@ -1,5 +1,6 @@
 import type { Container } from 'pixi.js'
-import type { MixWeights } from '../engine/types.ts'
+import type { VideoFillEntry } from '../engine/mediaContinuity.ts'
+import type { BuiltLayer, MixWeights } from '../engine/types.ts'
 
 /** What a scene keeps of a running slide change. */
 export interface TransitionState {
@@ -10,9 +11,16 @@ export interface TransitionState {
   /** While suspended after a GPU error, transitions run as cuts. */
   mixSuppressedUntil: number
   mixSuppressionPending: boolean
+  carry: LiveCarry | null
   /** Media of the outgoing slide that goes on playing above the incoming one. */
   carriedVideoFillIds: ReadonlySet<string>
   carriedLiveInputKeys: ReadonlySet<string>
+}
+/** Layers of the outgoing slide that stay live in the overlay. */
+export interface LiveCarry {
+  node: Container
+  layers: { id: string; index: number; built: BuiltLayer }[]
+  media: readonly VideoFillEntry[]
 }
 
 export const createTransitionState = (): TransitionState => ({
@@ -21,6 +29,7 @@ export const createTransitionState = (): TransitionState => ({
   mix: null,
   mixSuppressedUntil: 0,
   mixSuppressionPending: false,
+  carry: null,
   carriedVideoFillIds: new Set(),
   carriedLiveInputKeys: new Set(),
 })

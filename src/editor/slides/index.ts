@@ -1,1 +1,0 @@
-export { SlidesPanel } from './SlidesPanel.tsx'

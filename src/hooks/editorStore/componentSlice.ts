@@ -1,0 +1,125 @@
+import {
+  captureComponent,
+  componentIdOf,
+  componentOf,
+  componentRefusal,
+  instantiateComponentSwatch,
+  linkToComponent,
+  refreshComponentInstances,
+  type ComponentDefinition,
+} from '../../layers/components.ts'
+import { nextZIndex } from '../../layers/factories.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { getSlideTrivia } from '../../layers/questionGroups.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { activePlace, getActiveCanvasSize } from './canvasSize.ts'
+import { endLayerStep } from './layerSlice.ts'
+import { editorPorts } from './ports.ts'
+import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import { writeLayers } from './write.ts'
+
+/** Those that answer an id answer an empty text when nothing was done. */
+export interface ComponentActions {
+  /** Of a definition, or of one of the interactive presets by its id. */
+  insertComponentGroup(definition: ComponentDefinition | string): string
+  insertComponentInstance(swatchId: string): string
+  saveSelectionAsComponent(name?: string): string
+  /** Makes the selected instance the component, and builds all others anew. */
+  updateComponentFromSelection(): void
+}
+
+function insertSet(set: EditorSet, get: EditorGet, built: readonly Layer[]): string {
+  const [root] = built
+  if (!root) return ''
+  const first = nextZIndex(get().layers)
+  const changes = built.map((layer, index) => ({
+    kind: 'insert' as const,
+    layer: { ...layer, zIndex: first + index },
+  }))
+  writeLayers(set, get, changes, { selectedLayerIds: [root.id] })
+  endLayerStep(get)
+  return root.id
+}
+
+/** A question that joins a slide which has settings for one takes those over. */
+function withSlideTrivia(get: EditorGet, [root, ...others]: readonly Layer[]): Layer[] {
+  if (!root) return []
+  const trivia = root.group?.componentLayout ? getSlideTrivia(get()) : null
+  return [trivia ? { ...root, group: { ...root.group, trivia } } : root, ...others]
+}
+
+function insertGroup(set: EditorSet, get: EditorGet, given: ComponentDefinition | string): string {
+  const { components } = editorPorts
+  const definition = typeof given === 'string' ? components.findPreset(given) : given
+  if (!definition) return ''
+  const built = components.buildGroup(definition, getActiveCanvasSize(get()))
+  return insertSet(set, get, withSlideTrivia(get, built))
+}
+
+function selectedHolder(get: EditorGet): { source: Layer; children: Layer[] } | null {
+  const { layers, selectedLayerIds } = get()
+  const source = layers.find((layer) => layer.id === selectedLayerIds[0])
+  if (source?.type !== 'group' && source?.type !== 'frame') return null
+  return { source, children: layers.filter((layer) => layer.parentId === source.id) }
+}
+
+function saveSelection(set: EditorSet, get: EditorGet, name?: string): string {
+  const selected = selectedHolder(get)
+  if (!selected) return ''
+  const { source, children } = selected
+  const refusal = componentRefusal(source, children)
+  if (refusal) {
+    toastService.error(refusal)
+    return ''
+  }
+  const value = { version: 1, ...captureComponent(source, children) }
+  const id = editorPorts.swatches.add(get, { kind: 'component', name: name || source.name, value })
+  // Only its layers' list knows of the link: nothing looks different.
+  if (id) writeLayers(set, get, { kind: 'patch', id: source.id, patch: linkToComponent(source, id) })
+  return id
+}
+
+/** Everywhere but in the working copy, which is ahead of its stored variant. */
+function refreshStoredSlides(get: EditorGet, component: ComponentDefinition): void {
+  const state = get()
+  for (const slide of state.slides) {
+    const active = slide.id === state.activeSlideId ? findVariantKey(slide, placeKey(activePlace(state))) : null
+    for (const key of Object.keys(slide.variants)) {
+      if (key === active) continue
+      const { layers, changed } = refreshComponentInstances(getVariantLayers(slide, key), component)
+      if (changed) get().updateVariant(slide.id, key, { layers })
+    }
+  }
+}
+
+function updateFromSelection(set: EditorSet, get: EditorGet): void {
+  const selected = selectedHolder(get)
+  const swatch = selected && editorPorts.swatches.get(get(), componentIdOf(selected.source) ?? '')
+  const stored = componentOf(swatch)
+  if (!selected || !stored) return
+  const { source, children } = selected
+  const refusal = componentRefusal(source, children)
+  if (refusal) {
+    toastService.error(refusal)
+    return
+  }
+  const value = { version: stored.version + 1, ...captureComponent(source, children) }
+  editorPorts.swatches.update(get, stored.id, { value })
+  const component = { ...value, id: stored.id, name: stored.name }
+  refreshStoredSlides(get, component)
+  const { layers, changed } = refreshComponentInstances(get().layers, component)
+  if (changed) writeLayers(set, get, { kind: 'list', layers })
+  endLayerStep(get)
+}
+
+export const createComponentSlice: SliceCreator<ComponentActions> = (set, get) => ({
+  insertComponentGroup: (definition) => insertGroup(set, get, definition),
+  insertComponentInstance: (swatchId) => {
+    const component = componentOf(editorPorts.swatches.get(get(), swatchId))
+    return component ? insertSet(set, get, instantiateComponentSwatch(component, getActiveCanvasSize(get()))) : ''
+  },
+  saveSelectionAsComponent: (name) => saveSelection(set, get, name),
+  updateComponentFromSelection: () => updateFromSelection(set, get),
+})

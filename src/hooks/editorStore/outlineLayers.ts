@@ -1,0 +1,89 @@
+import type { Fill, Stroke } from '../../fills/fill.ts'
+import { createFill } from '../../fills/createFill.ts'
+import { readPath } from '../../geometry/pathData.ts'
+import { rebaseLayerBox } from '../../geometry/transform.ts'
+import { nextZIndex } from '../../layers/factories.ts'
+import type { Layer, VectorRecord } from '../../layers/layer.ts'
+import type { OutlineRun, TextOutlines } from '../../renderer/text/outlines.ts'
+import { glyphFills } from '../../renderer/text/textColors.ts'
+import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
+import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { glyphPathToPathData, mapGlyphPath } from '../../text/glyphPath.ts'
+
+const shared = [
+  'rotation',
+  'scaleX',
+  'scaleY',
+  'skewX',
+  'skewY',
+  'blendMode',
+  'opacity',
+  'visible',
+  'locked',
+  'parentId',
+  'effects',
+  'fx',
+  'masks',
+  'edgeFeather',
+] as const
+const turning = ['rotation', 'scaleX', 'scaleY', 'skewX', 'skewY'] as const
+
+const pick = (layer: Layer, names: readonly (keyof Layer)[]): Partial<Layer> =>
+  Object.fromEntries(names.filter((name) => layer[name] !== undefined).map((name) => [name, layer[name]]))
+
+/** A word with a colour of its own keeps that; the others keep the text's fills. */
+function fillsOfRun(layer: Layer, { styled, color }: OutlineRun): Fill[] {
+  const fills = styled ? [] : glyphFills(layer.text?.fills)
+  if (!fills.length) return [createFill('color', { color })]
+  return fills.map(({ scope: _scope, adjust: _adjust, ...fill }) => fill)
+}
+
+/** The strokes around the letters; those around the text's box have no place on them. */
+const letterStrokes = (layer: Layer): Stroke[] =>
+  getTextStrokes(layer)
+    .filter((stroke) => (stroke.scope ?? 'glyph') === 'glyph')
+    .map(({ scope: _scope, adjust: _adjust, ...stroke }) => stroke as Stroke)
+
+/** A text as vector layers where its letters were, the resulting one first: a path, or a group with one for each colour. */
+export function outlineLayers(layer: Layer, { runs, bounds }: TextOutlines, existing: readonly Layer[]): Layer[] {
+  const { x, y, width, height } = bounds
+  const place = rebaseLayerBox(layer, x, y, width, height)
+  const moved = (pathData: string) =>
+    x || y ? glyphPathToPathData(mapGlyphPath(readPath(pathData), (px, py) => [px - x, py - y])) : pathData
+  const strokes = letterStrokes(layer)
+  const stacking = layer.text?.strokeStacking
+  const strokeFields = { strokes, ...(stacking && { strokeStacking: stacking }) }
+  const vectorOf = (run: OutlineRun, own: Partial<VectorRecord>): VectorRecord => ({
+    pathData: moved(run.pathData),
+    originalBounds: { width, height },
+    fillType: 'color',
+    fill: run.color,
+    fills: fillsOfRun(layer, run),
+    fillRule: 'nonzero',
+    ...own,
+  })
+  const common = { ...pick(layer, shared), ...place, name: layer.name, zIndex: nextZIndex(existing) } as Layer
+  const id = generateUuid()
+  const [only] = runs
+  if (runs.length === 1) return [{ ...common, id, type: 'vector', vector: vectorOf(only!, strokeFields) }]
+  // A group's stroke has no dashes.
+  const isOnGroup = strokes.length > 0 && !strokes.some((stroke) => stroke.enabled && stroke.dash)
+  const group: Layer = { ...common, id, type: 'group', ...(isOnGroup && { group: strokeFields }) }
+  const children = runs.map(
+    (run, index) =>
+      ({
+        ...pick(layer, turning),
+        ...place,
+        id: generateUuid(),
+        type: 'vector',
+        name: `${layer.name} — ${index + 1}`,
+        visible: true,
+        opacity: 1,
+        locked: false,
+        parentId: id,
+        zIndex: common.zIndex + 1 + index,
+        vector: vectorOf(run, isOnGroup ? {} : strokeFields),
+      }) as Layer,
+  )
+  return [group, ...children]
+}

@@ -1,0 +1,100 @@
+import type { Container, RenderTexture } from 'pixi.js'
+import type { RenderEngine } from '../engine/RenderEngine.ts'
+import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
+import { drawInto, ensureTarget } from '../gpu/targets.ts'
+import { rendererPorts } from '../ports.ts'
+
+/** The frozen pictures of one scene. They are used again for each change and end with the scene's tree. */
+interface Frames {
+  frame: RenderTexture | null
+  /** A change during a running one is drawn here: the other still shows in it. */
+  spare: RenderTexture | null
+  /** What lay above the layers that leave live; null when the last frame was not split. */
+  over: RenderTexture | null
+  isSplit: boolean
+}
+const framesByTree = new WeakMap<Container, Frames>()
+
+function framesOf(tree: Container): Frames {
+  const known = framesByTree.get(tree)
+  if (known) return known
+  const frames: Frames = { frame: null, spare: null, over: null, isSplit: false }
+  framesByTree.set(tree, frames)
+  const end = () => [frames.frame, frames.spare, frames.over].forEach((texture) => texture?.destroy(true))
+  tree.once('destroyed', () => queueMicrotask(end))
+  return frames
+}
+
+/** The lowest place in the main container that a layer left to stay live; -1 when none did. */
+function splitIndex({ transition, textBuilds }: SubScene): number {
+  const lowest = [transition.carry?.layers[0]?.index, textBuilds.pending?.splitIndex].filter((at) => at !== undefined)
+  return lowest.length ? Math.min(...lowest) : -1
+}
+
+/** Hides nodes while something is drawn; they come back whatever happens. */
+function without(nodes: readonly (Container | null | undefined)[], draw: () => void): void {
+  const hidden = nodes.filter((node) => !!node && !node.destroyed && node.visible) as Container[]
+  hidden.forEach((node) => (node.visible = false))
+  try {
+    draw()
+  } finally {
+    hidden.forEach((node) => (node.visible = true))
+  }
+}
+
+/** The lowest scene's colour is that of the whole surface, so its picture needs it. */
+function clearColorFor(engine: RenderEngine, scene: SubScene) {
+  const isLowest = [...engine.scenes.values()].every((other) => other === scene || other.order > scene.order)
+  return scene.backdrop && isLowest ? engine.app!.renderer.background.colorRgba : '#00000000'
+}
+
+/**
+ * Freezes what a scene shows now, a running change included: the next one begins with exactly the picture that the
+ * room sees. Null while the scene is taken apart; callers play a cut then.
+ */
+export function captureFrameSnapshot(
+  engine: RenderEngine,
+  excluded: ReadonlySet<string> = new Set(),
+  name?: string,
+): RenderTexture | null {
+  const scene = engine.scene(name)
+  const { root, bandGroup, mainContainer, transition, textBuilds } = scene
+  if (!engine.app || !engine.isInitialized || engine.contextLost || scene.isHalfBuilt) return null
+  if (!root || !bandGroup || !mainContainer) return null
+  const { width, height } = sceneViewport(engine, scene)
+  if (!(width > 0 && height > 0)) return null
+  const startedAt = performance.now()
+  const { renderer } = engine.app
+  const options = { width, height, resolution: engine.currentResolution, antialias: renderer.view.antialias }
+  const frames = framesOf(bandGroup)
+  if (transition.overlay) [frames.frame, frames.spare] = [frames.spare, frames.frame]
+  const frame = ensureTarget(frames.frame, { ...options, label: `rt-snapshot:${scene.name}` })
+  frames.frame = frame
+  const split = splitIndex(scene)
+  const above = split < 0 ? [] : mainContainer.children.slice(split)
+  const left = [
+    ...[...textBuilds.retiring.values()].map(({ inner }) => inner),
+    ...[...excluded].map((id) => scene.displayCache.get(id)?.node),
+  ]
+  without([...left, ...above], () => drawInto(renderer, root, frame, undefined, clearColorFor(engine, scene)))
+  frames.isSplit = above.length > 0
+  if (frames.isSplit) {
+    const over = ensureTarget(frames.over, { ...options, label: `rt-snapshot-over:${scene.name}` })
+    frames.over = over
+    const below = [scene.backdropRect, ...mainContainer.children.slice(0, split)]
+    without([...left, ...below], () => drawInto(renderer, root, over))
+  }
+  const ms = Math.round(performance.now() - startedAt)
+  rendererPorts.health.record('transition.snapshot', { ms, width, height, split: frames.isSplit })
+  return frame
+}
+
+/** The picture above the layers that leave live, once for each capture. With `gives`, the caller owns it from now on. */
+export function takeOverFrame(scene: SubScene, { gives }: { gives: boolean }): RenderTexture | null {
+  const frames = scene.bandGroup && framesByTree.get(scene.bandGroup)
+  if (!frames?.isSplit) return null
+  frames.isSplit = false
+  const { over } = frames
+  if (gives) frames.over = null
+  return over
+}
