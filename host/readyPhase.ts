@@ -15,6 +15,7 @@ import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerOutputs } from './orvane/outputs.ts'
 import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
@@ -36,6 +37,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerProjectHandlers,
   registerAssetHandlers,
   registerCollabWindow,
+  registerOutputs,
   registerUpdater,
   registerWake,
 ]

@@ -3,6 +3,7 @@ import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
+import { receiveArrivals } from './files/openArrived.ts'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
 
 const get = useEditorStore.getState
@@ -39,14 +40,6 @@ function Versions({ fileId }: { fileId: string }) {
   return <VersionHistoryDialog onClose={close} filePath={path} fileId={fileId} fileName={name} />
 }
 
-/** Opens what a file from outside asks for. */
-function useOpenedArchives(): void {
-  useEffect(
-    () => globalThis.desktopAPI?.onOpenHeskProject?.((path) => fileDialogs.open({ kind: 'import-project', path })),
-    [],
-  )
-}
-
 function OpenDialog({ dialog }: { dialog: FileDialog }) {
   const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
   if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
@@ -76,6 +69,6 @@ function OpenDialog({ dialog }: { dialog: FileDialog }) {
 
 export function FileDialogs() {
   const { dialog } = useFileDialog()
-  useOpenedArchives()
+  useEffect(() => receiveArrivals(), [])
   return <Suspense fallback={null}>{dialog && <OpenDialog dialog={dialog} />}</Suspense>
 }

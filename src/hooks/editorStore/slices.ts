@@ -20,6 +20,7 @@ import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
+import { createTextEditSlice } from './textEditSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
 
@@ -47,5 +48,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,
+  createTextEditSlice,
   createUiSlice,
 ]

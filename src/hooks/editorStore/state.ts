@@ -21,6 +21,7 @@ import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
+import type { TextEditSlice } from './textEditSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
 
 /**
@@ -52,6 +53,7 @@ export interface EditorState
     SelectionActions,
     SlideActions,
     StackingActions,
+    TextEditSlice,
     UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void

@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+import { EditorFrame } from '../app/index.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { tellHowLastSessionEnded } from './startNotices.ts'
+
+declare global {
+  /** Asked by the host before it closes, quits or reloads the window. */
+  var __heskFlushBeforeQuit: (() => Promise<boolean>) | undefined
+}
+function useFlushBeforeQuit(): void {
+  useEffect(() => {
+    globalThis.__heskFlushBeforeQuit = async () => {
+      // A failure is told in the bar; it must not keep the program from ending.
+      await useEditorStore
+        .getState()
+        .flushAutoSaveNow()
+        .catch(() => {})
+      return true
+    }
+    return () => {
+      delete globalThis.__heskFlushBeforeQuit
+    }
+  }, [])
+}
+
+/** The first screen of the editor's window. */
+export function AppRoot() {
+  useFlushBeforeQuit()
+  useEffect(() => void tellHowLastSessionEnded(), [])
+  return <EditorFrame />
+}
