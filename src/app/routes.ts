@@ -7,7 +7,12 @@ interface Route {
 }
 
 /** Tested from top to bottom; the editor takes what is left. */
-const routes: Route[] = []
+const routes: Route[] = [
+  {
+    matches: (_path, fragment) => /^#orvane-popout(\?|$)/.test(fragment),
+    load: async () => (await import('../presenting/pages/OutputPopoutPage.tsx')).OutputPopoutPage,
+  },
+]
 
 const editor = async () => (await import('./EditorPage.tsx')).EditorPage
 
