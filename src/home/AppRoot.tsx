@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { EditorFrame } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
 declare global {
@@ -26,6 +27,7 @@ function useFlushBeforeQuit(): void {
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
+  useEffect(() => receiveArrivals(), [])
   useEffect(() => void tellHowLastSessionEnded(), [])
   return <EditorFrame />
 }
