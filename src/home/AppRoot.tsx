@@ -1,8 +1,12 @@
-import { useEffect } from 'react'
-import { EditorFrame } from '../app/index.ts'
+import { lazy, useEffect } from 'react'
+import { EditorFrame, filePorts } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
+
+filePorts.join({
+  NewProjectDialog: lazy(async () => ({ default: (await import('./NewProjectDialog.tsx')).NewProjectDialog })),
+})
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
