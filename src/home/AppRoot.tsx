@@ -1,12 +1,12 @@
-import { lazy, useEffect } from 'react'
+import { useEffect } from 'react'
 import { EditorFrame, filePorts } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
-filePorts.join({
-  NewProjectDialog: lazy(async () => ({ default: (await import('./NewProjectDialog.tsx')).NewProjectDialog })),
-})
+// Not loaded on demand: whoever types at once would lose the first letters.
+filePorts.join({ NewProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */

@@ -3,11 +3,11 @@ import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
+import { NewFileDialog } from './NewFileDialog.tsx'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
-const NewFileDialog = lazy(async () => ({ default: (await import('./NewFileDialog.tsx')).NewFileDialog }))
 const VersionHistoryDialog = lazy(async () => ({
   default: (await import('./versions/VersionHistoryDialog.tsx')).VersionHistoryDialog,
 }))

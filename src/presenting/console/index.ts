@@ -1,7 +1,10 @@
+import './joinParts.ts'
+
 export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
 export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
 export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
 export { normalizePresentationSettings } from './presentationSettings.ts'
 export { presentOpenFile } from './presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './renderStates.ts'
+export { ControlScreen } from './screens/ControlScreen.tsx'
 export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi, startWorkspace } from './workspace.ts'

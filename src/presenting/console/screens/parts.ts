@@ -1,0 +1,12 @@
+import type { ComponentType } from 'react'
+
+/** What other parts bring to the console's right column; null leaves it out. */
+export const consoleParts: {
+  /** The program as the outputs draw it. Without it the slide's still stands there. */
+  ProgramPicture: ComponentType | null
+  /** The button "Outputs" and what it opens. */
+  OutputsMenu: ComponentType | null
+} = {
+  ProgramPicture: null,
+  OutputsMenu: null,
+}
