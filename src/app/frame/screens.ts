@@ -34,7 +34,7 @@ export const screens: readonly Screen[] = [
     key: 'control',
     label: 'Present',
     Icon: SlideshowOutlined,
-    Screen: from(async () => (await import('../../presenting/console/index.ts')).ControlScreen),
+    Screen: from(async () => (await import('../../presenting/console/index.ts')).loadControlScreen()),
   },
   { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
 ]

@@ -6,5 +6,6 @@ export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatI
 export { normalizePresentationSettings } from './presentationSettings.ts'
 export { presentOpenFile } from './presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './renderStates.ts'
-export { ControlScreen } from './screens/ControlScreen.tsx'
-export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi, startWorkspace } from './workspace.ts'
+export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './workspace.ts'
+
+export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen

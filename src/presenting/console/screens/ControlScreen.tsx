@@ -7,7 +7,7 @@ import { useEffect, useState } from 'react'
 import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { presentOpenFile } from '../presentOpenFile.ts'
-import { startWorkspace } from '../workspace.ts'
+import { startOutputs } from '../outputReports.ts'
 import { ProgramColumn } from './ProgramColumn.tsx'
 import { SlideGrid } from './SlideGrid.tsx'
 
@@ -48,7 +48,7 @@ function useOpenFile(): boolean {
 export function ControlScreen() {
   const isReady = useOpenFile()
   const hasSlides = useEditorStore((state) => state.ovcCurrentPresentationSlides.length > 0)
-  useEffect(() => void startWorkspace(), [])
+  useEffect(() => void startOutputs(), [])
   return (
     <Box sx={{ height: '100%', display: 'flex', bgcolor: livePalette.pageBg, color: livePalette.textPrimary }}>
       <Box component="main" aria-label="Slides" sx={{ flex: 1, minWidth: 0, overflowY: 'auto' }}>

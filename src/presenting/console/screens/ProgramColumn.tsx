@@ -10,6 +10,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../previews/useSlideStill.ts'
 import { ovcNextSlide, ovcPrevSlide } from '../activation.ts'
 import { ovcClearAll, ovcClearSlide } from '../clears.ts'
+import { OutputsMenu } from './OutputsMenu.tsx'
 import { consoleParts } from './parts.ts'
 
 const { accent, error, surfaceElevated, textPrimary, textSecondary, zoneBg } = livePalette
@@ -122,7 +123,6 @@ const row = { display: 'flex', gap: 1.25 }
 /** What the room sees, and the few buttons that change it. */
 export function ProgramColumn() {
   const isEmpty = useEditorStore((state) => !state.ovcCurrentPresentationSlides.length)
-  const { OutputsMenu } = consoleParts
   return (
     <Box
       component="aside"
@@ -163,7 +163,7 @@ export function ProgramColumn() {
         <Action name="Clear slide" keys="F2" act={ovcClearSlide} />
         <Action name="Clear all" keys="F1" act={ovcClearAll} />
       </Box>
-      {OutputsMenu && <OutputsMenu />}
+      <OutputsMenu />
     </Box>
   )
 }

@@ -4,9 +4,6 @@ import type { ComponentType } from 'react'
 export const consoleParts: {
   /** The program as the outputs draw it. Without it the slide's still stands there. */
   ProgramPicture: ComponentType | null
-  /** The button "Outputs" and what it opens. */
-  OutputsMenu: ComponentType | null
 } = {
   ProgramPicture: null,
-  OutputsMenu: null,
 }
