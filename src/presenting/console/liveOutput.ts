@@ -1,10 +1,14 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
 import { createLiveRenderer, type LiveRenderer } from '../output/liveRenderer.ts'
 
 export const LIVE_OUTPUT_SURFACE = 'live-output'
 /** The console shows the program small: at full size it would take the graphics card's time from the outputs. */
 const CONSOLE_SHARE = 0.5
+
+/** Thumbnails and exports draw between transitions, but a show that never rests must not hold them up for ever. */
+const givingWay = { stepMs: 50, longestMs: 2000 }
 
 interface LiveOutput {
   renderer: LiveRenderer
@@ -12,6 +16,14 @@ interface LiveOutput {
   frame: HTMLElement
 }
 let liveOutput: LiveOutput | null = null
+
+async function whenIdle({ isMoving }: LiveRenderer) {
+  const startedAt = performance.now()
+  const waitedMs = () => performance.now() - startedAt
+  while (isMoving() && waitedMs() < givingWay.longestMs)
+    await new Promise((resolve) => setTimeout(resolve, givingWay.stepMs))
+  return { waitedMs: waitedMs(), gaveUp: isMoving() }
+}
 
 function getLiveOutput(): LiveOutput {
   if (liveOutput) return liveOutput
@@ -25,6 +37,7 @@ function getLiveOutput(): LiveOutput {
     surface: LIVE_OUTPUT_SURFACE,
   })
   liveOutput = { renderer, frame }
+  rendererPorts.liveOutput.whenIdle = () => whenIdle(renderer)
   return liveOutput
 }
 

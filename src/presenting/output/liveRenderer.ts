@@ -36,6 +36,8 @@ export interface LiveRenderer {
   stop(): Promise<void>
   /** The element came into view. */
   refresh(): void
+  /** A transition runs that somebody sees. */
+  isMoving: () => boolean
 }
 
 const emptyStage: Size = { width: 1920, height: 1080 }
@@ -88,7 +90,7 @@ class OutputRenderer implements LiveRenderer {
       generativeAnimator: () => this.ref.current?.generativeAnimator ?? null,
       sceneRevision: () => this.ref.current?.sceneRenderCount ?? 0,
       motionTick: (time) => this.gate.motionTick(time) + this.overlays.motionTick(time),
-      isHidden: () => document.hidden || !options.element.isConnected,
+      isHidden: this.isHidden,
     })
   }
 
@@ -117,6 +119,8 @@ class OutputRenderer implements LiveRenderer {
     await engine?.destroy()
   }
   refresh = (): void => this.presenter.markDirty()
+  isMoving = (): boolean => !this.isHidden() && (this.gate.isTransitioning() || this.overlays.isTransitioning())
+  private isHidden = (): boolean => document.hidden || !this.options.element.isConnected
 
   private halt(): void {
     this.run++

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { loadBundledFonts } from '../../services/fonts/fontReadiness.ts'
+import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
 import { createLiveRenderer, type LiveRenderer } from '../output/liveRenderer.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
 import { createRenderStates } from '../output/renderStates.ts'
@@ -10,6 +11,7 @@ import { OutputCover } from './OutputCover.tsx'
 const address = new URLSearchParams(location.hash.split('?')[1])
 const isKiosk = address.get('kiosk') === '1'
 const destinationId = address.get('destinationId')
+const surface = address.get('outputKey') ?? 'output'
 const outputs = () => globalThis.desktopAPI?.orvanePopout
 
 const stage: CSSProperties = {
@@ -51,12 +53,14 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
       element: element.current!,
       resolution: readPageSettings(location.search).outputResolution,
       fps: Number(address.get('fps')) || 60,
-      surface: address.get('outputKey') ?? 'output',
+      surface,
       onShown: () => onShown(),
     })
-    // After a failure every new slide is another chance.
+    // Nobody can press "Retry" here: after a failure every new slide is another chance.
     const ensureRunning = () =>
-      renderer.start().catch((error: unknown) => console.error('[output] No picture can be drawn:', error))
+      (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start()).catch((error: unknown) =>
+        console.error('[output] No picture can be drawn:', error),
+      )
     const show = (payload: OutputSlidePayload) => {
       const recvAt = Date.now()
       onShown = () => {
