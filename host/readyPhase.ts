@@ -4,8 +4,10 @@ import { registerArrivals } from './arrivals.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
+import { registerArchiveHandlers } from './ipc/archiveHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
 import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
+import { registerDownloadHandlers } from './ipc/downloadHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
@@ -36,6 +38,8 @@ const areas: ((host: Host) => unknown)[] = [
   registerAssetProtocolHandler,
   registerProjectHandlers,
   registerAssetHandlers,
+  registerArchiveHandlers,
+  registerDownloadHandlers,
   registerCollabWindow,
   registerOutputs,
   registerUpdater,
