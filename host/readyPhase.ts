@@ -6,10 +6,15 @@ import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
 import { registerArchiveHandlers } from './ipc/archiveHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
+import { registerBrandExtractionHandlers } from './ipc/brandExtractionHandlers.ts'
+import { registerCalendarHandlers } from './ipc/calendarHandlers.ts'
 import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
 import { registerDownloadHandlers } from './ipc/downloadHandlers.ts'
+import { registerFontHandlers } from './ipc/fontHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
+import { registerImageHandlers } from './ipc/imageHandlers.ts'
+import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
 import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
@@ -40,6 +45,11 @@ const areas: ((host: Host) => unknown)[] = [
   registerAssetHandlers,
   registerArchiveHandlers,
   registerDownloadHandlers,
+  registerBrandExtractionHandlers,
+  registerFontHandlers,
+  registerCalendarHandlers,
+  registerPrintHandlers,
+  registerImageHandlers,
   registerCollabWindow,
   registerOutputs,
   registerUpdater,
