@@ -14,6 +14,7 @@ import { registerFontHandlers } from './ipc/fontHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerImageHandlers } from './ipc/imageHandlers.ts'
+import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
 import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
 import { createRouter } from './ipc/router.ts'
@@ -44,6 +45,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerProjectHandlers,
   registerAssetHandlers,
   registerArchiveHandlers,
+  registerOauthHandlers,
   registerDownloadHandlers,
   registerBrandExtractionHandlers,
   registerFontHandlers,
