@@ -15,8 +15,10 @@ import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerImageHandlers } from './ipc/imageHandlers.ts'
 import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
+import { registerPermissionHandlers } from './ipc/permissionHandlers.ts'
 import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
+import { registerRecordingHandlers } from './ipc/recordingHandlers.ts'
 import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
@@ -48,6 +50,8 @@ const areas: ((host: Host) => unknown)[] = [
   registerOauthHandlers,
   registerDownloadHandlers,
   registerBrandExtractionHandlers,
+  registerRecordingHandlers,
+  registerPermissionHandlers,
   registerFontHandlers,
   registerCalendarHandlers,
   registerPrintHandlers,
