@@ -13,7 +13,7 @@ export async function printPageFigures(module: string, measure: string): Promise
   })
   const browser = await chromium.launch({
     executablePath: findChromium() ?? undefined,
-    args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'],
+    args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--js-flags=--expose-gc'],
   })
   try {
     await server.listen()

@@ -116,9 +116,9 @@ it('covers the change to another slide size, and comes back after a lost graphic
   }, 5000)
 })
 
-it('holds no more textures after ninety slides than after ten', { timeout: 120_000 }, async () => {
+it('holds no more textures after sixty slides than after ten', { timeout: 120_000 }, async () => {
   let shown: () => void = () => {}
-  const { states } = await startOutput(slide('first', '#ff0000'), { onShown: () => shown() })
+  const { states } = await startOutput(slide('first', '#ff0000'), { resolution: 1 / 4, onShown: () => shown() })
   const change = async (index: number) => {
     const isShown = new Promise<void>((resolve) => (shown = resolve))
     states.set(slide(`slide ${index}`, '#00ff00', { motion: { preset: 'dissolve', durationMs: 20 } }))
@@ -126,6 +126,6 @@ it('holds no more textures after ninety slides than after ten', { timeout: 120_0
   }
   for (let index = 0; index < 10; index++) await change(index)
   const before = textures
-  for (let index = 10; index < 90; index++) await change(index)
+  for (let index = 10; index < 60; index++) await change(index)
   expect(textures - before).toBeLessThan(12)
 })

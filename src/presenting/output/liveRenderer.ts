@@ -9,6 +9,7 @@ import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.t
 import { bindEngineScene } from './engineScene.ts'
 import { createFramePresenter } from './framePresenter.ts'
 import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
+import { ShowClock } from './showClock.ts'
 import { createTransitionGate } from './transitionGate.ts'
 
 /** Where the picture comes from: the editor's store, or what an output window was sent. */
@@ -59,7 +60,8 @@ class OutputRenderer implements LiveRenderer {
   private readonly options: LiveRendererOptions
   private readonly surface: string
   private readonly ref: { current: RenderEngine | null } = { current: null }
-  private readonly gate = createTransitionGate(this.ref)
+  private readonly clock = new ShowClock()
+  private readonly gate = createTransitionGate(this.ref, undefined, this.clock)
   private readonly overlays = createSceneTransitionDriver({
     engine: bindEngineScene(this.ref, 'overlay', () => ({
       backgroundEnabled: false,
@@ -69,6 +71,7 @@ class OutputRenderer implements LiveRenderer {
     allowAmbient: false,
     stageSize: () => this.shown ?? emptyStage,
     initialSignature: signatureOf([]),
+    now: this.clock.now,
   })
   private readonly presenter
   private starting: Promise<void> | null = null
@@ -89,7 +92,7 @@ class OutputRenderer implements LiveRenderer {
       effectClock: () => this.ref.current?.effectClock ?? null,
       generativeAnimator: () => this.ref.current?.generativeAnimator ?? null,
       sceneRevision: () => this.ref.current?.sceneRenderCount ?? 0,
-      motionTick: (time) => this.gate.motionTick(time) + this.overlays.motionTick(time),
+      motionTick: this.moveOn,
       isHidden: this.isHidden,
     })
   }
@@ -119,7 +122,12 @@ class OutputRenderer implements LiveRenderer {
     await engine?.destroy()
   }
   refresh = (): void => this.presenter.markDirty()
-  isMoving = (): boolean => !this.isHidden() && (this.gate.isTransitioning() || this.overlays.isTransitioning())
+  isMoving = (): boolean => !this.isHidden() && this.isTransitioning()
+  private isTransitioning = (): boolean => this.gate.isTransitioning() || this.overlays.isTransitioning()
+  private moveOn = (): number => {
+    const time = this.clock.step(this.isTransitioning())
+    return this.gate.motionTick(time) + this.overlays.motionTick(time)
+  }
   private isHidden = (): boolean => document.hidden || !this.options.element.isConnected
 
   private halt(): void {
@@ -215,6 +223,7 @@ class OutputRenderer implements LiveRenderer {
       .catch(() => {})
     // The first paint uploads the new slide below the old one's picture: no time of the transition is lost to it.
     if (engine.app && engine === this.ref.current) await whenDrawn(engine.app)
+    this.clock.begin()
     commit()
     uncover()
     if (engine !== this.ref.current) return

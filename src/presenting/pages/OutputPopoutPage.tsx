@@ -12,6 +12,8 @@ const address = new URLSearchParams(location.hash.split('?')[1])
 const isKiosk = address.get('kiosk') === '1'
 const destinationId = address.get('destinationId')
 const surface = address.get('outputKey') ?? 'output'
+// Lists of windows must not offer two of one name, of which one covers the room's display.
+document.title = isKiosk ? 'Orvane Output (full screen)' : 'Orvane Output'
 const outputs = () => globalThis.desktopAPI?.orvanePopout
 
 const stage: CSSProperties = {

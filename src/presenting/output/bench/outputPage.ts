@@ -43,33 +43,67 @@ async function lateFrames(): Promise<number> {
 
 const middle = (values: number[]) => Math.round(values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!)
 
-async function measureAt(resolution: number): Promise<Record<string, number>> {
+async function startOutput(resolution: number) {
   const element = document.body.appendChild(document.createElement('div'))
   element.style.cssText = 'position:fixed;inset:0'
   const states = createRenderStates(slide(0))
   let shown = () => {}
   const renderer = createLiveRenderer({ states, element, resolution, fps: 60, onShown: () => shown() })
   await renderer.start()
-  const [clicks, late]: number[][] = [[], []]
+  return {
+    show: (state: SlideRenderState) =>
+      new Promise<void>((resolve) => {
+        shown = resolve
+        states.set(state)
+      }),
+    end: async () => {
+      await renderer.stop()
+      element.remove()
+    },
+  }
+}
+
+async function measureAt(resolution: number): Promise<Record<string, number>> {
+  const { show, end } = await startOutput(resolution)
+  const clicks: number[] = []
+  const late: number[] = []
   for (let index = 1; index <= 20; index++) {
     const startedAt = performance.now()
-    const isShown = new Promise<void>((resolve) => (shown = resolve))
-    states.set(slide(index))
-    await isShown
-    clicks!.push(performance.now() + PERIOD_MS - startedAt)
-    late!.push(await lateFrames())
+    await show(slide(index))
+    clicks.push(performance.now() + PERIOD_MS - startedAt)
+    late.push(await lateFrames())
   }
-  await renderer.stop()
-  element.remove()
+  await end()
   const name = `resolution ${resolution.toFixed(2)}`
   return {
-    [`new slide to its first changed frame, ms, ${name}`]: middle(clicks!),
-    [`late frames in a transition, %, ${name}`]: middle(late!),
+    [`new slide to its first changed frame, ms, ${name}`]: middle(clicks),
+    [`late frames in a transition, %, ${name}`]: middle(late),
   }
+}
+
+type Measured = { gc?: () => void; performance: { memory?: { usedJSHeapSize: number } } }
+function usedMegabytes(): number {
+  const { gc, performance } = globalThis as unknown as Measured
+  gc?.()
+  return Math.round((performance.memory?.usedJSHeapSize ?? 0) / 1e5) / 10
+}
+
+/** What an evening of slides leaves behind. */
+async function measureSoak(): Promise<Record<string, number>> {
+  const { show, end } = await startOutput(0.1)
+  const run = async (from: number, to: number) => {
+    for (let index = from; index < to; index++) await show({ ...slide(index), motion: { ...dissolve, durationMs: 20 } })
+    return usedMegabytes()
+  }
+  const before = await run(1, 100)
+  const growth = (await run(100, 1100)) - before
+  await end()
+  return { 'script memory left by 1,000 slides, MB': growth }
 }
 
 /** What the room notices: how soon a click shows, and how evenly it moves. */
 export const measureOutput = async (): Promise<Record<string, number>> => ({
   ...(await measureAt(1 / 3)),
   ...(await measureAt(1)),
+  ...(await measureSoak()),
 })
