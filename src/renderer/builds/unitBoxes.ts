@@ -135,7 +135,7 @@ export function mergeLigatureUnits(boxes: readonly UnitBox[]): UnitBox[] {
   for (const box of boxes) {
     const last = merged.at(-1)
     const touches = last && last.lineIndex === box.lineIndex && box.x - (last.x + last.width) < 0.5 + 0.25 * box.width
-    if (last && touches && [...box.text].length === 1 && ligatures.has(last.text + box.text))
+    if (last && touches && segmentGraphemes(box.text).length === 1 && ligatures.has(last.text + box.text))
       merged[merged.length - 1] = { ...last, text: last.text + box.text, width: box.x + box.width - last.x }
     else merged.push(box)
   }

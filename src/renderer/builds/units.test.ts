@@ -8,7 +8,7 @@ import { resolveBuildUnitSupport } from './unitSupport.ts'
 
 const font = { letterSpacing: 0 }
 /** Every letter is 10 wide. */
-const measure = (text: string) => [...text].length * 10
+const measure = (text: string) => Array.from(text).length * 10
 const split = (text: string, granularity: string) =>
   splitLinesIntoBuildUnits([{ text, inkWidth: measure(text) }], granularity, font, measure)
 
