@@ -4,17 +4,28 @@ import { registerArrivals } from './arrivals.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
+import { registerArchiveHandlers } from './ipc/archiveHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
+import { registerBrandExtractionHandlers } from './ipc/brandExtractionHandlers.ts'
+import { registerCalendarHandlers } from './ipc/calendarHandlers.ts'
 import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
+import { registerDownloadHandlers } from './ipc/downloadHandlers.ts'
+import { registerFontHandlers } from './ipc/fontHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
+import { registerImageHandlers } from './ipc/imageHandlers.ts'
+import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
+import { registerPermissionHandlers } from './ipc/permissionHandlers.ts'
+import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
+import { registerRecordingHandlers } from './ipc/recordingHandlers.ts'
 import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerOutputs } from './orvane/outputs.ts'
 import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
@@ -35,7 +46,18 @@ const areas: ((host: Host) => unknown)[] = [
   registerAssetProtocolHandler,
   registerProjectHandlers,
   registerAssetHandlers,
+  registerArchiveHandlers,
+  registerOauthHandlers,
+  registerDownloadHandlers,
+  registerBrandExtractionHandlers,
+  registerRecordingHandlers,
+  registerPermissionHandlers,
+  registerFontHandlers,
+  registerCalendarHandlers,
+  registerPrintHandlers,
+  registerImageHandlers,
   registerCollabWindow,
+  registerOutputs,
   registerUpdater,
   registerWake,
 ]

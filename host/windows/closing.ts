@@ -7,7 +7,7 @@ export type ClosingWarning = () => string | null
 export function createClosingQuestion({ dialogs }: Pick<Shell, 'dialogs'>) {
   const warnings: ClosingWarning[] = []
   const ask = async (message: string) => {
-    const buttons = ['Keep Running', 'Close Everything']
+    const buttons = ['Keep running', 'Close all']
     const detail = 'Closing the editor ends the whole program, with everything that it shows.'
     return (
       (await dialogs.ask({ title: 'Hesk Editor', message, detail, buttons, defaultButton: 0, cancelButton: 0 })) === 1

@@ -105,6 +105,27 @@ export const applyMatrix = ([a, b, c, d, tx, ty]: Matrix, { x, y }: Point): Poin
   y: b * x + d * y + ty,
 })
 
+/** First `inner`, then `outer`. */
+export const combineMatrices = (outer: Matrix, inner: Matrix): Matrix => {
+  const [a, b, c, d] = outer
+  const origin = applyMatrix(outer, { x: inner[4], y: inner[5] })
+  return [
+    a * inner[0] + c * inner[1],
+    b * inner[0] + d * inner[1],
+    a * inner[2] + c * inner[3],
+    b * inner[2] + d * inner[3],
+    origin.x,
+    origin.y,
+  ]
+}
+
+/** Null when the matrix makes everything flat: no point has one place of its own then. */
+export function invertMatrix([a, b, c, d, tx, ty]: Matrix): Matrix | null {
+  const area = a * d - b * c
+  if (!area) return null
+  return [d / area, -b / area, -c / area, a / area, (c * ty - d * tx) / area, (b * tx - a * ty) / area]
+}
+
 /** Where the layer's content lies, as an upright box. `context` may know another content box or transform. */
 export function getTransformedLayerBounds(
   layer: Layer,

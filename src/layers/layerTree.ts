@@ -47,3 +47,20 @@ export function createLayerTree(layers: readonly Layer[]): LayerTree {
   }
   return { byId, parentOf, childrenOf, descendantsOf, parentsFirst: [...reached.values()] }
 }
+
+/**
+ * The layers whose own place changes when these are moved: what lies in a chosen frame goes with it, what lies in a
+ * group stands on the canvas by itself.
+ */
+export function listMovedLayers(tree: LayerTree, chosenIds: readonly string[]): Layer[] {
+  const chosen = new Set(chosenIds)
+  const isCarried = (layer: Layer): boolean => {
+    const parent = tree.parentOf(layer)
+    return parent !== null && ((parent.type === 'frame' && chosen.has(parent.id)) || isCarried(parent))
+  }
+  const groups = chosenIds.filter((id) => tree.byId.get(id)?.type === 'group')
+  const inGroups = tree.descendantsOf(groups).map((layer) => layer.id)
+  return [...new Set([...chosenIds, ...inGroups])]
+    .map((id) => tree.byId.get(id))
+    .filter((layer): layer is Layer => layer !== undefined && !isCarried(layer))
+}

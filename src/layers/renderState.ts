@@ -39,6 +39,7 @@ export interface OutputSlidePayload {
   trace?: unknown
 }
 
+const content = ['slideId', 'thumbnailUrl', 'renderState', 'qrFullscreen'] as const
 /** Commands and warm-ups must not replace the content that a window asks for when it opens later. */
 export const isControlOnly = (payload: OutputSlidePayload): boolean =>
-  !('renderState' in payload) && !('thumbnailUrl' in payload) && !('slideId' in payload)
+  ('transport' in payload || 'prewarmState' in payload) && !content.some((field) => field in payload)

@@ -1,4 +1,6 @@
 import { rendererPorts, type SlideRef } from '../renderer/ports.ts'
+import { resolveMediaRefUrl } from '../services/projectFolder/assets/mediaRefUrls.ts'
+import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { drawStill, livePreviewRevision, saveLivePreviewTile, storeStill } from './drawStill.ts'
 import { previewPorts, type SlideSource } from './previewPorts.ts'
@@ -79,9 +81,16 @@ async function storedPreview(ref: SlideRef): Promise<string | null> {
   lent.set(key, { url, revision })
   return url
 }
-/** Slides that show other slides: their pictures are the stored ones. */
+async function proxyUrl(address: string): Promise<string | null> {
+  const assets = getCurrentProjectService()?.assetService
+  const hash = assets?.lookupHashForUrl(address)
+  return hash ? assets!.getAssetProxyUrl(hash) : null
+}
+/** Slides that show other slides: their pictures are the stored ones. Media come from the project's own. */
 Object.assign(rendererPorts.slidePictures, {
   storedPreview,
+  proxyUrl,
+  assetUrl: (reference: unknown, projectPath: string | null) => resolveMediaRefUrl(reference, { projectPath }),
   previewRevision: (ref: SlideRef) => livePreviewRevision(addressOf(ref)),
   async ensurePreview(ref: SlideRef) {
     const { fileId, slideId, formatId } = addressOf(ref)

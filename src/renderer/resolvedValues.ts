@@ -39,14 +39,21 @@ interface DataBinding {
 }
 const bindingOf = (layer: Layer) => (layer.text?.dataBinding ?? null) as DataBinding | null
 
+/** What a shape's portion follows, such as the time that is left. */
+const trimReferences = ({ shape }: Layer): unknown[] =>
+  ['trimStartRef', 'trimEndRef', 'trimOffsetRef'].flatMap((name) => shape?.[name] ?? [])
+
 export const readsLiveValues = (layer: Layer): boolean => {
+  if (trimReferences(layer).length) return true
   const binding = bindingOf(layer)
   return !!binding?.template || (binding?.source === 'layer' && !!binding.sourceLayer)
 }
 
-/** What a bound text shows right now; empty for a text that is bound to nothing. */
+/** What a bound text or shape shows right now; empty for a layer that is bound to nothing. */
 export function boundValueParts(layer: Layer, context: ResolverContext, scope: unknown): string[] {
   if (!readsLiveValues(layer)) return []
+  const trims = trimReferences(layer)
+  if (trims.length) return ['trims', ...trims.map((one) => String(rendererPorts.values.resolve(one, context, scope)))]
   const binding = bindingOf(layer)!
   const value = binding.resolvedValue ?? rendererPorts.values.resolve({ binding, layer }, context, scope)
   return [binding.template ? 'bound' : 'sourced', typeof value === 'string' ? value : JSON.stringify(value ?? '')]

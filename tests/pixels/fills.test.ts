@@ -2,6 +2,8 @@ import { ColorMatrixFilter } from 'pixi.js'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import type { Fill } from '../../src/fills/fill.ts'
+import { createShapeLayer } from '../../src/layers/factories.ts'
+import type { Layer } from '../../src/layers/layer.ts'
 import { createBuildContext } from '../../src/renderer/assembly/buildContext.ts'
 import type { BuildContext } from '../../src/renderer/engine/types.ts'
 import type { FillStackOptions } from '../../src/renderer/fills/FillCompositor.ts'
@@ -174,12 +176,33 @@ test('a flat stack is painted once, and anew when any field of a fill or a swatc
 test('a flat stack on stage outlives any number of others', async () => {
   const ctx = await context()
   const { fillCompositor } = ctx.engine
-  const shown = await fillCompositor!.compositeFills(ctx, [color('#123456')], box)
+  const shown = await fillCompositor!.compositeFills(ctx, [color('#123456'), fill('levels')], box)
   for (let index = 0; index < 40; index++) {
-    const passing = await fillCompositor!.compositeFills(ctx, [color('#000000', { id: `passing-${index}` })], box)
-    destroyNode(passing!)
+    const passing = [color('#000000', { id: `passing-${index}` }), fill('levels')]
+    destroyNode((await fillCompositor!.compositeFills(ctx, passing, box))!)
   }
   const { texture } = shown as unknown as { texture: { destroyed: boolean } }
   expect(texture.destroyed).toBe(false)
   destroyNode(shown!)
+})
+
+test('slides that come and go leave no textures behind', async () => {
+  const engine = await testEngine()
+  const src = await pictureUrl(200, 100)
+  const stops = [{ offset: 0, color: '#ff0000', opacity: 1 }]
+  const slide = (turn: number): Layer[] => {
+    const shape = createShapeLayer(0, 0, 'rect', [])
+    const fills = [
+      fill('image', { image: { src, fit: 'contain' } }),
+      fill('gradient', { gradient: { type: 'linear', colorStops: stops }, opacity: 0.5 }),
+      fill('repeat', { blendMode: 'multiply' }),
+    ]
+    return [{ ...shape, ...box, id: `shape-${turn}`, shape: { ...shape.shape!, fills } }]
+  }
+  const counts: number[] = []
+  for (let turn = 0; turn < 30; turn++) {
+    await engine.render(slide(turn))
+    if (turn % 10 === 9) counts.push(engine.getTextureCacheSize())
+  }
+  expect(Math.max(...counts) - counts[0]!).toBeLessThanOrEqual(0)
 })

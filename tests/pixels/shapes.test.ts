@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import type { Fill, Stroke } from '../../src/fills/fill.ts'
 import { createShapeLayer } from '../../src/layers/factories.ts'
 import type { Layer, ShapeRecord, VectorRecord } from '../../src/layers/layer.ts'
-import { near, renderPng, testEngine, type Rgba } from './picture.ts'
+import { rendererPorts } from '../../src/renderer/ports.ts'
+import { near, readPicture, renderPng, testEngine, type Rgba } from './picture.ts'
 
 const size = { width: 320, height: 180 }
 const [red, green, blue, clear] = [
@@ -134,4 +135,19 @@ test('live strokes leave the flow clock with their layer', async () => {
   expect(strokeFlowClock.tick(2000)).toBe(false)
   await engine.garbage.flush(engine.app!)
   expect(strokeFlowClock.count).toBe(0)
+})
+
+test('a shape follows the live value that it is bound to', async () => {
+  const live = { share: 0.25, revision: 0 }
+  vi.spyOn(rendererPorts.values, 'resolve').mockImplementation(() => live.share)
+  vi.spyOn(rendererPorts.values, 'revision').mockImplementation(() => live.revision)
+  const engine = await testEngine()
+  const ring = shapeLayer({ type: 'circle', trimEndRef: { variable: 'left' } })
+  const shown = async () => (await readPicture(await engine.exportToBlob())).at(130, 110)[0]
+  await engine.render([ring])
+  expect(await shown()).toBe(0)
+  Object.assign(live, { share: 0.9, revision: 1 })
+  await engine.render([ring])
+  expect(await shown()).toBe(255)
+  vi.restoreAllMocks()
 })

@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest'
-import { black, emptyFolder, start, within, type Picture, type Program } from './driver/index.ts'
+import {
+  black,
+  emptyFolder,
+  openNewFile,
+  start,
+  within,
+  writeWords,
+  type Picture,
+  type Program,
+} from './driver/index.ts'
 
 /** White letters on the dark slide. */
 const hasWords = (slide: Picture) => {
@@ -13,6 +22,9 @@ async function openStage(app: Program): Promise<void> {
 
 it('starts, survives what happens to a window, and ends without a trace', async () => {
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'] })
+  await openNewFile(app, 'First light')
+  await writeWords(app, [200, 300, 900, 400], 'MMMMMMMM\nMMMMMMMM\nMMMMMMMM')
+  await within(5, () => app.has('Saved'))
   await openStage(app)
 
   await app.resize(1100, 700)

@@ -44,7 +44,7 @@ it('keeps a first file on the disk, and opens it again at the next start', async
   const app = await start({ home })
   await within(10, () => app.has('Untitled'))
   await app.key('Mod+n')
-  await within(5, () => app.has('New file'))
+  await within(5, () => app.has('Kind of file'))
   await app.type('Easter')
   await app.key('Enter')
   await within(10, async () => (await app.has('Rename Easter')) && (await app.has('Saved')))

@@ -26,11 +26,16 @@ export const screens: readonly Screen[] = [
     key: 'design',
     label: 'Create',
     Icon: BrushOutlined,
-    Screen: from(async () => (await import('../../editor/index.ts')).Stage),
+    Screen: from(async () => (await import('../../editor/index.ts')).loadDesignScreen()),
   },
   { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
   { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
-  { key: 'control', label: 'Control', Icon: SlideshowOutlined, Screen: null },
+  {
+    key: 'control',
+    label: 'Present',
+    Icon: SlideshowOutlined,
+    Screen: from(async () => (await import('../../presenting/console/index.ts')).loadControlScreen()),
+  },
   { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
 ]
 /** Where a mode leads whose own screen isn't there. */

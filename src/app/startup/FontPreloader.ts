@@ -20,7 +20,6 @@ async function loadFamily(family: string, faces: readonly WantedFace[]): Promise
 /** Faces that became ready in this window; text that was drawn before they came must be laid out again. */
 const ready = new Set<string>()
 async function loadFaces(faces: ReadonlyMap<string, WantedFace>): Promise<Set<string>> {
-  await loadBundledFonts()
   const all = Array.from(faces.values())
   const families = Array.from(new Set(all.map(({ family }) => family)))
   await Promise.all(
@@ -61,7 +60,14 @@ export function useFontPreloader(): number {
   }, [keys])
   return redraws
 }
+const quietMs = 2000
+
 export function FontPreloader(): null {
   useFontPreloader()
+  useEffect(() => {
+    // What the open slide needs comes first, and the first screen before either.
+    const timer = setTimeout(() => void loadBundledFonts(), quietMs)
+    return () => clearTimeout(timer)
+  }, [])
   return null
 }

@@ -1,5 +1,5 @@
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
-import { createLayerTree } from '../../layers/layerTree.ts'
+import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
@@ -234,25 +234,9 @@ function reorderLayers(set: EditorSet, get: EditorGet, from: number, to: number)
 function moveSelectedLayers(get: EditorGet, dx: number, dy: number): void {
   const { layers, selectedLayerIds } = get()
   const tree = createLayerTree(layers)
-  const selected = new Set(selectedLayerIds)
-  // What lies in a selected frame goes with it; what lies in a group stands on the canvas by itself.
-  const isCarried = (layer: Layer): boolean => {
-    const parent = tree.parentOf(layer)
-    return parent !== null && ((parent.type === 'frame' && selected.has(parent.id)) || isCarried(parent))
-  }
-  const groups = selectedLayerIds.filter((id) => tree.byId.get(id)?.type === 'group')
-  const inGroups = tree.descendantsOf(groups).map((layer) => layer.id)
-  const moving = [...new Set([...selectedLayerIds, ...inGroups])].filter((id) => {
-    const layer = tree.byId.get(id)
-    return layer && !isCarried(layer)
-  })
+  const moving = listMovedLayers(tree, selectedLayerIds)
   if (!moving.length || (!dx && !dy)) return
-  get().updateLayers(
-    moving.map((id) => {
-      const { x, y } = tree.byId.get(id)!
-      return { id, changes: { x: x + dx, y: y + dy } }
-    }),
-  )
+  get().updateLayers(moving.map(({ id, x, y }) => ({ id, changes: { x: x + dx, y: y + dy } })))
   get().pushHistory()
 }
 

@@ -3,6 +3,7 @@ import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createComponentSlice } from './componentSlice.ts'
 import { createConversionSlice } from './conversionSlice.ts'
+import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
@@ -19,6 +20,7 @@ import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
+import { createTextEditSlice } from './textEditSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
 
@@ -29,6 +31,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createComponentSlice,
   createConversionSlice,
+  createConsoleSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,
@@ -45,5 +48,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSelectionSlice,
   createSlideSlice,
   createStackingSlice,
+  createTextEditSlice,
   createUiSlice,
 ]

@@ -3,6 +3,7 @@ import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { ComponentActions } from './componentSlice.ts'
 import type { ConversionActions } from './conversionSlice.ts'
+import type { ConsoleSlice } from './consoleSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
@@ -20,6 +21,7 @@ import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
+import type { TextEditSlice } from './textEditSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
 
 /**
@@ -34,6 +36,7 @@ export interface EditorState
     ClipboardSlice,
     ComponentActions,
     ConversionActions,
+    ConsoleSlice,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
@@ -50,6 +53,7 @@ export interface EditorState
     SelectionActions,
     SlideActions,
     StackingActions,
+    TextEditSlice,
     UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void

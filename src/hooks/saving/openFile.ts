@@ -70,7 +70,7 @@ function showDocument({ set, get }: Store, fileId: string, document?: EditorDocu
   get().setEditorMode('document')
 }
 
-async function resolveMedia(slides: StoreSlide[], service: ProjectFileService): Promise<StoreSlide[]> {
+export async function resolveSlideMedia(slides: StoreSlide[], service: ProjectFileService): Promise<StoreSlide[]> {
   const resolver = service.assetResolver
   const resolved = await Promise.all(
     slides.map(async (slide) => {
@@ -116,7 +116,7 @@ async function readSlideFile(
   const loaded = heskFileToStoreSlides(json, file.id)
   savingPorts.content.recordStaleProjections(loaded.staleProjections)
   const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
-  const slides = inSlideOrder(await resolveMedia(ofKind, service))
+  const slides = inSlideOrder(await resolveSlideMedia(ofKind, service))
   const known = fileFromJson(file, json)
   const pcoSequence = (json.song as { pcoSequence?: unknown } | undefined)?.pcoSequence
   const song =

@@ -1,7 +1,8 @@
-import { Graphics, Sprite, Texture, type Container } from 'pixi.js'
+import { Graphics, Sprite, type Container, type Texture } from 'pixi.js'
 import type { Size } from '../../layers/mask.ts'
 import type { SubScene } from '../engine/SubScene.ts'
-import { own } from '../gpu/ownership.ts'
+import { showImage } from '../fills/imageDecode.ts'
+import { destroyNode } from '../gpu/ownership.ts'
 
 const opaque = (color: string | null | undefined, enabled: boolean | undefined) =>
   enabled !== false && color !== 'transparent'
@@ -42,7 +43,7 @@ export function paintBackdrop(renderer: Clearing, scene: SubScene, options: Back
 const LONGEST_LOAD_MS = 5000
 
 /** A server that never answers must not keep the slide from the room. */
-function withinTime(loaded: Promise<void>): Promise<void> {
+function withinTime<Result>(loaded: Promise<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error('The picture took too long to load.')), LONGEST_LOAD_MS)
     loaded.then(resolve, reject).finally(() => clearTimeout(timer))
@@ -51,19 +52,15 @@ function withinTime(loaded: Promise<void>): Promise<void> {
 
 /** A picture of the slide's size; null when it cannot be shown, and the slide goes on without it. */
 export async function loadBackground(url: string, size: Size): Promise<Container | null> {
+  const scale = globalThis.devicePixelRatio || 1
+  const pixels = { width: size.width * scale, height: size.height * scale }
+  const draw = (texture: Texture) => new Sprite({ texture, ...size, label: 'background' })
+  const loading = showImage(url, pixels, draw)
   try {
-    const picture = new Image()
-    picture.crossOrigin = 'anonymous'
-    picture.src = url
-    await withinTime(picture.decode())
-    const resizeWidth = Math.min(picture.naturalWidth, Math.ceil(size.width * (globalThis.devicePixelRatio || 1)))
-    const bitmap = await createImageBitmap(picture, { resizeWidth, resizeQuality: 'high' })
-    const texture = Texture.from(bitmap, true)
-    const sprite = new Sprite({ texture, ...size, label: 'background' })
-    own(sprite, texture)
-    return sprite
+    return await withinTime(loading)
   } catch (error) {
     console.error('[RenderEngine] Failed to load background image:', error)
+    void loading.then((late) => late && destroyNode(late)).catch(() => {})
     return null
   }
 }

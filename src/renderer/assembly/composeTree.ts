@@ -3,9 +3,8 @@ import type { Layer } from '../../layers/layer.ts'
 import { computeLayerHash } from '../engine/renderHash.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
-import { decorateGroupStack } from '../layers/groupStack.ts'
+import { decorateGroupStack, placeGroupChildren } from '../layers/groupStack.ts'
 import { evictAdjustments, wrapInAdjustment } from './adjustments.ts'
-import { setChildren } from './children.ts'
 
 /** Puts children into the nearest group that is drawn, and answers what lies on the slide itself, bottom first. */
 export function composeTree(
@@ -30,7 +29,12 @@ export function composeTree(
     if (layer.type === 'adjustment') contents.set(host, wrapInAdjustment(ctx, layer, contents.get(host)!, adjustments))
     else if (node) contents.get(host)!.push(node)
   }
-  for (const [id, nodes] of contents) if (id !== null) setChildren(built.get(id)!.node, nodes)
+  for (const [id, nodes] of contents) {
+    const group = id === null ? undefined : built.get(id)
+    if (!group || isDecorated(ctx, ctx.tree.byId.get(id!)!, built)) continue
+    delete group.decoratedFor
+    placeGroupChildren(ctx, group.node, nodes)
+  }
   evictAdjustments(adjustments, new Set(drawn.map((layer) => layer.id)))
   return contents.get(null)!
 }
@@ -44,11 +48,16 @@ export async function decorateGroups(
   // Inner groups first: the outer ones show them.
   for (const group of groups.toReversed()) {
     const target = built.get(group.id)
-    const key = contentKey(ctx, group, built)
-    if (!target || target.decoratedFor === key) continue
+    if (!target || isDecorated(ctx, group, built)) continue
     await decorateGroupStack(ctx, target.node, group)
-    target.decoratedFor = key
+    target.decoratedFor = contentKey(ctx, group, built)
   }
+}
+
+/** What was composed stays on stage until something in it changes. */
+function isDecorated(ctx: BuildContext, group: Layer, built: ReadonlyMap<string, BuiltLayer>): boolean {
+  const composed = built.get(group.id)?.decoratedFor
+  return composed !== undefined && composed === contentKey(ctx, group, built)
 }
 
 function contentKey(
@@ -59,6 +68,6 @@ function contentKey(
 ): string {
   if (seen.has(group.id)) return ''
   seen.add(group.id)
-  const own = `${computeLayerHash(ctx.engine, group)}/${built.get(group.id)?.hash ?? ''}`
+  const own = `${computeLayerHash(ctx.engine, group)}/${built.get(group.id)?.node.uid ?? ''}`
   return [own, ...ctx.tree.childrenOf(group.id).map((child) => contentKey(ctx, child, built, seen))].join('|')
 }

@@ -35,9 +35,12 @@ const idle = (): Promise<void> =>
     else setTimeout(resolve)
   })
 
-/** Videos, live inputs and what moves by itself start when the slide does. */
-const mustStartLive = (layer: Layer): boolean =>
+const startsPlaying = (layer: Layer): boolean =>
   paintFills(layer).some((fill) => fill.visible && (fill.type === 'video' || mediaKeyOf(fill)?.startsWith('live')))
+
+/** Videos, live inputs and what moves by itself start when the slide does, those inside a frame too. */
+const mustStartLive = ({ tree }: BuildContext, layer: Layer): boolean =>
+  startsPlaying(layer) || (layer.type === 'frame' && tree.descendantsOf([layer.id]).some(startsPlaying))
 
 async function whileCalm(scene: SubScene, isWanted: () => boolean): Promise<void> {
   const until = performance.now() + LONGEST_WAIT_MS
@@ -95,7 +98,7 @@ async function prepare(
   const scale = engine.currentResolution * fit
   const ctx = createBuildContext(engine, scene, layers, options, { purpose: 'prewarm', slideSize, scale })
   staged.root.scale.set(fit)
-  const drawn = selectDrawnLayers(ctx).filter((layer) => layer.type !== 'adjustment' && !mustStartLive(layer))
+  const drawn = selectDrawnLayers(ctx).filter((layer) => layer.type !== 'adjustment' && !mustStartLive(ctx, layer))
   const waiting = [...drawn]
   while (waiting.length) {
     await whileCalm(scene, isWanted)

@@ -39,19 +39,19 @@ function frameParts(ctx: BuildContext, frame: Layer): string[] {
     seen.add(child.id)
     const shown = !ctx.editingLayerIds.has(child.id)
     parts.push('fc', digest(stableLayerSignature(child, RENDER_HASH_IGNORED_KEYS)), String(shown))
-    parts.push(...textParts(ctx, child), ...mediaParts(child))
+    parts.push(...contentParts(ctx, child), ...mediaParts(child), ...getMaskDependencyKey(child, ctx.tree))
     queue.push(...ctx.tree.childrenOf(child.id))
   }
   return parts
 }
 
-function textParts(ctx: BuildContext, layer: Layer): string[] {
-  if (!layer.text) return []
+function contentParts(ctx: BuildContext, layer: Layer): string[] {
+  const bound = boundValueParts(layer, ctx.resolver, ctx.resolveScope)
+  if (!layer.text) return bound
   const build = textBuildOf(ctx, layer)
   const pieces = build && ['tb', settleKeyOf(build.request), isStyledUnitBuildsEnabled()]
   const lines = revealedLines(layer, ctx.buildStep)
   const reveal = lines === null ? [] : ['reveal', lines]
-  const bound = boundValueParts(layer, ctx.resolver, ctx.resolveScope)
   return [...bound, 'fgen', fontGeneration(), ...reveal, ...(pieces ?? [])].map((part) => String(part ?? ''))
 }
 
@@ -64,7 +64,7 @@ const mediaParts = (layer: Layer): string[] => [
 export function computeStructuralHash(ctx: BuildContext, layer: Layer): string {
   return [
     ownSignature(layer),
-    ...textParts(ctx, layer),
+    ...contentParts(ctx, layer),
     ...(layer.type === 'frame' ? frameParts(ctx, layer) : []),
     ...mediaParts(layer),
     resolverStamp(ctx.resolver),

@@ -11,8 +11,10 @@ export async function mediaAddress(ctx: Resolving, media: MediaSource): Promise<
   const { assetRef, assetHash, src } = media
   const value = assetRef ? rendererPorts.values.resolve(assetRef, ctx.resolver, ctx.resolveScope) : null
   if (typeof value === 'string' && address.test(value)) return value
-  const reference = value ?? assetRef ?? (src ? null : assetHash && { assetHash })
-  const url = reference ? await rendererPorts.slidePictures.assetUrl(reference, ctx.sourceProjectPath) : null
+  const isLoadable = !!src && address.test(src)
+  const reference = value ?? assetRef ?? (isLoadable || !(src || assetHash) ? null : { src, assetHash })
+  const { slidePictures } = rendererPorts
+  const url = reference ? await slidePictures.assetUrl(reference, ctx.sourceProjectPath).catch(() => null) : null
   return url ?? (src || null)
 }
 

@@ -36,8 +36,11 @@ async function loadStamp({ ctx }: PaintJob, { repeat }: Fill): Promise<Stamp | n
   const url = repeat?.source.kind === 'media' && (await mediaAddress(ctx, repeat.source))
   const texture = url ? await decodeImageUrl(url, { width: 1024, height: 1024 }) : null
   if (!texture) return null
-  const { width, height, source } = texture
-  return { source: source.resource as CanvasImageSource, width, height }
+  const { width, height } = texture
+  const source = texture.source.resource as CanvasImageSource
+  // Only its pixels are needed, and they outlive it.
+  texture.destroy(true)
+  return { source, width, height }
 }
 
 const createRepeatFill: Painter = async (job, fill) => {

@@ -114,7 +114,7 @@ export function buildRepeatPattern(spec: RepeatSpec, size: Size, resolution: num
   const zoom = Math.max(1, scale) / 100
   const cell = cellSize(spec)
   // Enlarged tiles are drawn as large as they show, else they would blur.
-  const k = Math.min(resolution * Math.max(1, zoom), LARGEST_SIDE / 4 / Math.max(1, cell.width, cell.height))
+  const k = Math.min(resolution * Math.max(1, zoom), LARGEST_SIDE / 2 / Math.max(1, cell.width, cell.height))
   const pattern = patternOf(buildRepeatTile(spec, k), k)
   pattern.setTransform(new Matrix().scale(zoom, zoom).rotate((angle * Math.PI) / 180))
   return pattern

@@ -84,9 +84,8 @@ function passNode(ctx: BuildContext, pass: StrokePass, options: StrokeOptions): 
   graphics.position.set((options.tx ?? 0) + pass.dx, (options.ty ?? 0) + pass.dy)
   const { geom } = pass
   if (geom.kind === 'region') {
-    drawSVGPath(graphics, geom.d).fill(paintOf(pass, gradient) as FillInput)
-    if (geom.hole) drawSVGPath(graphics, geom.hole).cut()
-    return graphics
+    const area = geom.hole ? `${geom.d} ${geom.hole}` : geom.d
+    return drawSVGPath(graphics, area, 'evenodd').fill(paintOf(pass, gradient) as FillInput)
   }
   const redraw = (elapsedMs: number) => drawStrokeBody(graphics, pass, gradient, elapsedMs)
   const isStill = ctx.purpose === 'detached'

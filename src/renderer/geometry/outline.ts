@@ -1,6 +1,8 @@
 import { GraphicsPath, type Graphics } from 'pixi.js'
 import { readFigures, type FillRule } from '../../geometry/figures.ts'
 import { traceSvgPath, type PathPen } from '../../geometry/pathData.ts'
+import type { Quad } from '../../geometry/distort.ts'
+import { pointsOf, starVertices } from '../../geometry/polygons.ts'
 import { boundsScale, scalePathData, shapeOutline } from '../../geometry/shapePaths.ts'
 import type { ShapeParameters } from '../../geometry/shapeKinds.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -73,4 +75,16 @@ export function drawShapeDefinition(graphics: Graphics, definition: ShapeDefinit
   const { type, width, height, cornerRadius } = definition
   const outline = shapeOutline({ type: definitionKinds.has(type) ? type : 'rect', cornerRadius }, width, height)
   return drawSVGPath(graphics, outline).fill('#ffffff')
+}
+
+/** A star stretched between four corners, ready to be filled. */
+export function drawTransformedStar(graphics: Graphics, points: number, innerRatio: number, corners: Quad): Graphics {
+  const { tl, tr, br, bl } = corners
+  const unit = pointsOf(starVertices(0.5, 0.5, 0.5, 0.5, innerRatio, points))
+  const place = (u: number, v: number, axis: 'x' | 'y') =>
+    (tl[axis] * (1 - u) + tr[axis] * u) * (1 - v) + (bl[axis] * (1 - u) + br[axis] * u) * v
+  return graphics.poly(
+    unit.flatMap(([u, v]) => [place(u, v, 'x'), place(u, v, 'y')]),
+    true,
+  )
 }

@@ -7,6 +7,7 @@ import { activeTrim, wholeOutline } from '../../geometry/shapePaths.ts'
 import { flattenGlyphPath } from '../../text/glyphPath.ts'
 import { roundedRectPolygon, sideBorderPath } from '../text/boxBorder.ts'
 import { cornerRadiusOf } from '../text/boxPerimeter.ts'
+import { isTapered } from './dashes.ts'
 import {
   isStrokeShown,
   resolveStrokePaint,
@@ -75,13 +76,33 @@ function lineGeometry(shape: StrokedShape, out: number, join: Join, trimOffset: 
   return { kind: 'path', d: trimPathData(whole, trim.start, trim.end, rx, ry, { offset, open: true }) }
 }
 
-/** A border that some edges of a box lack; null when all have it. */
+/** A border that some edges of a box lack; undefined when all have it. */
 function partialBorder(shape: StrokedShape, { sides, width, join = 'round' }: Stroke, start: number) {
-  const isBox = boxKinds.has(shape.type ?? 'rect') && !activeTrim(shape)
-  if (!sides || !isBox || Object.values(sides).every((on) => on !== false)) return null
+  if (!sides || !boxKinds.has(shape.type ?? 'rect') || Object.values(sides).every((on) => on !== false)) return
   const on = (['top', 'right', 'bottom', 'left'] as const).map((side) => [side, sides[side] === false ? null : width])
   const box = { x: 0, y: 0, width: shape.width, height: shape.height, cornerRadius: shape.cornerRadius }
   return sideBorderPath(box, start, Object.fromEntries(on), join)
+}
+
+const simpleKinds = new Set([...boxKinds, 'circle', 'ellipse', 'line'])
+
+/**
+ * A plain stroke round an outline with corners of its own. As a line it would leave gaps in corners that point inwards,
+ * and show its joins where it is see-through.
+ */
+function outlineBand(shape: StrokedShape, stroke: Stroke, start: number) {
+  const { type = 'rect', width, height } = shape
+  if (simpleKinds.has(type) || stroke.dash || isTapered(stroke.widthProfile ?? 'uniform')) return
+  const outline = wholeOutline(type, width, height, shape)
+  if (!/z\s*$/i.test(outline)) return
+  const edge = (distance: number) => offsetPathData(outline, distance, stroke.join)
+  return { d: edge(start + stroke.width), hole: edge(start) }
+}
+
+function regionGeometry(shape: StrokedShape, stroke: Stroke, start: number): RegionGeometry | undefined {
+  if (activeTrim(shape)) return
+  const region = partialBorder(shape, stroke, start) ?? outlineBand(shape, stroke, start)
+  return region && { kind: 'region', d: region.d, ...(region.hole && { hole: region.hole }) }
 }
 
 const finite = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -98,10 +119,10 @@ function buildPass(shape: StrokedShape, stroke: Stroke, start: number, resolveCo
     placement: stroke.placement === 'behind' ? ('behind' as const) : ('front' as const),
     ...strokeShift(stroke),
   }
-  const border = partialBorder(shape, stroke, start)
-  if (border) {
+  const region = regionGeometry(shape, stroke, start)
+  if (region) {
     const plain = { widthProfile: 'uniform', dash: null, dashOffset: 0, flow: null, cap: 'butt' as const }
-    return border.d ? { ...common, ...plain, geom: { kind: 'region', d: border.d, hole: border.hole } } : null
+    return region.d ? { ...common, ...plain, geom: region } : null
   }
   const geom = lineGeometry(shape, start + width / 2, join, trimOffset)
   if (!geom) return null

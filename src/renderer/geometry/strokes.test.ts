@@ -54,6 +54,15 @@ it('borders some edges of a box as an area', () => {
   expect(boxOf((border!.geom as { d: string }).d)).toEqual([0, -4, 100, 0])
 })
 
+it('strokes outlines with corners of their own as an area between two edges', () => {
+  const star = { type: 'star', width: 100, height: 100 }
+  const [band] = buildStrokePasses(star, [stroke({ offset: 2 })], literal)
+  const { d, hole } = band!.geom as { d: string; hole: string }
+  expect([boxOf(d)[1], boxOf(hole)[1]]).toEqual([-6, -2])
+  const [dashed] = buildStrokePasses(star, [stroke({ dash: [4] })], literal)
+  expect(dashed!.geom.kind).toBe('path')
+})
+
 it('strokes the open portion of a trimmed outline', () => {
   const [arc] = buildStrokePasses(
     { type: 'circle', width: 100, height: 100, trimEnd: 0.25 },

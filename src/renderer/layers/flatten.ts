@@ -1,4 +1,4 @@
-import { Matrix, Sprite, type Container, type Texture } from 'pixi.js'
+import { Matrix, Sprite, type Container, type RenderTexture } from 'pixi.js'
 import type { BuildContext } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
@@ -12,7 +12,7 @@ export interface Area {
   height: number
 }
 export interface Picture {
-  texture: Texture
+  texture: RenderTexture
   area: Area
   resolution: number
 }

@@ -1,13 +1,13 @@
 import { Container } from 'pixi.js'
 import { applyFrameLayoutPositions, computeFrameLayout } from '../../layers/frameLayout.ts'
 import type { FrameRecord, Layer } from '../../layers/layer.ts'
-import type { Size } from '../../layers/mask.ts'
+import type { LayerMask, Size } from '../../layers/mask.ts'
 import { setChildren } from '../assembly/children.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
-import { clipToCoverage } from '../fills/clipRow.ts'
 import { appendResolvedStrokes } from '../geometry/drawStrokes.ts'
 import { buildStrokePasses } from '../geometry/strokePasses.ts'
-import { destroyNode, own } from '../gpu/ownership.ts'
+import { destroyNode } from '../gpu/ownership.ts'
+import { buildChildrenAlphaMask } from '../masks/childrenMask.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { liftedSilhouetteIds } from '../styles/layerStyles.ts'
 import { drawnArea, pictureOf, pictureSprite } from './flatten.ts'
@@ -51,14 +51,25 @@ async function buildChild(ctx: BuildContext, child: Layer): Promise<Container | 
   return node
 }
 
-/** The fills, seen only where the children are. */
-function cutToChildren(ctx: BuildContext, frame: Layer, size: Size, fills: Container, children: Container): Container {
-  const area = { x: 0, y: 0, width: Math.ceil(size.width), height: Math.ceil(size.height) }
-  const { texture } = pictureOf(ctx, new Container({ children: [children] }), area, `frame-children-${frame.id}`)
+const childrenMaskOf = ({ masks = [] }: Layer) =>
+  masks.find((mask) => mask?.visible && (mask.type as string) === 'children-alpha')
+
+/** Shows the fills only where the children are. */
+function cutToChildren(
+  ctx: BuildContext,
+  mask: LayerMask,
+  { width, height }: Size,
+  fills: Container,
+  children: Container,
+): Container {
+  const area = { x: 0, y: 0, width: Math.ceil(width), height: Math.ceil(height) }
+  const { texture } = pictureOf(ctx, new Container({ children: [children] }), area, 'frame-children')
   children.removeFromParent()
-  const { row, filter } = clipToCoverage(fills, texture)
-  own(row, filter, texture)
-  return row
+  const sprite = buildChildrenAlphaMask(ctx, texture, mask)
+  ctx.engine.garbage.discard(texture)
+  const cut = new Container({ children: [fills, sprite] })
+  cut.mask = sprite
+  return cut
 }
 
 async function composeFrame(ctx: BuildContext, frame: Layer, size: Size): Promise<Container> {
@@ -85,8 +96,8 @@ async function composeFrame(ctx: BuildContext, frame: Layer, size: Size): Promis
     liftedIds: liftedSilhouetteIds(frame),
     warpSource: children,
   })
-  const cuts = (frame.masks ?? []).some((mask) => mask?.visible && (mask.type as string) === 'children-alpha')
-  if (fills) composite.addChild(cuts && !children.parent ? cutToChildren(ctx, frame, size, fills, children) : fills)
+  const mask = childrenMaskOf(frame)
+  if (fills) composite.addChild(mask && !children.parent ? cutToChildren(ctx, mask, size, fills, children) : fills)
   // A warp among the fills has taken the children along.
   if (!children.parent) composite.addChild(children)
   return composite

@@ -90,10 +90,18 @@ async function loadShipped(font: ShippedFont): Promise<void> {
   })
 }
 
+/** Reading a font takes the page's thread: all in one go, they would keep the window from painting for seconds. */
+async function loadAllShipped(): Promise<void> {
+  for (const font of shippedFonts) {
+    await loadShipped(font)
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+}
+
 let loading: Promise<void> | null = null
 /** Once per window: every font that ships with the program can be measured and drawn. */
 export function loadBundledFonts(): Promise<void> {
-  loading ??= Promise.all(shippedFonts.map(loadShipped)).then(() => {})
+  loading ??= loadAllShipped()
   return loading
 }
 

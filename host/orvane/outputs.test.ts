@@ -1,0 +1,144 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import type { PopoutAnswer, PopoutOptions } from '../../bridge/areas/outputs.ts'
+import { desktopApi } from '../../bridge/contract.ts'
+import { decodeFrame, encodeFrame } from '../../bridge/wire.ts'
+import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
+import { readLaunch } from '../launch.ts'
+import { startReadyPhase } from '../readyPhase.ts'
+import { MemoryShell, memoryDisplay } from '../shell/memoryShell.ts'
+import type { MemoryWin } from '../shell/memoryWindow.ts'
+
+const api = desktopApi.orvanePopout
+const desk = memoryDisplay('Desk', 0)
+const hall = memoryDisplay('Hall', 1920)
+const slide = { slideId: 'one', renderState: { layers: [{ id: 'words' }] } } as OutputSlidePayload
+
+async function startOutputs() {
+  const folder = mkdtempSync(join(tmpdir(), 'hesk-outputs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const shell = new MemoryShell([desk, hall])
+  const host = await startReadyPhase(shell, readLaunch([`--user-data-dir=${folder}`], {}), () => {})
+  onTestFinished(() => host.quit())
+  const editor = host.mainWindow() as MemoryWin
+  let lastId = 0
+  const ask = async <Answer>(member: { channel: string }, record: object): Promise<Answer> => {
+    const id = ++lastId
+    editor.deliver(encodeFrame({ kind: 'request', id, channel: member.channel, values: [record] }))
+    const answers = () => editor.posted.map(decodeFrame).filter((frame) => 'id' in frame && frame.id === id)
+    await vi.waitFor(() => expect(answers()).toHaveLength(1))
+    const answer = answers()[0]! as unknown as { value: Answer; message?: string }
+    if (answer.message) throw new Error(answer.message)
+    return answer.value
+  }
+  return {
+    shell,
+    host,
+    editor,
+    open: (destinationId: string, opts: PopoutOptions = {}) => ask<PopoutAnswer>(api.open, { destinationId, opts }),
+    close: (destinationId: string) => ask(api.close, { destinationId }),
+    post: (destinationId: string, payload: OutputSlidePayload) => ask(api.postSlide, { destinationId, payload }),
+    currentPayload: (outputKey: string) => ask(api.requestCurrentPayload, { outputKey }),
+    outputs: () => shell.windows().filter(({ url }) => url.includes('#orvane-popout?')),
+    pushed: (member: { channel: string }) =>
+      editor.posted
+        .map(decodeFrame)
+        .flatMap((frame) => (frame.kind === 'push' && frame.channel === member.channel ? frame.values : [])),
+  }
+}
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+})
+afterEach(() => vi.restoreAllMocks())
+
+it('ends with what was asked for last, however fast an output is turned on and off', async () => {
+  const { open, close, outputs } = await startOutputs()
+  await Promise.all([open('a'), close('a'), open('a')])
+  expect(outputs()).toHaveLength(1)
+  expect(await open('a')).toEqual({ ok: true, alreadyOpen: true })
+  await Promise.all([close('a'), open('a'), close('a')])
+  expect(outputs()).toEqual([])
+})
+
+it('tells the console of every closing that it did not ask for, and of no other', async () => {
+  const { open, close, outputs, pushed, shell, host } = await startOutputs()
+  await open('asked')
+  await close('asked')
+  await open('by hand')
+  await outputs()[0]!.close()
+  await open('panic', { displayId: 'Hall', fullscreen: true })
+  const panic = Array.from(shell.heldKeys.values())
+  expect(panic).toHaveLength(1)
+  panic[0]!()
+  await vi.waitFor(() => expect(outputs()).toEqual([]))
+  expect(shell.heldKeys.size).toBe(0)
+  await open('on to the end')
+  await host.quit()
+  expect(pushed(api.onPopoutClosed)).toEqual([{ destinationId: 'by hand' }, { destinationId: 'panic' }])
+})
+
+it.each([
+  ['another display', {}, { x: 100, width: 1440 }, 'normal', true],
+  ["the editor's display", { displayId: 'Desk' }, { x: 100, width: 1440 }, 'normal', false],
+  ['that display, chosen in so many words', { displayId: 'Desk', allowEditorDisplay: true }, {}, 'normal', true],
+  ['a display that the editor reaches into', {}, { x: 1000, width: 1440 }, 'normal', false],
+  ['the display beside a maximised editor', {}, { x: -8, width: 1936 }, 'maximized', true],
+  ['a display that is gone', { displayId: 'Gone' }, {}, 'normal', false],
+] as const)('full screen on %s', async (_what, opts, bounds, state, covers) => {
+  const { open, outputs, editor, pushed } = await startOutputs()
+  await editor.setBounds(bounds)
+  vi.spyOn(editor, 'state').mockResolvedValue(state)
+  const answer = await open('a', { displayId: 'Hall', fullscreen: true, ...opts })
+  const isGone = 'displayId' in opts && opts.displayId === 'Gone'
+  expect(answer).toMatchObject({ fallback: isGone, refusedEditorDisplay: !covers && !isGone })
+  const [win] = outputs()
+  expect(await win!.state()).toBe(covers ? 'fullscreen' : 'normal')
+  expect(new URLSearchParams(win!.url.split('?').at(-1)).get('kiosk')).toBe(covers ? '1' : null)
+  const told = covers ? { covering: true } : { covering: false, refusedEditorDisplay: true }
+  expect(pushed(api.onOutputDisplayState)).toEqual(isGone ? [] : [expect.objectContaining(told)])
+})
+
+it('follows its display, and becomes a window on the first one when that is unplugged', async () => {
+  const { open, outputs, shell, pushed } = await startOutputs()
+  await open('a', { displayId: 'Hall', fullscreen: true })
+  const [win] = outputs()
+  const moved = { ...hall, bounds: { x: 1920, y: 0, width: 1280, height: 720 } }
+  shell.setDisplays([desk, moved])
+  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds))
+  await win!.setBounds({ x: 2000 })
+  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds))
+
+  shell.setDisplays([desk])
+  await vi.waitFor(() => expect(pushed(api.onOutputDisplayState).at(-1)).toMatchObject({ disconnected: true }))
+  expect(await win!.bounds()).toEqual({ x: 320, y: 180, width: 1280, height: 720 })
+  expect([await win!.state(), shell.heldKeys.size]).toEqual(['normal', 0])
+})
+
+it('keeps the last picture for a page that comes back, and leaves one down that goes on crashing', async () => {
+  const { open, post, currentPayload, outputs, pushed } = await startOutputs()
+  await open('a')
+  await post('a', slide)
+  await post('a', { transport: { play: true } })
+  expect(await currentPayload('screen:a')).toEqual(slide)
+  for (let crash = 0; crash < 4; crash++) {
+    outputs()[0]!.raise('crashed', { reason: 'crashed' })
+    await vi.waitFor(() => expect(pushed(api.onOutputRecovery)).toHaveLength(Math.min(crash * 2 + 2, 7)))
+  }
+  const phases = pushed(api.onOutputRecovery).map((notice) => (notice as { phase: string }).phase)
+  expect(phases).toEqual(['lost', 'recovered', 'lost', 'recovered', 'lost', 'recovered', 'failed'])
+  expect(await currentPayload('screen:a')).toEqual(slide)
+})
+
+it('asks before the editor takes a slide on air with it, and not after that was cleared', async () => {
+  const { open, post, shell, editor } = await startOutputs()
+  await open('a')
+  await post('a', slide)
+  expect(await editor.close()).toBe(false)
+  expect(shell.asked).toMatchObject([{ message: 'A slide is on air.', buttons: expect.arrayContaining(['Close all']) }])
+  await post('a', { renderState: { layers: [] } } as unknown as OutputSlidePayload)
+  expect(await editor.close()).toBe(true)
+  expect(shell.asked).toHaveLength(1)
+})

@@ -1,0 +1,118 @@
+import type { PopoutAnswer, PopoutOptions } from '../../bridge/areas/outputs.ts'
+import { desktopApi } from '../../bridge/contract.ts'
+import type { Host } from '../host.ts'
+import { broadcastToAllWindows } from '../ipc/router.ts'
+import type { Display, Win, WindowOptions } from '../shell/shell.ts'
+import { createBindings } from './bindings.ts'
+import { findEditor, listOutputDisplays } from './displays.ts'
+import { buildNativeDisplayWindowOptions, createKiosk, decideKioskTarget, type KioskDecision } from './kiosk.ts'
+import { acquireRenderWindow } from './renderWindows.ts'
+
+const api = desktopApi.orvanePopout
+const defaultSize = { width: 1280, height: 720 }
+
+/** One after the other for each output, so that whatever was asked for last is what stays. */
+function createTurns() {
+  const turns = new Map<string, Promise<unknown>>()
+  return <Answer>(destinationId: string, work: () => Promise<Answer>): Promise<Answer> => {
+    const before = turns.get(destinationId) ?? Promise.resolve()
+    const own = before.then(work, work)
+    turns.set(destinationId, own)
+    const forget = () => turns.get(destinationId) === own && turns.delete(destinationId)
+    own.then(forget, forget)
+    return own
+  }
+}
+
+/** The size asked for is that of the picture; with the window's frame it would get bars. */
+async function fitPicture(win: Win, { width, height }: { width: number; height: number }): Promise<void> {
+  const [innerWidth = 0, innerHeight = 0] = ((await win.run('[innerWidth, innerHeight]')) ?? []) as number[]
+  if (!innerWidth || !innerHeight || (innerWidth === width && innerHeight === height)) return
+  const outer = await win.bounds()
+  await win.setBounds({ width: outer.width + width - innerWidth, height: outer.height + height - innerHeight })
+}
+
+interface Placement {
+  decision: KioskDecision
+  target: Display | null
+  answer: Pick<PopoutAnswer, 'fallback' | 'refusedEditorDisplay'>
+}
+async function decidePlace({ shell, mainWindow }: Host, opts: PopoutOptions): Promise<Placement> {
+  const { displayId, fullscreen = false, allowEditorDisplay = false } = opts
+  const displays = await shell.displays()
+  const isAsked = displayId !== undefined
+  const target = displays.find(({ id }) => isAsked && String(id) === String(displayId)) ?? null
+  const editor = await findEditor(mainWindow(), displays)
+  const editorDisplayId = editor?.display?.id ?? null
+  const decision: KioskDecision = fullscreen
+    ? decideKioskTarget({ target, editorDisplayId, editorBounds: editor?.bounds ?? null, allowEditorDisplay })
+    : { kiosk: false }
+  if (isAsked) {
+    const outcome = decision.kiosk ? 'kiosk' : `window(${decision.refusal ?? 'not-fullscreen'})`
+    console.log(
+      `[kiosk] arm display=${displayId} bounds=${JSON.stringify(target?.bounds ?? null)} primary=${displays.find(({ primary }) => primary)?.id} mainWindowDisplay=${editorDisplayId ?? 'none'} allowEditorDisplay=${allowEditorDisplay} decision=${outcome}`,
+    )
+  }
+  const refusedEditorDisplay = decision.refusal === 'would-cover-editor'
+  return { decision, target, answer: { fallback: isAsked && !target, refusedEditorDisplay } }
+}
+
+/** Everything that pages ask about outputs, and the windows that paint them. */
+export function registerOutputs(host: Host): void {
+  const { shell, router, mainWindow, pageAddress } = host
+  const bindings = createBindings(host)
+  const kiosk = createKiosk(host, () => bindings.closeAllOutputWindows())
+  const inTurn = createTurns()
+
+  async function openPopout(destinationId: string, opts: PopoutOptions): Promise<PopoutAnswer> {
+    const bound = bindings.get(destinationId)?.handle.win
+    if (bound) {
+      await bound.show({ focus: !kiosk.isKiosk(destinationId) })
+      return { ok: true, alreadyOpen: true }
+    }
+    const { decision, target, answer } = await decidePlace(host, opts)
+    if (answer.refusedEditorDisplay && target) {
+      const displayName = target.label || 'that display'
+      const notice = { destinationId, displayName, covering: false, refusedEditorDisplay: true }
+      broadcastToAllWindows(shell, api.onOutputDisplayState, notice)
+    }
+    const plan = decision.kiosk && target ? buildNativeDisplayWindowOptions(target) : null
+    const size = { width: opts.width ?? defaultSize.width, height: opts.height ?? defaultSize.height }
+    const placed = target && !answer.refusedEditorDisplay ? target.bounds : null
+    const options: Omit<WindowOptions, 'url'> = plan?.options ?? { bounds: placed ?? size, background: '#000000' }
+    const key = `screen:${destinationId}`
+    const query = new URLSearchParams({ outputKey: key, destinationId, ...(plan && { kiosk: '1' }) })
+    const handle = await acquireRenderWindow({
+      key,
+      create: () => shell.open({ ...options, url: 'about:blank', title: 'Orvane Output' }),
+      async load(win) {
+        const covering = plan && kiosk.applyKioskWindow(win, destinationId, plan, opts.allowEditorDisplay ?? false)
+        await covering
+        await win.load(pageAddress(`orvane-popout?${query}`))
+        if (covering) await (await covering).reveal()
+        else if (!placed) await fitPicture(win, size)
+      },
+    })
+    bindings.bindDestination(destinationId, handle)
+    return { ok: true, alreadyOpen: false, ...answer }
+  }
+
+  router.handle(api.listDisplays, () => listOutputDisplays(shell, mainWindow()))
+  router.handle(api.open, (_from, id, opts = {}) => inTurn(id, () => openPopout(id, opts)))
+  router.handle(api.close, async (_from, id) => {
+    await inTurn(id, () => bindings.unbindDestination(id))
+    return { ok: true as const }
+  })
+  router.handle(api.postSlide, (_from, id, payload) => {
+    bindings.postSlide(id, payload)
+    return { ok: true as const }
+  })
+  router.handle(api.requestCurrentPayload, (_from, outputKey) => bindings.currentPayload(outputKey))
+  router.listen(api.reportTrace, (_from, report) => broadcastToAllWindows(shell, api.onOutputTrace, report))
+
+  host.warnBeforeClosing(() => {
+    const count = bindings.countOnAir()
+    if (!count) return null
+    return count === 1 ? 'A slide is on air.' : `A slide is on air on ${count} outputs.`
+  })
+}

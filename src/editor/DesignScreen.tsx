@@ -1,0 +1,90 @@
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { runCommand } from '../app/index.ts'
+import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
+import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
+import { ToolRail } from './canvas/ToolRail.tsx'
+import { panelsAt } from './panels.ts'
+import { addSlide } from './slides/fileSlides.ts'
+
+/** The canvas takes the whole screen; panels lie over its sides. Another size shows the whole slide again. */
+function useViewport() {
+  const element = useRef<HTMLDivElement>(null)
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null)
+  useLayoutEffect(() => {
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element.current!
+      setSize({ width, height })
+      useEditorStore.getState().setViewportDimensions({ width, height })
+      useEditorStore.getState().fitToScreen()
+    }
+    const observer = new ResizeObserver(measure)
+    observer.observe(element.current!)
+    return () => observer.disconnect()
+  }, [])
+  return { element, size }
+}
+
+/** A side without a panel must not push the slide out of the middle. */
+function useFreeSides(): void {
+  const isRightOpen = useEditorStore((state) => state.rightPanelOpen)
+  const leftWidth = useEditorStore((state) => state.leftPanelWidth)
+  useEffect(() => {
+    const state = useEditorStore.getState()
+    if (isRightOpen && !panelsAt('right').length) state.setRightPanelOpen(false)
+    if (leftWidth && !panelsAt('left').length) state.setLeftPanelWidth(0)
+    state.fitToScreen()
+  }, [isRightOpen, leftWidth])
+}
+
+function NothingOpen() {
+  const hasFile = useEditorStore((state) => state.activeFileId !== null)
+  return (
+    <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', textAlign: 'center' }}>
+      <Box>
+        <Typography variant="h2" sx={{ mb: 2 }}>
+          {hasFile ? 'This file has no slides yet' : 'No file is open'}
+        </Typography>
+        <Button variant="contained" onClick={() => (hasFile ? void addSlide() : runCommand('new-file'))}>
+          {hasFile ? 'Add slide' : 'New file'}
+        </Button>
+      </Box>
+    </Box>
+  )
+}
+
+function Canvas({ width, height }: { width: number; height: number }) {
+  const designWidth = useEditorStore((state) => getActiveCanvasSize(state).width)
+  const designHeight = useEditorStore((state) => getActiveCanvasSize(state).height)
+  return (
+    <EditorCanvasHost
+      viewportWidth={width}
+      viewportHeight={height}
+      designWidth={designWidth}
+      designHeight={designHeight}
+    />
+  )
+}
+
+/** Where slides are designed. */
+export function DesignScreen() {
+  const { element, size } = useViewport()
+  const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
+  const leftWidth = useEditorStore((state) => state.leftPanelWidth)
+  useFreeSides()
+  return (
+    <Box ref={element} component="main" sx={{ position: 'relative', height: '100%', overflow: 'hidden' }}>
+      {size && hasSlide && <Canvas {...size} />}
+      {!hasSlide && <NothingOpen />}
+      {[...panelsAt('left'), ...panelsAt('right')].map(({ key, Panel }) => (
+        <Panel key={key} />
+      ))}
+      {hasSlide && <ToolRail left={leftWidth ? leftWidth + 24 : 12} />}
+      {hasSlide && <CanvasZoomControls />}
+    </Box>
+  )
+}

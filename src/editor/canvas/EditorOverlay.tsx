@@ -1,0 +1,60 @@
+import Box from '@mui/material/Box'
+import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
+import { CreationGhost, MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
+import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
+import { TransformHandles } from './overlays/TransformHandles.tsx'
+import { TextField } from './TextField.tsx'
+
+const looks = {
+  position: 'absolute',
+  inset: 0,
+  pointerEvents: 'none',
+  '& .selection-box': { border: '1.5px solid #2196f3' },
+  '& .text-frame': { outline: '2px solid #2196f3' },
+  '& [data-handle-id], & textarea': { pointerEvents: 'auto' },
+  '& .resize-handle': {
+    boxSizing: 'border-box',
+    bgcolor: '#2196f3',
+    border: '1px solid #ffffff',
+    borderRadius: '2px',
+    boxShadow: '0 0 2px rgba(0, 0, 0, 0.5)',
+  },
+  '& [data-narrow] > :is([data-handle-id=n], [data-handle-id=s])': { display: 'none' },
+  '& [data-low] > :is([data-handle-id=e], [data-handle-id=w])': { display: 'none' },
+  '& .empty-slide-hint': {
+    position: 'absolute',
+    inset: 0,
+    display: 'grid',
+    placeItems: 'center',
+    m: 0,
+    fontSize: 'var(--font-size-xl)',
+    color: '#ffffff',
+    // Readable on a slide of any colour.
+    mixBlendMode: 'difference',
+    opacity: 0.6,
+  },
+  '& textarea': {
+    position: 'absolute',
+    boxSizing: 'border-box',
+    m: 0,
+    border: 0,
+    outline: 0,
+    background: 'transparent',
+    resize: 'none',
+    overflow: 'hidden',
+    whiteSpace: 'pre-wrap',
+  },
+} as const
+
+/** Everything that is shown over the slide without being a part of it, the lowest first. */
+export const EditorOverlay = () => (
+  <Box data-editor-overlay="" sx={looks}>
+    <SelectionBoxes />
+    <SnapLines />
+    <MarqueeBox />
+    <CreationGhost />
+    <TransformHandles />
+    <TextField />
+    <EmptySlideHint />
+  </Box>
+)

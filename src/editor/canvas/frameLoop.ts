@@ -1,0 +1,105 @@
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { strokeFlowClock, videoFillClock } from '../../renderer/clocks.ts'
+import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
+import { dragOverlay } from './dragOverlay.ts'
+
+const timing = {
+  /** What moves by itself is looked for this long after the last change, then only at each heartbeat. */
+  awakeMs: 500,
+  heartbeatMs: 1000,
+}
+
+interface Transform {
+  kind: string
+  layerIds: readonly string[]
+}
+const nobody: ReadonlySet<string> = new Set()
+
+/** Everything that a full render depends on. */
+const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown[] => [
+  state.layers,
+  state.editingLayerIds,
+  state.transformInProgress,
+  state.previewBuildStep,
+  state.backgroundColor,
+  state.backgroundEnabled,
+  state.backgroundUrl,
+  state.activeLanguageCode,
+  dragOverlay.getRevision(),
+  engine.currentResolution,
+  rendererPorts.values.revision(),
+  rendererPorts.liveInputs.revision(),
+]
+const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, index) => value !== b[index])
+
+function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
+  const transform = state.transformInProgress as Transform | null
+  const slide = state.slides.find((one) => one.id === state.activeSlideId)
+  engine.resolverCtx = {
+    ...engine.resolverCtx,
+    activeLanguage: state.activeLanguageCode,
+    primaryLanguage: slide?.primaryLanguage ?? state.activeLanguageCode,
+  }
+  return engine.render(dragOverlay.applyToAll(state.layers), {
+    backgroundColor: state.backgroundColor,
+    backgroundEnabled: state.backgroundEnabled,
+    backgroundUrl: state.backgroundUrl,
+    editingLayerIds: state.editingLayerIds,
+    resizingLayerIds: transform?.kind === 'resize' ? new Set(transform.layerIds) : nobody,
+    buildStep: state.previewBuildStep,
+    sourceProjectPath: state.currentProjectPath,
+  })
+}
+
+/** Moves on what moves by itself; the sum rises when something did. */
+function advanceClocks(engine: RenderEngine, nowMs: number): number {
+  const clocks = [strokeFlowClock, videoFillClock, engine.effectClock, engine.generativeAnimator]
+  for (const clock of clocks) clock.tick(nowMs / 1000)
+  return clocks.reduce((sum, clock) => sum + clock.getRevision(), 0)
+}
+
+/**
+ * Draws the slide whenever it changed, and paints it anew while something on it moves by itself. It asks for frames only
+ * then: an editor at rest draws nothing.
+ */
+export function startFrameLoop(engine: RenderEngine): () => void {
+  let drawn: readonly unknown[] = []
+  let painted = 0
+  let request = 0
+  let awakeUntil = 0
+  const wake = () => {
+    awakeUntil = performance.now() + timing.awakeMs
+    request ||= requestAnimationFrame(frame)
+  }
+  const frame = () => {
+    request = 0
+    const now = performance.now()
+    const state = useEditorStore.getState()
+    const inputs = sceneInputs(state, engine)
+    const moved = advanceClocks(engine, now)
+    if (differ(inputs, drawn) || !drawn.length) {
+      drawn = inputs
+      renderScene(engine, state).catch((error: unknown) => console.error('Drawing the slide failed:', error))
+      awakeUntil = now + timing.awakeMs
+    } else if (moved !== painted) {
+      engine.present()
+      awakeUntil = now + timing.awakeMs
+    }
+    painted = moved
+    if (now < awakeUntil) request ||= requestAnimationFrame(frame)
+  }
+  const heartbeat = setInterval(() => {
+    request ||= requestAnimationFrame(frame)
+  }, timing.heartbeatMs)
+  const stops = [
+    useEditorStore.subscribe(wake),
+    dragOverlay.subscribe(wake),
+    rendererPorts.video.onFrameUpdate(wake),
+    () => clearInterval(heartbeat),
+    () => cancelAnimationFrame(request),
+  ]
+  wake()
+  return () => stops.forEach((stop) => stop())
+}

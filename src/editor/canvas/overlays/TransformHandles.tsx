@@ -1,0 +1,67 @@
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { LayerFrames } from './LayerFrames.tsx'
+
+const resizePx = 10
+const turnPx = 22
+/** From the corner to the middle of the zone in which a drag turns the layer, along both axes. */
+const turnOffsetPx = 14
+
+const resizeHandles = [
+  ['nw', 0, 0, 'nwse-resize'],
+  ['n', 0.5, 0, 'ns-resize'],
+  ['ne', 1, 0, 'nesw-resize'],
+  ['e', 1, 0.5, 'ew-resize'],
+  ['se', 1, 1, 'nwse-resize'],
+  ['s', 0.5, 1, 'ns-resize'],
+  ['sw', 0, 1, 'nesw-resize'],
+  ['w', 0, 0.5, 'ew-resize'],
+] as const
+const corners = resizeHandles.filter(([id]) => id.length === 2)
+
+const turnPicture = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" fill="none" stroke-linecap="round" stroke-linejoin="round"><g id="a" stroke="#fff" stroke-width="4.5"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g><g stroke="#111" stroke-width="2"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g></svg>',
+)
+const turnCursor = `url("data:image/svg+xml,${turnPicture}") 12 12, grab`
+
+/** `size` pixels around a point of the box, moved out by `offset` pixels. */
+const around = (x: number, y: number, size: number, offset = 0) => ({
+  position: 'absolute' as const,
+  width: size,
+  height: size,
+  left: `calc(${x * 100}% + ${(x * 2 - 1) * offset - size / 2}px)`,
+  top: `calc(${y * 100}% + ${(y * 2 - 1) * offset - size / 2}px)`,
+})
+
+/** The one chosen layer, when it can be taken by its box. */
+function heldId({ layers, selectedLayerIds, activeMode, editingLayerIds }: EditorState): string | null {
+  const [id] = selectedLayerIds
+  if (selectedLayerIds.length !== 1 || activeMode.kind === 'path' || editingLayerIds.has(id!)) return null
+  const layer = layers.find((one) => one.id === id)
+  return layer && layer.type !== 'adjustment' && !layer.locked ? layer.id : null
+}
+
+/** They only mark where a drag begins: the press goes on to the canvas, which reads the handle's id. */
+export function TransformHandles() {
+  const id = useEditorStore(heldId)
+  if (!id) return null
+  return (
+    <LayerFrames layerIds={[id]} mark="data-transform-handles">
+      {corners.map(([corner, x, y]) => (
+        <div
+          key={corner}
+          data-handle-id={`rotate-${corner}`}
+          style={{ ...around(x, y, turnPx, turnOffsetPx), cursor: turnCursor }}
+        />
+      ))}
+      {resizeHandles.map(([handle, x, y, cursor]) => (
+        <div
+          key={handle}
+          className="resize-handle"
+          data-handle-id={handle}
+          style={{ ...around(x, y, resizePx), cursor }}
+        />
+      ))}
+    </LayerFrames>
+  )
+}

@@ -1,0 +1,128 @@
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { layerUnder, type CanvasInput, type Drag, type Press } from './canvasInput.ts'
+import { pressOf, pressPan } from './tools/index.ts'
+import { wheelFactor, zoomAt } from './wheelZoom.ts'
+
+const state = () => useEditorStore.getState()
+
+/** Parts of the canvas that take the pointer themselves. */
+const isOwnSurface = (target: EventTarget | null) =>
+  Boolean((target as Element | null)?.closest?.('[data-text-edit-overlay], button, input'))
+
+/** While Space is held, the hand moves the slide whatever the tool is. Losing the window lets the key go. */
+function watchSpace(host: HTMLElement): { isHeld: () => boolean; stop: () => void } {
+  let isHeld = false
+  const hold = (next: boolean) => {
+    if (next === isHeld) return
+    isHeld = next
+    host.style.cursor = next ? 'grab' : ''
+  }
+  const onDown = (event: KeyboardEvent) => {
+    const target = event.target as Element
+    if (event.code !== 'Space' || event.repeat || target.closest('input, textarea, button, [contenteditable], [role]'))
+      return
+    // Else the page scrolls.
+    event.preventDefault()
+    hold(true)
+  }
+  const onUp = (event: KeyboardEvent) => {
+    if (event.code === 'Space') hold(false)
+  }
+  const onBlur = () => hold(false)
+  window.addEventListener('keydown', onDown)
+  window.addEventListener('keyup', onUp)
+  window.addEventListener('blur', onBlur)
+  return {
+    isHeld: () => isHeld,
+    stop: () => {
+      window.removeEventListener('keydown', onDown)
+      window.removeEventListener('keyup', onUp)
+      window.removeEventListener('blur', onBlur)
+      hold(false)
+    },
+  }
+}
+
+/** From press to release. Nothing of it outlives a lost pointer or a lost window. */
+function trackDrags(host: HTMLElement, input: CanvasInput, isPanning: () => boolean): () => void {
+  let drag: Drag | null = null
+  const end = (how: 'release' | 'cancel', event?: PointerEvent) => {
+    const ended = drag
+    drag = null
+    if (how === 'release' && event) {
+      ended?.move(event)
+      ended?.release(event)
+    } else ended?.cancel()
+  }
+  const pressFor = (event: PointerEvent): Press | null => {
+    if (event.button === 1 || (event.button === 0 && isPanning())) return pressPan
+    return event.button === 0 ? pressOf(state().activeTool) : null
+  }
+  const listeners = {
+    pointerdown: (event: PointerEvent) => {
+      const press = pressFor(event)
+      if (!press || drag || isOwnSurface(event.target)) return
+      // A field elsewhere must write what was typed before the slide changes under it.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (state().isTextEditing) state().endTextEdit()
+      event.preventDefault()
+      host.setPointerCapture(event.pointerId)
+      drag = press(input, event)
+    },
+    pointermove: (event: PointerEvent) => drag?.move(event),
+    pointerup: (event: PointerEvent) => end('release', event),
+    pointercancel: () => end('cancel'),
+  }
+  const onBlur = () => end('cancel')
+  const names = Object.keys(listeners) as (keyof typeof listeners)[]
+  for (const name of names) host.addEventListener(name, listeners[name])
+  window.addEventListener('blur', onBlur)
+  return () => {
+    for (const name of names) host.removeEventListener(name, listeners[name])
+    window.removeEventListener('blur', onBlur)
+    end('cancel')
+  }
+}
+
+function onDoubleClick(input: CanvasInput, event: MouseEvent): void {
+  if (state().activeMode.kind || isOwnSurface(event.target)) return
+  const hit = layerUnder(input, event)
+  if (hit?.type === 'text') state().beginTextEdit(hit.id)
+}
+
+function onRightClick(input: CanvasInput, event: MouseEvent): void {
+  if (isOwnSurface(event.target)) return
+  event.preventDefault()
+  const hit = layerUnder(input, event, { skipLocked: false })
+  if (hit && !state().selectedLayerIds.includes(hit.id)) state().selectLayer(hit.id, false, false)
+}
+
+function onWheel({ stage, design }: CanvasInput, event: WheelEvent): void {
+  event.preventDefault()
+  const { cameraPosition, cameraZoom } = state()
+  const cursor = { x: event.clientX, y: event.clientY }
+  const camera = { ...cameraPosition, zoom: cameraZoom }
+  const { zoom, x, y } = zoomAt(camera, wheelFactor(event), cursor, stage.getBoundingClientRect(), design)
+  if (zoom === cameraZoom) return
+  state().setCameraZoom(zoom)
+  state().setCameraPosition({ x, y })
+}
+
+/** Everything that the pointer does on the canvas. Answers its end. */
+export function listenToPointer(host: HTMLElement, input: CanvasInput): () => void {
+  const space = watchSpace(host)
+  const stopDrags = trackDrags(host, input, space.isHeld)
+  const doubleClick = (event: MouseEvent) => onDoubleClick(input, event)
+  const rightClick = (event: MouseEvent) => onRightClick(input, event)
+  const wheel = (event: WheelEvent) => onWheel(input, event)
+  host.addEventListener('dblclick', doubleClick)
+  host.addEventListener('contextmenu', rightClick)
+  host.addEventListener('wheel', wheel, { passive: false })
+  return () => {
+    host.removeEventListener('dblclick', doubleClick)
+    host.removeEventListener('contextmenu', rightClick)
+    host.removeEventListener('wheel', wheel)
+    stopDrags()
+    space.stop()
+  }
+}

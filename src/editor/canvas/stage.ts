@@ -1,0 +1,200 @@
+import type { Point } from '../../fills/fill.ts'
+import {
+  applyMatrix,
+  combineMatrices,
+  cornersOf,
+  getLayerMatrix,
+  invertMatrix,
+  layerPivot,
+  unionOfRects,
+  boundsOfPoints,
+  type Matrix,
+  type Rect,
+} from '../../geometry/transform.ts'
+import { computeFrameLayout, computeFrameSizes } from '../../layers/frameLayout.ts'
+import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import { isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
+
+/**
+ * Where the slide stands in the window, and its layers on the slide. Handles, hit tests, text field and tests all ask
+ * here, so that they agree with each other and with the picture.
+ */
+export interface Camera extends Point {
+  /** Screen pixels per unit of the slide. */
+  zoom: number
+}
+export interface StageInput {
+  viewport: Size
+  design: Size
+  camera: Camera
+  /** What panels cover at the sides, in pixels. */
+  covered: { left: number; right: number }
+}
+
+const toolRailPx = 96
+const rightPanelPx = 332
+
+export const coveredByPanels = (panels: { leftPanelWidth?: number; rightPanelOpen?: boolean }) => ({
+  left: toolRailPx + (panels.leftPanelWidth || 0),
+  right: panels.rightPanelOpen ? rightPanelPx : 0,
+})
+
+/** In pixels of the canvas area. */
+export function stageRect({ viewport, design, camera, covered }: StageInput): Rect {
+  const visibleWidth = Math.max(viewport.width - covered.left - covered.right, 1)
+  const [width, height] = [design.width * camera.zoom, design.height * camera.zoom]
+  return {
+    x: covered.left + visibleWidth / 2 - width / 2 - camera.x * camera.zoom,
+    y: viewport.height / 2 - height / 2 - camera.y * camera.zoom,
+    width,
+    height,
+  }
+}
+
+/** `stage` is where the stage lies in the window now, so the camera is in it already. */
+export const toDesign = (
+  clientX: number,
+  clientY: number,
+  stage: { left: number; top: number },
+  zoom: number,
+): Point => ({
+  x: (clientX - stage.left) / zoom,
+  y: (clientY - stage.top) / zoom,
+})
+
+/** A layer's box as it stands on the slide, turned by `rotation` degrees about its origin. */
+export interface LayerFrame {
+  left: number
+  top: number
+  width: number
+  height: number
+  rotation: number
+  originX: number
+  originY: number
+}
+
+/** A layer list as it is drawn: with the places that frames give to what they hold. */
+export interface Placement {
+  tree: LayerTree
+  /** What is drawn last comes first. */
+  topDown: readonly Layer[]
+  /** The layer with the place and size that it takes in its holder. */
+  laidOut(layer: Layer): Layer
+  /** From the space in which the layer's own `x` and `y` count onto the slide. */
+  holderMatrix(layer: Layer): Matrix
+}
+
+const identity: Matrix = [1, 0, 0, 1, 0, 0]
+
+/** The places of everything that lies in a frame, and the sizes of frames that follow their content. */
+function layOutFrames(layers: readonly Layer[], tree: LayerTree): Map<string, Layer> {
+  const frames = layers.filter((layer) => layer.type === 'frame')
+  const changed = new Map<string, Layer>()
+  if (!frames.length) return changed
+  const sizes = computeFrameSizes(layers)
+  const change = (layer: Layer, place: Partial<Layer>) =>
+    changed.set(layer.id, { ...(changed.get(layer.id) ?? layer), ...place })
+  for (const frame of frames) {
+    const { w: width, h: height } = sizes.get(frame.id)!
+    if (width !== frame.width || height !== frame.height) change(frame, { width, height })
+    const children = tree.childrenOf(frame.id).filter((child) => child.visible)
+    const places = computeFrameLayout(frame, children, sizes).children
+    for (const child of children) if (places.has(child.id)) change(child, places.get(child.id)!)
+  }
+  return changed
+}
+
+function place(layers: readonly Layer[]): Placement {
+  const tree = createLayerTree(layers)
+  const changed = layOutFrames(layers, tree)
+  const laidOut = (layer: Layer) => changed.get(layer.id) ?? layer
+  const holderMatrix = (layer: Layer): Matrix => {
+    const seen = new Set([layer.id])
+    let matrix = identity
+    for (let holder = tree.parentOf(layer); holder && !seen.has(holder.id); holder = tree.parentOf(holder)) {
+      seen.add(holder.id)
+      // What lies in a group stands on the slide by itself.
+      if (holder.type === 'frame') matrix = combineMatrices(getLayerMatrix(laidOut(holder)), matrix)
+    }
+    return matrix
+  }
+  return { tree, topDown: tree.parentsFirst.toReversed(), laidOut, holderMatrix }
+}
+
+const placements = new WeakMap<readonly Layer[], Placement>()
+
+/** Worked out once for each list. */
+export function placeLayers(layers: readonly Layer[]): Placement {
+  const known = placements.get(layers)
+  if (known) return known
+  const placement = place(layers)
+  placements.set(layers, placement)
+  return placement
+}
+
+const upright = ({ x, y, width, height }: Rect): LayerFrame => ({
+  left: x,
+  top: y,
+  width,
+  height,
+  rotation: 0,
+  originX: x + width / 2,
+  originY: y + height / 2,
+})
+
+/** The upright box around a frame. */
+export function frameBounds({ left, top, width, height, rotation, originX, originY }: LayerFrame): Rect {
+  const angle = (rotation * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const turn: Matrix = [
+    cos,
+    sin,
+    -sin,
+    cos,
+    originX - cos * originX + sin * originY,
+    originY - sin * originX - cos * originY,
+  ]
+  return boundsOfPoints(cornersOf({ x: left, y: top, width, height }).map((corner) => applyMatrix(turn, corner)))
+}
+
+/** A group has no picture of its own: it is as large as what it holds. */
+function groupFrame(group: Layer, layers: readonly Layer[], { tree }: Placement): LayerFrame | null {
+  if (isInteractiveQuestionGroup(group)) return null
+  const members = tree.childrenOf(group.id).filter((child) => child.visible && child.type !== 'adjustment')
+  if (!members.length) return null
+  return upright(unionOfRects(members.map((member) => frameBounds(layerFrame(member, layers)))))
+}
+
+export function layerFrame(layer: Layer, layers: readonly Layer[]): LayerFrame {
+  const placement = placeLayers(layers)
+  const ofGroup = layer.type === 'group' ? groupFrame(layer, layers, placement) : null
+  if (ofGroup) return ofGroup
+  const laid = placement.laidOut(layer)
+  const holder = placement.holderMatrix(layer)
+  const { inBox, onCanvas } = layerPivot(laid)
+  const origin = applyMatrix(holder, onCanvas)
+  const isMirrored = holder[0] * holder[3] - holder[1] * holder[2] < 0
+  const scaleX = Math.hypot(holder[0], holder[1]) * Math.abs(laid.scaleX ?? 1)
+  const scaleY = Math.hypot(holder[2], holder[3]) * Math.abs(laid.scaleY ?? 1)
+  const holderTurn = (Math.atan2(holder[1], holder[0]) * 180) / Math.PI
+  // A mirrored box shows the other side of its pivot.
+  const before = laid.flipX ? laid.width - inBox.x : inBox.x
+  const above = laid.flipY ? laid.height - inBox.y : inBox.y
+  return {
+    left: origin.x - before * scaleX,
+    top: origin.y - above * scaleY,
+    width: laid.width * scaleX,
+    height: laid.height * scaleY,
+    rotation: holderTurn + (isMirrored ? -1 : 1) * (laid.rotation || 0),
+    originX: origin.x,
+    originY: origin.y,
+  }
+}
+
+/** A point of the slide in the space in which the layer's own `x` and `y` count; null where that space is flat. */
+export function inHolder(layer: Layer, placement: Placement, point: Point): Point | null {
+  const back = invertMatrix(placement.holderMatrix(layer))
+  return back && applyMatrix(back, point)
+}

@@ -1,0 +1,108 @@
+import type { Point } from '../../../fills/fill.ts'
+import { invertMatrix, layerBox, unionOfRects, type Rect } from '../../../geometry/transform.ts'
+import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { listMovedLayers } from '../../../layers/layerTree.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInput.ts'
+import { dragOverlay } from '../dragOverlay.ts'
+import * as gesture from '../gesture.ts'
+import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
+import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
+
+const snapPx = 8
+
+interface Moved {
+  layer: Layer
+  /** A move on the slide as a move in the layer's holder. */
+  inHolder: (delta: Point) => Point
+}
+interface Moving {
+  layers: Moved[]
+  bounds: Rect
+  others: Rect[]
+  targets: SnapTargets
+}
+
+const stays = ({ locked, lockedProperties }: Layer) =>
+  locked || (lockedProperties?.some((key) => key === 'x' || key === 'y') ?? false)
+
+function snapTargets(state: EditorState): SnapTargets {
+  const guides = state.guidesVisible ? (state.guidesByFormat[state.activeFormatId] ?? []) : []
+  const along = (axis: 'x' | 'y') => guides.filter((guide) => guide.axis === axis).map(({ position }) => position)
+  return { guideXs: along('x'), guideYs: along('y'), gridSize: state.gridVisible ? state.gridSize : 0 }
+}
+
+/** Worked out once: a move of the pointer must cost next to nothing, however full the slide is. */
+function readMoving(state: EditorState): Moving | null {
+  const { layers, selectedLayerIds } = state
+  const placement = placeLayers(layers)
+  const moved = listMovedLayers(placement.tree, selectedLayerIds).filter((layer) => !stays(layer))
+  if (!moved.length) return null
+  const movedIds = new Set(moved.map(({ id }) => id))
+  const carried = new Set(placement.tree.descendantsOf([...movedIds]).map(({ id }) => id))
+  const isOther = (layer: Layer) =>
+    layer.visible &&
+    layer.type !== 'group' &&
+    layer.type !== 'adjustment' &&
+    !movedIds.has(layer.id) &&
+    !carried.has(layer.id)
+  return {
+    layers: moved.map((layer) => {
+      const [a, b, c, d] = placement.holderMatrix(layer)
+      const back = invertMatrix([a, b, c, d, 0, 0]) ?? [1, 0, 0, 1, 0, 0]
+      return { layer, inHolder: ({ x, y }) => ({ x: back[0] * x + back[2] * y, y: back[1] * x + back[3] * y }) }
+    }),
+    bounds: unionOfRects(moved.map((layer) => frameBounds(layerFrame(layer, layers)))),
+    others: layers.filter(isOther).map((layer) => layerBox(layer)),
+    targets: snapTargets(state),
+  }
+}
+
+function showLines(lines: SnapLine[]): void {
+  const { snapLines, setSnapLines } = useEditorStore.getState()
+  if (snapLinesSignature(snapLines as SnapLine[]) !== snapLinesSignature(lines)) setSnapLines(lines)
+}
+
+function moveBy({ layers, bounds, others, targets }: Moving, { x, y }: Point): void {
+  const state = useEditorStore.getState()
+  const box = { ...bounds, x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) }
+  const canvas = getActiveCanvasSize(state)
+  const snapped = state.snapEnabled
+    ? snapMovingBounds(box, others, snapPx / (state.cameraZoom || 1), canvas, targets)
+    : { adjustedX: box.x, adjustedY: box.y, lines: [] }
+  showLines(snapped.lines)
+  const delta = { x: snapped.adjustedX - bounds.x, y: snapped.adjustedY - bounds.y }
+  for (const { layer, inHolder } of layers) {
+    const own = inHolder(delta)
+    dragOverlay.set(layer.id, { x: layer.x + own.x, y: layer.y + own.y })
+  }
+}
+
+/** Moves the selection. `onClick` is for a press that never became a move. */
+export function startMove(input: CanvasInput, press: PointerEvent, onClick: () => void): Drag {
+  const from = slidePoint(input, press)
+  let moving: Moving | null = null
+  let isOver = false
+  return {
+    move(event) {
+      if (isOver || (!moving && !hasMoved(press, event))) return
+      if (!moving) {
+        const state = useEditorStore.getState()
+        moving = readMoving(state)
+        isOver = !moving
+        if (!moving) return
+        gesture.begin('move', state.selectedLayerIds, () => (isOver = true))
+      }
+      const to = slidePoint(input, event)
+      moveBy(moving, { x: to.x - from.x, y: to.y - from.y })
+    },
+    release() {
+      if (isOver) return
+      if (moving) gesture.commit()
+      else onClick()
+    },
+    cancel: gesture.cancel,
+  }
+}

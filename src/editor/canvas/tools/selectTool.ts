@@ -1,0 +1,97 @@
+import type { Rect } from '../../../geometry/transform.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { hasMoved, layerUnder, slidePoint, type CanvasInput, type Drag, type Press } from '../canvasInput.ts'
+import * as gesture from '../gesture.ts'
+import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
+import { startMove } from './moveDrag.ts'
+import { startTransform } from './transformDrag.ts'
+
+/** Two points of the slide, as the store holds them while the rectangle is drawn. */
+export interface Marquee {
+  active: boolean
+  startX: number
+  startY: number
+  currentX: number
+  currentY: number
+}
+export const marqueeRect = ({ startX, startY, currentX, currentY }: Marquee): Rect => ({
+  x: Math.min(startX, currentX),
+  y: Math.min(startY, currentY),
+  width: Math.abs(currentX - startX),
+  height: Math.abs(currentY - startY),
+})
+
+/** A press on a part of a group means the group. */
+function chosenFor(layer: Layer, layers: readonly Layer[]): Layer {
+  const { tree } = placeLayers(layers)
+  let chosen = layer
+  const seen = new Set<Layer>()
+  for (let holder = tree.parentOf(layer); holder && !seen.has(holder); holder = tree.parentOf(holder)) {
+    seen.add(holder)
+    if (holder.type === 'group') chosen = holder
+  }
+  return chosen
+}
+
+const overlap = (a: Rect, b: Rect) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+
+/** What the rectangle touches, each group once. */
+export function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
+  const touched = layers.filter(
+    (layer) =>
+      layer.visible &&
+      !layer.locked &&
+      !['group', 'adjustment'].includes(layer.type) &&
+      overlap(frameBounds(layerFrame(layer, layers)), rect),
+  )
+  return [...new Set(touched.map((layer) => chosenFor(layer, layers).id))]
+}
+
+function startMarquee(input: CanvasInput, press: PointerEvent): Drag {
+  const { x: startX, y: startY } = slidePoint(input, press)
+  const { selectedLayerIds: held } = useEditorStore.getState()
+  const kept = press.shiftKey ? held : []
+  const choose = (ids: string[]) => useEditorStore.getState().setSelectedLayerIds(ids)
+  let isOver = false
+  let marquee: Marquee | null = null
+  return {
+    move(event) {
+      if (isOver || (!marquee && !hasMoved(press, event))) return
+      if (!marquee) {
+        gesture.begin('marquee', [], () => {
+          isOver = true
+          choose(held)
+        })
+        choose(kept)
+      }
+      const { x: currentX, y: currentY } = slidePoint(input, event)
+      marquee = { active: true, startX, startY, currentX, currentY }
+      useEditorStore.getState().setMarquee(marquee)
+    },
+    release() {
+      if (isOver) return
+      gesture.commit()
+      const touched = marquee ? layersTouched(useEditorStore.getState().layers, marqueeRect(marquee)) : []
+      choose([...new Set([...kept, ...touched])])
+    },
+    cancel: gesture.cancel,
+  }
+}
+
+export const pressSelect: Press = (input, event) => {
+  const handle = (event.target as Element).closest('[data-handle-id]')?.getAttribute('data-handle-id')
+  if (handle) return startTransform(input, event, handle)
+  const { layers, selectedLayerIds } = useEditorStore.getState()
+  const hit = layerUnder(input, event)
+  if (!hit) return startMarquee(input, event)
+  const isChosen = selectedLayerIds.includes(hit.id)
+  const { id } = isChosen ? hit : chosenFor(hit, layers)
+  const isHeld = selectedLayerIds.includes(id)
+  if (event.shiftKey || !isHeld) useEditorStore.getState().selectLayer(id, event.shiftKey, false)
+  // One of several that are held together: only a click without a move means it alone.
+  return startMove(input, event, () => {
+    if (isHeld && !event.shiftKey) useEditorStore.getState().selectLayer(id, false, false)
+  })
+}

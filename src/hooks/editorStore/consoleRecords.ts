@@ -1,0 +1,123 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { CanvasIntent } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+
+export type LocalDestinationKind = 'popout' | 'native-display' | 'ndi' | 'decklink' | 'virtualcam' | 'rtmp' | 'record'
+/** Served by the audience service, and only while a session is live. */
+export type AudienceDestinationKind = 'broadcast' | 'ov-device'
+export type DestinationKind = LocalDestinationKind | AudienceDestinationKind
+export type DestinationStatus = 'not-armed' | 'arming' | 'armed' | 'disarming' | 'error'
+
+/** Stored only where the operator set them. */
+export interface ContentFlags {
+  showBackgrounds: boolean
+  showOverlays: boolean
+  showAnimations: boolean
+}
+export interface OutputDestination {
+  id: string
+  kind: DestinationKind
+  label: string
+  /** Only an armed one receives anything. */
+  status: DestinationStatus
+  errorMessage?: string
+  /** What its kind needs, and content flags. */
+  opts: Partial<ContentFlags> & Record<string, unknown>
+  /** Absent: it shows nothing of the console. */
+  renderSourceId?: string
+  /** The operator had it on: the next start turns it on again. */
+  armedIntent?: boolean
+  encoderStartedAtMs?: number
+  recordingFilePath?: string
+  recovering?: boolean
+  displayCoverage?: { covering: boolean }
+  comingSoon?: boolean
+}
+/** One picture that the console makes. */
+export interface RenderSource {
+  id: string
+  label: string
+  formatId?: string
+  intent?: CanvasIntent | null
+  layoutMode?: 'fixed' | 'fluid'
+  themeId?: string
+  themeConflict?: boolean
+  pinConflict?: boolean
+}
+export interface ConsoleBus {
+  id: string
+  name: string
+  renderSourceIds: string[]
+  preview: { slideId: string | null }
+  program: { slideId: string | null }
+  /** "follow" shows what the primary bus takes. */
+  mode: 'follow' | 'own'
+  transition?: { type: string; durationMs: number }
+}
+export interface ConsoleViewPreferences {
+  showButtonRow?: boolean
+  outputsView?: 'diagram' | 'list'
+  audiencePanelHeight?: number
+  videoSkipPresets?: number[]
+  videoSkipLastUsed?: number
+}
+export interface PresentingWorkspace {
+  renderSources: RenderSource[]
+  buses: ConsoleBus[]
+  destinations: OutputDestination[]
+  /** Its picture is the console's program; it can't be removed. */
+  programRenderSourceId: string
+  diagramPositions: Record<string, { x: number; y: number }>
+  activePlaylistRef: { fileId: string } | null
+  layerVisibilityByFormat: Record<string, Partial<ContentFlags>>
+  backgroundMotionByFormat: Record<string, string>
+  ui: ConsoleViewPreferences
+}
+
+/** A place in the order of play. Arrangements repeat slides: only a position names a place. */
+export interface PlayOrderEntry {
+  id: string
+  name: string
+  designRole?: string
+  projectId?: string
+  fileId?: string
+  tier?: unknown
+  thumbnailUrl?: string
+}
+export interface LiveSlide {
+  slideId: string
+  entry: PlayOrderEntry
+  /** Kept when the console loads another presentation. */
+  file: HeskFile
+  formatId: string
+  projectPath: string | null
+  order: PlayOrderEntry[]
+  stepIndex: number
+  buildStep: number | null
+  cueAt?: number
+}
+export type CarriedBackground = { layer: Layer } | null
+export interface ConsoleFormat {
+  id: string
+  name: string
+  width?: number
+  height?: number
+}
+export type VariantSource = 'authored' | 'reformat' | 'theme' | 'program-default' | 'primary'
+export interface OverlayLeave {
+  startAtHostMs: number
+  clearAtHostMs: number
+  leaveMs: number
+  offHint?: unknown
+}
+export interface BusSceneMeta {
+  slideName: string
+  presentationName: string
+  thumbnailUrl?: string
+}
+export interface StoredMotion {
+  type: string
+  direction?: string
+  durationMs?: number
+  params?: Record<string, unknown>
+}

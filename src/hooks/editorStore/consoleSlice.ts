@@ -1,0 +1,115 @@
+import { cutTransition } from '../../motion/resolved.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type {
+  BusSceneMeta,
+  CarriedBackground,
+  ConsoleFormat,
+  LiveSlide,
+  OverlayLeave,
+  PlayOrderEntry,
+  PresentingWorkspace,
+  StoredMotion,
+  VariantSource,
+} from './consoleRecords.ts'
+import type { SliceCreator } from './state.ts'
+
+/** What is empty while nothing is loaded or live. */
+export interface ConsoleDeckFields {
+  ovcActivePresentationFile: HeskFile | null
+  ovcActivePresentationFileId: string | null
+  ovcActivePresentationFilePath: string | null
+  ovcActivePresentationProjectPath: string | null
+  ovcCurrentPresentationSlides: PlayOrderEntry[]
+  ovcPresentationFormats: ConsoleFormat[]
+  ovcActiveFormatId: string
+  /** The place in the presentation. It outlives a clear, so that "Next" goes on from there. */
+  ovcActiveSlideId: string | null
+  ovcActiveStepIndex: number | null
+  ovcSelectedItemId: string | null
+  ovcActiveItemId: string | null
+  /** What is on air; null after a clear. */
+  ovcLiveSlide: LiveSlide | null
+  ovcLiveBackground: CarriedBackground
+  ovcActiveOverlayIds: string[]
+  ovcOverlayLeaving: Record<string, OverlayLeave>
+  ovcActiveLayersAction: { fileId: string; targets: unknown[] } | null
+  ovcLivePreviews: Record<string, string>
+  ovcStagePreviews: Record<string, string>
+  ovcStageRenderStates: Record<string, SlideRenderState>
+  /** By render source: the state that it showed last. */
+  ovcFeedRenderStates: Record<string, SlideRenderState>
+  ovcRenderFormatSources: Record<string, VariantSource>
+  ovcRenderTemplateInfo: Record<string, { templateSlideId: string; templateName: string; themeId: string }>
+  ovcBusSceneMeta: Record<string, { preview?: BusSceneMeta; program?: BusSceneMeta }>
+  ovcAutoAdvanceNextAt: number | null
+  /** The program picture: the console's own view and the program's outputs follow it. */
+  ctrlActiveRenderState: SlideRenderState
+}
+
+/**
+ * The live set-up and what is on air. The actions that change it are functions of `src/presenting/console`: the editor
+ * starts without them.
+ */
+export interface ConsoleSlice extends ConsoleDeckFields {
+  /** Null until the console read it from the workspace's settings. */
+  ovcWorkspace: PresentingWorkspace | null
+  ovcHeldDestinationIds: Record<string, true>
+  ovcPublicPreflight: { mode: 'arm' | 'go-live'; ids: string[] } | null
+  ovcRestoredPublicDisarmed: string[]
+  ctrlGlobalTransitions: { slide: StoredMotion; background: StoredMotion }
+  ctrlGlobalTextBuild: StoredMotion | null
+}
+
+export const emptyRenderState: SlideRenderState = Object.freeze({
+  layers: [],
+  backgroundColor: null,
+  backgroundEnabled: false,
+  backgroundUrl: null,
+  width: 1920,
+  height: 1080,
+  slideKey: 'pres:cleared',
+  motion: cutTransition,
+  backgroundMotion: cutTransition,
+})
+
+export const initialConsoleDeck = (): ConsoleDeckFields => ({
+  ovcActivePresentationFile: null,
+  ovcActivePresentationFileId: null,
+  ovcActivePresentationFilePath: null,
+  ovcActivePresentationProjectPath: null,
+  ovcCurrentPresentationSlides: [],
+  ovcPresentationFormats: [],
+  ovcActiveFormatId: 'hd',
+  ovcActiveSlideId: null,
+  ovcActiveStepIndex: null,
+  ovcSelectedItemId: null,
+  ovcActiveItemId: null,
+  ovcLiveSlide: null,
+  ovcLiveBackground: null,
+  ovcActiveOverlayIds: [],
+  ovcOverlayLeaving: {},
+  ovcActiveLayersAction: null,
+  ovcLivePreviews: {},
+  ovcStagePreviews: {},
+  ovcStageRenderStates: {},
+  ovcFeedRenderStates: {},
+  ovcRenderFormatSources: {},
+  ovcRenderTemplateInfo: {},
+  ovcBusSceneMeta: {},
+  ovcAutoAdvanceNextAt: null,
+  ctrlActiveRenderState: emptyRenderState,
+})
+
+export const createConsoleSlice: SliceCreator<ConsoleSlice> = () => ({
+  ...initialConsoleDeck(),
+  ovcWorkspace: null,
+  ovcHeldDestinationIds: {},
+  ovcPublicPreflight: null,
+  ovcRestoredPublicDisarmed: [],
+  ctrlGlobalTransitions: {
+    slide: { type: 'dissolve', durationMs: 500 },
+    background: { type: 'dissolve', durationMs: 500 },
+  },
+  ctrlGlobalTextBuild: null,
+})

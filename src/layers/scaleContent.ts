@@ -1,0 +1,94 @@
+import type { Fill } from '../fills/fill.ts'
+import type { StructuredText, TextStyle } from '../text/textValue.ts'
+import type { Layer } from './layer.ts'
+
+const hundredths = (value: number) => Math.round(value * 100) / 100
+
+interface Spaced {
+  letterSpacing?: number
+}
+function scaleRunStyle(style: TextStyle, factor: number): TextStyle {
+  const { fontSize, letterSpacing } = style as TextStyle & Spaced
+  return {
+    ...style,
+    ...(fontSize !== undefined && { fontSize: Math.round(fontSize * factor) }),
+    ...(letterSpacing !== undefined && { letterSpacing: hundredths(letterSpacing * factor) }),
+  }
+}
+
+/** Every size that a part of the text sets for itself. */
+export function scaleStructuredText(text: StructuredText, factor: number): StructuredText {
+  const scale = <T extends { style?: TextStyle }>(part: T): T =>
+    part.style ? { ...part, style: scaleRunStyle(part.style, factor) } : { ...part }
+  return {
+    ...text,
+    lines: text.lines.map((line) => ({
+      ...scale(line),
+      words: line.words.map((word) => ({
+        ...scale(word),
+        ...(word.characters && { characters: word.characters.map(scale) }),
+      })),
+    })),
+  }
+}
+
+interface ScaledText extends Spaced {
+  fontSize?: number
+  fittedFontSize?: number
+  structuredText?: StructuredText
+}
+export function scaleTextStyle<T extends ScaledText>(style: T, factor: number): T {
+  if (factor === 1) return { ...style }
+  const { fontSize, letterSpacing, fittedFontSize, structuredText } = style
+  const size = (value: number) => Math.max(1, Math.round(value * factor))
+  return {
+    ...style,
+    fontSize: size(fontSize || 24),
+    ...(letterSpacing && { letterSpacing: hundredths(letterSpacing * factor) }),
+    ...(fittedFontSize !== undefined && { fittedFontSize: size(fittedFontSize) }),
+    ...(structuredText && { structuredText: scaleStructuredText(structuredText, factor) }),
+  }
+}
+
+/** Unrounded, so that a slow drag doesn't stand still and then jump. */
+export function scaleTextLayerFont(layer: Layer, factor: number): Layer {
+  const { text } = layer
+  if (factor === 1 || layer.type !== 'text' || !text) return layer
+  const { fontSize, letterSpacing, structuredText } = text
+  return {
+    ...layer,
+    text: {
+      ...text,
+      ...(typeof fontSize === 'number' && { fontSize: fontSize * factor }),
+      ...(typeof letterSpacing === 'number' && { letterSpacing: letterSpacing * factor }),
+      ...(structuredText && { structuredText: scaleStructuredText(structuredText, factor) }),
+    },
+  }
+}
+
+function scaleImageFill(fill: Fill, sx: number, sy: number): Fill {
+  const transform = fill.type === 'image' ? fill.image?.transform : undefined
+  if (!transform) return fill
+  const { cx, cy, scale, scaleX = scale ?? 1, scaleY = scale ?? 1 } = transform
+  const scaled = {
+    ...transform,
+    cx: cx * sx,
+    cy: cy * sy,
+    ...(scale && { scale: scale * Math.sqrt(sx * sy) }),
+    scaleX: scaleX * sx,
+    scaleY: scaleY * sy,
+  }
+  return { ...fill, image: { ...fill.image, transform: scaled } }
+}
+
+/** Pictures that were placed by hand keep their place when the layer's box takes another size. */
+export function scaleImageFillTransforms(layer: Layer, sx: number, sy: number): Layer {
+  if (sx === 1 && sy === 1) return layer
+  let next = layer
+  for (const bag of ['shape', 'text', 'vector'] as const) {
+    const record = layer[bag]
+    if (!record?.fills?.some((fill) => fill.type === 'image' && fill.image?.transform)) continue
+    next = { ...next, [bag]: { ...record, fills: record.fills.map((fill) => scaleImageFill(fill, sx, sy)) } }
+  }
+  return next
+}

@@ -1,0 +1,164 @@
+import Add from '@mui/icons-material/Add'
+import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import Switch from '@mui/material/Switch'
+import Typography from '@mui/material/Typography'
+import { useEffect, useState, type ReactNode } from 'react'
+import type { OutputDisplay } from '../../../../bridge/areas/outputs.ts'
+import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import {
+  ovcAddDestinationForRenderSource,
+  ovcArmDestination,
+  ovcDisarmDestination,
+  ovcRemoveDestination,
+} from '../destinations.ts'
+
+/** A projector is often plugged in while this list is open. */
+const lookAgainMs = 2000
+function useDisplays(): OutputDisplay[] | null {
+  const [displays, setDisplays] = useState<OutputDisplay[] | null>(null)
+  useEffect(() => {
+    const look = () =>
+      void globalThis.desktopAPI?.orvanePopout
+        .listDisplays()
+        .then(setDisplays)
+        .catch((error: unknown) => console.error('[ovc] The displays could not be listed:', error))
+    look()
+    const timer = setInterval(look, lookAgainMs)
+    return () => clearInterval(timer)
+  }, [])
+  return displays
+}
+
+function describe({ status, errorMessage, recovering, displayCoverage }: OutputDestination): string {
+  if (status === 'error') return errorMessage ?? 'It could not be opened.'
+  if (recovering) return 'Coming back…'
+  if (status === 'armed') return displayCoverage?.covering === false ? 'On, in a window' : 'On'
+  return { arming: 'Opening…', disarming: 'Closing…', 'not-armed': '' }[status]
+}
+
+interface RowProps {
+  name: string
+  destination?: OutputDestination | undefined
+  note?: string
+  turnOn: () => Promise<unknown>
+  canRemove?: boolean
+}
+function OutputRow({ name, destination, note = '', turnOn, canRemove = false }: RowProps) {
+  const isOn = destination?.status === 'armed' || destination?.status === 'arming'
+  const state = (destination && describe(destination)) || note
+  const toggle = () => void (isOn && destination ? ovcDisarmDestination(destination.id) : turnOn())
+  return (
+    <Box component="li" sx={{ display: 'flex', alignItems: 'center', minHeight: 44, gap: 0.5 }}>
+      <Box component="label" sx={{ flex: 1, minWidth: 0, display: 'flex', alignItems: 'center', cursor: 'pointer' }}>
+        <Switch checked={isOn} onChange={toggle} slotProps={{ input: { 'aria-label': name } }} />
+        <Box sx={{ minWidth: 0, ml: 1 }}>
+          <Typography noWrap sx={{ fontSize: 14 }}>
+            {name}
+          </Typography>
+          {state && (
+            <Typography
+              sx={{ fontSize: 12, color: destination?.status === 'error' ? 'error.light' : 'text.secondary' }}
+            >
+              {state}
+            </Typography>
+          )}
+        </Box>
+      </Box>
+      {canRemove && destination && (
+        <IconButton size="small" aria-label={`Remove ${name}`} onClick={() => ovcRemoveDestination(destination.id)}>
+          <DeleteOutlined fontSize="small" />
+        </IconButton>
+      )}
+    </Box>
+  )
+}
+
+const Group = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Box component="section" aria-label={title}>
+    <Typography component="h3" sx={{ fontSize: 12, fontWeight: 700, color: 'text.secondary' }}>
+      {title}
+    </Typography>
+    <Box component="ul" sx={{ listStyle: 'none', m: 0, p: 0 }}>
+      {children}
+    </Box>
+  </Box>
+)
+
+const add = (kind: 'popout' | 'native-display', label: string, opts: Record<string, unknown> = {}) => {
+  const source = useEditorStore.getState().ovcWorkspace?.programRenderSourceId
+  return source ? ovcAddDestinationForRenderSource(source, kind, { label, opts }) : Promise.resolve()
+}
+
+/** The first is "Pop-out window", the next "Pop-out window 2". */
+function nameWindow(taken: string[]): string {
+  const name = 'Pop-out window'
+  for (let number = 1; ; number++) {
+    const wanted = number === 1 ? name : `${name} ${number}`
+    if (!taken.includes(wanted)) return wanted
+  }
+}
+
+const none: OutputDestination[] = []
+
+/** Where the program can be shown, each with its switch. */
+export function OutputsList() {
+  const displays = useDisplays()
+  const destinations = useEditorStore((state) => state.ovcWorkspace?.destinations ?? none)
+  const covering = destinations.filter(({ kind }) => kind === 'native-display')
+  const windows = destinations.filter(({ kind }) => kind === 'popout')
+  const free = displays?.filter(({ hasEditorWindow }) => !hasEditorWindow) ?? []
+  const isFree = ({ opts }: OutputDestination) => free.some(({ id }) => id === opts['displayId'])
+  const away = displays ? covering.filter((destination) => !isFree(destination)) : []
+  return (
+    <Box sx={{ display: 'grid', gap: 1.5 }}>
+      <Group title="Displays">
+        {free.map(({ id, label }) => {
+          const known = covering.find(({ opts }) => opts['displayId'] === id)
+          const options = { displayId: id, displayLabel: label, fullscreen: true }
+          const turnOn = () => (known ? ovcArmDestination(known.id) : add('native-display', label, options))
+          return <OutputRow key={id} name={label} destination={known} note="Fills this display" turnOn={turnOn} />
+        })}
+        {away.map((destination) => (
+          <OutputRow
+            key={destination.id}
+            name={destination.label}
+            destination={destination}
+            note="Not connected"
+            turnOn={() => ovcArmDestination(destination.id)}
+            canRemove
+          />
+        ))}
+        {displays && !free.length && !away.length && (
+          <Typography component="li" sx={{ py: 1, fontSize: 13, color: 'text.secondary' }}>
+            Connect a projector or a second screen, and it appears here.
+          </Typography>
+        )}
+      </Group>
+      <Group title="Windows">
+        {windows.map((destination) => (
+          <OutputRow
+            key={destination.id}
+            name={destination.label}
+            destination={destination}
+            note="Off"
+            turnOn={() => ovcArmDestination(destination.id)}
+            canRemove
+          />
+        ))}
+        <Box component="li">
+          <Button
+            size="small"
+            startIcon={<Add />}
+            onClick={() => void add('popout', nameWindow(windows.map(({ label }) => label)))}
+          >
+            New window
+          </Button>
+        </Box>
+      </Group>
+    </Box>
+  )
+}

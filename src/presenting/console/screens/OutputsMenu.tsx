@@ -1,0 +1,59 @@
+import ConnectedTv from '@mui/icons-material/ConnectedTv'
+import Button from '@mui/material/Button'
+import ClickAwayListener from '@mui/material/ClickAwayListener'
+import Paper from '@mui/material/Paper'
+import Popper from '@mui/material/Popper'
+import { useId, useState } from 'react'
+import { livePalette } from '../../../app/index.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { OutputsList } from './OutputsList.tsx'
+
+const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
+
+const panelStyle = {
+  width: 320,
+  p: 2,
+  my: 1,
+  bgcolor: livePalette.surfaceElevated,
+  backgroundImage: 'none',
+  border: '1px solid var(--border-strong)',
+}
+
+/** It lies beside the slides and locks nothing: a slide can go on air while it is open. */
+export function OutputsMenu() {
+  const [button, setButton] = useState<HTMLButtonElement | null>(null)
+  const [isOpen, setOpen] = useState(false)
+  const panelId = useId()
+  const on = useEditorStore((state) => countOn((state.ovcWorkspace?.destinations ?? []).map(({ status }) => status)))
+  const hasFailed = useEditorStore((state) => state.ovcWorkspace?.destinations.some(({ status }) => status === 'error'))
+  const closeByKey = (key: string) => {
+    if (key !== 'Escape' || !isOpen) return
+    setOpen(false)
+    button?.focus()
+  }
+  return (
+    <ClickAwayListener onClickAway={() => setOpen(false)}>
+      <div onKeyDown={({ key }) => closeByKey(key)}>
+        <Button
+          ref={setButton}
+          fullWidth
+          variant="outlined"
+          color={hasFailed ? 'error' : on ? 'primary' : 'inherit'}
+          startIcon={<ConnectedTv />}
+          aria-label="Outputs"
+          aria-expanded={isOpen}
+          aria-controls={isOpen ? panelId : undefined}
+          onClick={() => setOpen(!isOpen)}
+          sx={{ height: 48, fontSize: 15 }}
+        >
+          {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
+        </Button>
+        <Popper open={isOpen} anchorEl={button} placement="bottom-end" sx={{ zIndex: 'modal' }}>
+          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
+            <OutputsList />
+          </Paper>
+        </Popper>
+      </div>
+    </ClickAwayListener>
+  )
+}

@@ -1,0 +1,22 @@
+import type { Box } from './picture.ts'
+import type { Program } from './program.ts'
+import { within } from './within.ts'
+
+/** Makes a file with one empty slide, from a program that was just started. */
+export async function openNewFile(app: Program, name: string): Promise<void> {
+  await within(20, () => app.has('Untitled'))
+  await app.press('Create')
+  await app.press('New file')
+  await within(5, () => app.has('Kind of file'))
+  await app.type(name)
+  await app.key('Enter')
+  await within(10, () => app.has(`Rename ${name}`))
+  if (!(await app.has('Slide'))) await app.press('Add slide')
+}
+
+/** Leaves the cursor in the text. */
+export async function writeWords(app: Program, box: Box, words: string): Promise<void> {
+  await app.press('Text')
+  await app.dragBox(box)
+  await app.type(words)
+}
