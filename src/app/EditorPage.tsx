@@ -1,9 +1,9 @@
 import CssBaseline from '@mui/material/CssBaseline'
 import { ThemeProvider } from '@mui/material/styles'
 import { ProjectFolderProvider } from '../hooks/projectFolder/useProjectFolderV2.tsx'
+import { AppRoot } from '../home/index.ts'
 import { CrashScreen } from './errors/CrashScreen.tsx'
 import { ErrorBoundary } from './errors/ErrorBoundary.tsx'
-import { EditorFrame } from './frame/EditorFrame.tsx'
 import { FontPreloader } from './startup/FontPreloader.ts'
 import { joinLibrary } from './startup/joinLibrary.ts'
 import { prepareWindow } from './startup/prepareWindow.ts'
@@ -19,7 +19,7 @@ export const EditorPage = () => (
     <ThemeProvider theme={editorTheme}>
       <ProjectFolderProvider>
         <CssBaseline />
-        <EditorFrame />
+        <AppRoot />
         <V2ProjectInitializer />
         <FontPreloader />
         <UsageConsentDialog />

@@ -7,16 +7,23 @@ export type Join = 'round' | 'bevel' | 'miter'
 const SMOOTH_TURN = Math.cos(Math.PI / 12)
 const MITER_LIMIT = 10
 
-function distanceToLine([x, y]: PathPoint, polygon: readonly PathPoint[]): number {
-  let nearest = Infinity
-  for (let index = 0; index < polygon.length; index++) {
-    const [ax, ay] = polygon[index]!
-    const [bx, by] = polygon[(index + 1) % polygon.length]!
-    const [dx, dy] = [bx - ax, by - ay]
-    const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1)))
-    nearest = Math.min(nearest, Math.hypot(x - ax - along * dx, y - ay - along * dy))
+function isNear([x, y]: PathPoint, polygon: readonly PathPoint[], reach: number): boolean {
+  let [ax, ay] = polygon.at(-1)!
+  for (const [bx, by] of polygon) {
+    const isBeside =
+      (ax > x + reach && bx > x + reach) ||
+      (ax < x - reach && bx < x - reach) ||
+      (ay > y + reach && by > y + reach) ||
+      (ay < y - reach && by < y - reach)
+    if (!isBeside) {
+      const [dx, dy] = [bx - ax, by - ay]
+      const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / (dx * dx + dy * dy || 1)))
+      if ((x - ax - along * dx) ** 2 + (y - ay - along * dy) ** 2 < reach * reach) return true
+    }
+    ax = bx
+    ay = by
   }
-  return nearest
+  return false
 }
 
 type Vector = PathPoint
@@ -54,7 +61,7 @@ function crossing(a: PathPoint, b: PathPoint, c: PathPoint, d: PathPoint): PathP
 /** Narrow bays fill up as the line moves out: what ended up too near the outline is cut off where the sides meet. */
 function withoutLoops(line: readonly PathPoint[], outline: readonly PathPoint[], by: number): PathPoint[] {
   const least = Math.abs(by) * 0.99 - 0.02
-  const isKept = line.map((point) => distanceToLine(point, outline) >= least)
+  const isKept = line.map((point) => least <= 0 || !isNear(point, outline, least))
   const first = isKept.indexOf(true)
   if (first < 0 || isKept.every(Boolean)) return first < 0 ? [] : Array.from(line)
   const kept: PathPoint[] = []

@@ -282,3 +282,9 @@ export function advancedOutline(kind: string, w: number, h: number, shape: Shape
   if (!corners) return outlines[kind]?.(w, h, shape) ?? null
   return roundPolygonCorners(corners, shape.cornerRadius ?? Math.min(w, h) * (defaultRadiusShare[kind] ?? 0))
 }
+
+/** For receivers that know no more than boxes, ellipses and polygons: what they only come near to. Null when it is exact. */
+export function describeShapeApproximation({ type = 'rect' }: { type?: string }): string | null {
+  if (!(type in cornersByKind) && !(type in outlines)) return null
+  return `the outline of the ${type.replaceAll('-', ' ')} is approximated`
+}

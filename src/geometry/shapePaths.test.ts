@@ -3,7 +3,7 @@ import { glyphPathBox } from '../text/glyphPath.ts'
 import { readPath } from './pathData.ts'
 import { flattenPathData } from './pathTools.ts'
 import { buildRoundedPolygonPath } from './polygons.ts'
-import { getShapePolygonPoints } from './shapeKinds.ts'
+import { describeShapeApproximation, getShapePolygonPoints } from './shapeKinds.ts'
 import { buildParametricShapePath, shapeOutline } from './shapePaths.ts'
 
 const kinds =
@@ -56,6 +56,8 @@ it('keeps parameters within what the outline can take', () => {
   )
   expect(getShapePolygonPoints('banner', 100, -5, {})).toHaveLength(6)
   expect(getShapePolygonPoints('star', 100, 100, {})).toBeNull()
+  expect(describeShapeApproximation({ type: 'speech-bubble' })).toContain('speech bubble')
+  expect(describeShapeApproximation({ type: 'star' })).toBeNull()
   const hexagon = buildRoundedPolygonPath(50, 50, 50, 50, 6, 500).split(' ').slice(1, 3).map(Number)
   expect(Math.hypot(hexagon[0]! - 50, hexagon[1]!)).toBeCloseTo(25 * 0.99)
 })

@@ -28,26 +28,6 @@ function useKeys(): void {
   }, [])
 }
 
-declare global {
-  /** Asked by the host before it closes, quits or reloads the window. */
-  var __heskFlushBeforeQuit: (() => Promise<boolean>) | undefined
-}
-function useFlushBeforeQuit(): void {
-  useEffect(() => {
-    globalThis.__heskFlushBeforeQuit = async () => {
-      // A failure is told in the bar; it must not keep the program from ending.
-      await useEditorStore
-        .getState()
-        .flushAutoSaveNow()
-        .catch(() => {})
-      return true
-    }
-    return () => {
-      delete globalThis.__heskFlushBeforeQuit
-    }
-  }, [])
-}
-
 const Waiting = () => (
   <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>
     <CircularProgress aria-label="Loading" size={28} />
@@ -59,7 +39,6 @@ export function EditorFrame() {
   const mode = useEditorStore((state) => state.editorMode)
   const isPreviewOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
   useKeys()
-  useFlushBeforeQuit()
   useNativeMenuActions()
   return (
     <Box sx={{ height: '100vh', display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>

@@ -1,13 +1,13 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
+import { NewFileDialog } from './NewFileDialog.tsx'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
-const NewFileDialog = lazy(async () => ({ default: (await import('./NewFileDialog.tsx')).NewFileDialog }))
 const VersionHistoryDialog = lazy(async () => ({
   default: (await import('./versions/VersionHistoryDialog.tsx')).VersionHistoryDialog,
 }))
@@ -39,14 +39,6 @@ function Versions({ fileId }: { fileId: string }) {
   return <VersionHistoryDialog onClose={close} filePath={path} fileId={fileId} fileName={name} />
 }
 
-/** Opens what a file from outside asks for. */
-function useOpenedArchives(): void {
-  useEffect(
-    () => globalThis.desktopAPI?.onOpenHeskProject?.((path) => fileDialogs.open({ kind: 'import-project', path })),
-    [],
-  )
-}
-
 function OpenDialog({ dialog }: { dialog: FileDialog }) {
   const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
   if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
@@ -76,6 +68,5 @@ function OpenDialog({ dialog }: { dialog: FileDialog }) {
 
 export function FileDialogs() {
   const { dialog } = useFileDialog()
-  useOpenedArchives()
   return <Suspense fallback={null}>{dialog && <OpenDialog dialog={dialog} />}</Suspense>
 }

@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react'
-import { create } from 'zustand'
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
@@ -7,6 +6,7 @@ import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFol
 import { createFirstProject } from '../frame/files/workspaceProjects.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { prepareWindow } from './prepareWindow.ts'
+import { useProjectStart } from './projectStart.ts'
 import { startProject, startTiming } from './startProject.ts'
 
 declare global {
@@ -20,10 +20,6 @@ const readText = (key: string) => {
     return null
   }
 }
-/** Once for the page, whatever mounts and unmounts around it. */
-type Phase = 'waiting' | 'running' | 'finished'
-export const useProjectStart = create<{ phase: Phase }>()(() => ({ phase: 'waiting' }))
-
 async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {

@@ -1,4 +1,4 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../app/commands/index.ts'
 
 export default command({
   id: 'outputs:close-all',

@@ -1,0 +1,21 @@
+import { toastService } from '../services/app/toastService.ts'
+import { clearUnsavedSession, readUnsavedSession } from '../services/app/unsavedSession.ts'
+
+const crashText =
+  'Hesk Editor restarted after a crash. Your projects are safe — if anything looks off, use Help ▸ Report a Bug so we can fix it.'
+
+async function tell(): Promise<void> {
+  const unsaved = readUnsavedSession()
+  // At once: from now on the mark is this session's own.
+  if (unsaved) clearUnsavedSession()
+  const crash = await globalThis.desktopAPI?.takeCrashMarker?.().catch(() => null)
+  if (crash) toastService.warning(crashText, 10_000)
+  if (!unsaved) return
+  const name = unsaved.projectPath.split('/').at(-1) || 'your project'
+  const text = `Previous session may have had unsaved changes in "${name}". Check your project for missing edits.`
+  toastService.warning(text, 8000)
+}
+
+let told: Promise<void> | null = null
+/** How the last session ended, once for the window. */
+export const tellHowLastSessionEnded = (): Promise<void> => (told ??= tell())
