@@ -9,10 +9,12 @@ import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { EditModesSlice } from './editModesSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { FormatActions } from './formatSlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
+import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
@@ -20,6 +22,7 @@ import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
+import type { SnapshotActions } from './snapshotSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
 import type { TextEditSlice } from './textEditSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
@@ -43,8 +46,10 @@ export interface EditorState
     FileHistorySlice,
     GuidesSlice,
     FilesSlice,
+    FormatActions,
     HistorySlice,
     ImagePixelsSlice,
+    LanguageActions,
     LayerActions,
     MaskSlice,
     ModeSlice,
@@ -52,6 +57,7 @@ export interface EditorState
     ProjectSlice,
     SelectionActions,
     SlideActions,
+    SnapshotActions,
     StackingActions,
     TextEditSlice,
     UiSlice {}
