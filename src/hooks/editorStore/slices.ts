@@ -16,10 +16,12 @@ import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
+import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
+import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createSnapshotSlice } from './snapshotSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
@@ -47,10 +49,12 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createLanguageSlice,
   createLayerSlice,
   createMaskSlice,
+  createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
   createProjectSlice,
   createSelectionSlice,
+  createSlideClipboardSlice,
   createSlideSlice,
   createSnapshotSlice,
   createStackingSlice,

@@ -17,10 +17,12 @@ import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
 import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
+import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
+import type { SlideClipboardActions } from './slideClipboardSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { SnapshotActions } from './snapshotSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
@@ -52,10 +54,12 @@ export interface EditorState
     LanguageActions,
     LayerActions,
     MaskSlice,
+    MediaActions,
     ModeSlice,
     LegacyProjectSlice,
     ProjectSlice,
     SelectionActions,
+    SlideClipboardActions,
     SlideActions,
     SnapshotActions,
     StackingActions,
