@@ -1,4 +1,4 @@
-import { Application, Ticker } from 'pixi.js'
+import { Application } from 'pixi.js'
 import 'pixi.js/advanced-blend-modes'
 import type { InitOptions } from '../engine/types.ts'
 import { patchRenderer } from './patches.ts'
@@ -39,9 +39,6 @@ export async function startApplication(
     gcFrequency: 10_000,
   })
   app.ticker.stop()
-  // Only timed collection hangs on it; running, it keeps an idle window awake at every frame.
-  Ticker.system.autoStart = false
-  Ticker.system.stop()
   const gl = (app.renderer as { gl?: WebGL2RenderingContext }).gl
   if (gl && 'drawingBufferColorSpace' in gl) gl.drawingBufferColorSpace = 'srgb'
 }
