@@ -75,17 +75,27 @@ export function getMaskDependencyKey(layer: Layer, tree: LayerTree): string[] {
       const source = mask?.type === 'shape' && mask.shapeSource && tree.byId.get(mask.shapeSource.layerId)
       return source ? ['ms', stableLayerSignature(source, RENDER_HASH_IGNORED_KEYS)] : []
     })
-  const place = hasPositionDependentMask(layer, tree) ? ['mo', String(layer.x ?? 0), String(layer.y ?? 0)] : []
+  const place = hasPositionDependentMask(layer, tree) ? ['mo', ...placeKey(layer, tree)] : []
   const parent = tree.parentOf(layer)
   const above =
     parent?.type !== 'group' && parent?.masks?.length ? ['pm', JSON.stringify(parent.masks), ...sourcesOf(parent)] : []
   return [...sourcesOf(layer), ...place, ...above]
 }
 
+const moving = ['x', 'y', 'width', 'height', 'rotation', 'scaleX', 'scaleY', 'flipX', 'flipY', 'pivotOverride'] as const
+/** Where a layer lies on the slide, through the frames that hold it. */
+function placeKey(layer: Layer, tree: LayerTree): string[] {
+  const seen = new Set<Layer>()
+  for (let one: Layer | null = layer; one && !seen.has(one); one = tree.parentOf(one)) seen.add(one)
+  return [...seen]
+    .filter((one) => one === layer || one.type === 'frame')
+    .map((one) => JSON.stringify(moving.map((name) => one[name] ?? 0)))
+}
+
 export function hasPositionDependentMask(layer: Layer, tree: LayerTree): boolean {
   const visible = (layer.masks ?? []).filter((mask) => mask?.visible)
   if (layer.type === 'group' && visible.length) return true
-  if (visible.some((mask) => mask.type === 'shape' && mask.shapeSource?.layerId)) return true
+  if (visible.some((mask) => mask.type === 'shape')) return true
   const parent = tree.parentOf(layer)
   return !!parent && parent.type !== 'group' && !!parent.masks?.length
 }

@@ -227,6 +227,23 @@ test('a group is masked as a whole, a frame with its children, from its own corn
   expect([90, 110, 160].map((x) => red(inFrame, x, 90))).toEqual([0, 255, 0])
 })
 
+test('the masks of a frame take the place of those of its children', async () => {
+  const half = (x: number) => mask('shape', { shapeDefinition: { type: 'rect', x, y: 0, width: 160, height: 180 } })
+  const frame = { ...createFrameLayer({ x: 0, y: 0, ...size, existingLayers: [] }), fills: [], masks: [half(0)] }
+  const picture = await draw(frame, box('a', { parentId: frame.id, masks: [half(80)] }))
+  expect([40, 120, 200].map((x) => red(picture, x, 90))).toEqual([255, 255, 0])
+})
+
+test('a masked layer that moves on stage leaves the outline where it was', async () => {
+  const engine = await testEngine()
+  const outline = { type: 'rect' as const, x: 100, y: 0, width: 100, height: 180 }
+  const layer = box('moves', { masks: [mask('shape', { shapeDefinition: outline })] })
+  await engine.render([layer], { backgroundColor: '#000000' })
+  await engine.render([{ ...layer, x: 50 }], { backgroundColor: '#000000' })
+  const picture = await readPicture(await engine.exportToBlob('image/png'))
+  expect([90, 110, 190, 210].map((x) => red(picture, x, 90))).toEqual([0, 255, 255, 0])
+})
+
 test.each(['multiply', 'overlay', 'difference'])(
   'a masked layer still blends (%s), and leaves the rest alone',
   async (blendMode) => {

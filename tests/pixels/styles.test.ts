@@ -83,11 +83,26 @@ test('an outline throws its shadow: moved, grown, blurred, long or in stripes', 
   expect(alphas(await thrown({ blur: 10, spread: 100 }), [88, 80], [92, 80], [168, 118])).toEqual([0, 255, 255])
   const soft = alphas(await thrown({ blur: 8, opacity: 0.5 }), [100, 80], [130, 80])
   expect([Math.abs(soft[0]! - 64) < 6, Math.abs(soft[1]! - 128) < 3]).toEqual([true, true])
-  const long = await thrown({ offsetX: 100, transform: { kind: 'long', generator: { steps: 50 } } })
-  expect(alphas(long, [170, 80], [250, 80], [265, 80])).toEqual([255, 255, 0])
+  const long = await thrown({ offsetX: 100, opacity: 0.6, transform: { kind: 'long', generator: { steps: 50 } } })
+  expect(alphas(long, [170, 80], [250, 80], [265, 80])).toEqual([153, 153, 0])
   const striped = await thrown({ paint: { effect: { kind: 'stripes', params: { width: 10, gap: 10 } } } })
   const share = striped.share({ x: 100, y: 50, width: 60, height: 60 }, ([, , , alpha]) => alpha > 128)
   expect(Math.abs(share - 0.5)).toBeLessThan(0.1)
+})
+
+test('a shape throws a shadow with its strokes, below all of it', async () => {
+  const stroke = { id: 's', enabled: true, opacity: 1, width: 10, offset: 0, dash: null, placement: 'behind' as const }
+  const paint = { ...createFill('color'), color: '#0000ff' }
+  const effects = { shadows: [shadow({ offsetX: 30 })] }
+  const shape = { ...box().shape!, strokes: [{ ...stroke, paint }] }
+  const picture = await draw(box({ x: 100, y: 50, width: 60, height: 60, shape, effects }))
+  const colors = [
+    [130, 80],
+    [165, 80],
+    [195, 80],
+    [205, 80],
+  ].map(([x, y]) => picture.at(x!, y!).slice(0, 3).indexOf(255))
+  expect(colors).toEqual([0, 2, 1, -1])
 })
 
 test('a silhouette gets a ring of even width, and a shadow that is whole on every side', async () => {

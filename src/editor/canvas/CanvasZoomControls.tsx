@@ -32,7 +32,7 @@ const Tool = ({ name, isOn, onClick, children }: ToolProps) => (
       aria-label={name}
       {...(isOn !== undefined && { 'aria-pressed': isOn })}
       onClick={onClick}
-      sx={isOn ? { color: 'var(--accent-main)', bgcolor: 'rgba(74, 158, 255, 0.14)' } : {}}
+      sx={{ p: '4px', ...(isOn && { color: 'var(--accent-main)', bgcolor: 'rgba(74, 158, 255, 0.14)' }) }}
     >
       {children}
     </IconButton>
@@ -43,10 +43,10 @@ const footer = { width: '100%', px: 1, py: 0.5, borderTop: '1px solid var(--bord
 const floating = {
   position: 'absolute',
   right: 12,
-  bottom: 12,
+  // Higher up it would cover a corner of the slide, which leaves 40 pixels free when it is fitted.
+  bottom: 6,
   zIndex: 9,
   px: 0.75,
-  py: 0.25,
   bgcolor: 'var(--bg-paper)',
   border: '1px solid var(--border-default)',
   borderRadius: 9999,
@@ -99,7 +99,7 @@ export function CanvasZoomControls({ variant = 'floating', panelWidth = Infinity
           color="inherit"
           title="Zoom to 100%"
           onClick={() => state.setCameraZoom(1)}
-          sx={{ minWidth: 0, px: 1, color: 'text.secondary' }}
+          sx={{ minWidth: 0, px: 1, py: 0.25, color: 'text.secondary' }}
         >
           100%
         </Button>

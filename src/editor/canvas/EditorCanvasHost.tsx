@@ -5,6 +5,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { RenderEngineFallback } from '../stage/RenderEngineFallback.tsx'
+import { handleCanvasKey } from './canvasKeys.ts'
 import { EditorOverlay } from './EditorOverlay.tsx'
 import { startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
@@ -52,7 +53,7 @@ function useInput(engine: RenderEngine | null, design: Size) {
     return listenToPointer(host.current!, input)
   }, [width, height])
   useEffect(() => {
-    const ends = [onKeys('overlay', handleGestureKey), watchTextEdits()]
+    const ends = [onKeys('overlay', handleGestureKey), onKeys('mode', handleCanvasKey), watchTextEdits()]
     return () => ends.forEach((end) => end())
   }, [])
   return { host, stage }

@@ -1,6 +1,6 @@
+import { canCommitPenDraft, penDraftToVectorLayer, penOverlay } from '../../geometry/penDraft.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 
 interface Point {
@@ -109,8 +109,10 @@ function toolPatch(get: EditorGet, tool: string, shapeType?: string): Partial<Ed
 
 function setActiveTool(set: EditorSet, get: EditorGet, tool: string, shapeType?: string): void {
   if (get().activeTool === 'pen' && tool !== 'pen') {
-    const path = editorPorts.drawing.takePenDraft()
-    if (path) get().addLayer(path)
+    const drawn = penOverlay.get()
+    penOverlay.clear()
+    if (drawn && canCommitPenDraft(drawn.draft))
+      get().addLayer(penDraftToVectorLayer(drawn.draft, false, drawn.color, drawn.width))
   }
   set(toolPatch(get, tool, shapeType))
   if (tool === 'pan') get().deselectAll()

@@ -4,7 +4,6 @@ import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { editorTuning } from './constants.ts'
-import type { NewLayer } from './layerSlice.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
@@ -40,10 +39,6 @@ export const editorPorts = {
     queueThumbnail: (_job: ThumbnailJob): Promise<string | null> => Promise.resolve(null),
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
-  },
-  drawing: {
-    /** Ends the path that the pen is drawing; null when it has fewer than two points. */
-    takePenDraft: (): NewLayer | null => null,
   },
   engines: {
     /** The decoded pictures that the window's engines shared. */

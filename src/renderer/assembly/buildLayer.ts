@@ -21,13 +21,6 @@ export function atEffectiveSize(ctx: Pick<BuildContext, 'effectiveSizes'>, layer
   return size ? { ...layer, width: size.w, height: size.h } : layer
 }
 
-async function maskNode(ctx: BuildContext, layer: Layer, result: BuildResult): Promise<void> {
-  const { node, preCompositedTextureMask = false } = result
-  const masks = (layer.masks ?? []).filter((mask) => mask?.visible)
-  if (masks.some((mask) => mask.type !== 'texture' || !preCompositedTextureMask))
-    await applyMasks(ctx, node, layer, preCompositedTextureMask)
-}
-
 function addFilters(node: Container, filters: readonly Filter[]): void {
   if (!filters.length) return
   node.filters = [...(node.filters ?? []), ...filters]
@@ -60,7 +53,7 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
   if (layer.type === 'shape') addActionLabel(ctx, node, layer)
   const sized = atEffectiveSize(ctx, layer)
   placeNode(ctx, node, sized)
-  await maskNode(ctx, layer, result)
+  await applyMasks(ctx, node, layer)
   const ownMask = node.mask
   if (layer.parentId) await applyParentMasks(ctx, node, layer)
   const parentMask = node.mask === ownMask ? null : node.mask

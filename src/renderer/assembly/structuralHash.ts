@@ -37,7 +37,7 @@ function frameParts(ctx: BuildContext, frame: Layer): string[] {
     seen.add(child.id)
     const shown = !ctx.editingLayerIds.has(child.id)
     parts.push('fc', digest(stableLayerSignature(child, RENDER_HASH_IGNORED_KEYS)), String(shown))
-    parts.push(...contentParts(ctx, child), ...mediaParts(child))
+    parts.push(...contentParts(ctx, child), ...mediaParts(child), ...getMaskDependencyKey(child, ctx.tree))
     queue.push(...ctx.tree.childrenOf(child.id))
   }
   return parts

@@ -5,7 +5,7 @@ export const BLUR_REACH = 3
 
 export function createCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
   const size = [width, height].map((side) => Math.max(1, Math.round(side))) as [number, number]
-  return new OffscreenCanvas(...size).getContext('2d', { colorSpace: 'srgb' })!
+  return new OffscreenCanvas(...size).getContext('2d', { colorSpace: 'srgb', willReadFrequently: true })!
 }
 
 /** The picture with its outermost pixels drawn on over a margin. */

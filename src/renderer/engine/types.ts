@@ -136,8 +136,6 @@ export interface BuildResult {
   node: Container
   /** The node that carries the paint: blend mode and masks go there. */
   contentElement: Container
-  /** The texture mask is already in the pixels. */
-  preCompositedTextureMask?: boolean
 }
 /** Draws one layer type. Position, opacity, masks and blend mode come afterwards, for all types alike. */
 export interface LayerRenderer {

@@ -1,5 +1,5 @@
 import type { ScaleTransform } from '../../geometry/contentFrame.ts'
-import type { GradientMaskSource, MaskStroke } from '../../layers/mask.ts'
+import type { GradientMaskSource, MaskStroke, Size } from '../../layers/mask.ts'
 
 export type MaskPen = OffscreenCanvasRenderingContext2D
 type Scale = ScaleTransform | number
@@ -13,7 +13,7 @@ const DOT_PX = 0.5
 let scratch: MaskPen | null = null
 /** One canvas for all: what is drawn there holds until the next call. */
 export function getScratchCanvas(width: number, height: number): MaskPen {
-  scratch ??= new OffscreenCanvas(width, height).getContext('2d', { colorSpace: 'srgb' })!
+  scratch ??= new OffscreenCanvas(width, height).getContext('2d', { colorSpace: 'srgb', willReadFrequently: true })!
   const { canvas } = scratch
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
   scratch.reset()
@@ -76,12 +76,30 @@ export function rasterizeBrushStroke(
   return pen.canvas
 }
 
+/** The part of a canvas that a stroke can touch, in whole pixels. Most strokes are small. */
+function strokeArea({ width, height }: Size, { points, brushSize }: MaskStroke, { x, y, dx, dy }: ScaleTransform) {
+  const reach = (Math.max(SMALLEST_BRUSH_PX, brushSize) * Math.max(Math.abs(x), Math.abs(y))) / 2 + 2
+  const range = (axis: 0 | 1, scale: number, shift: number, side: number) => {
+    const places = points.filter((_, index) => index % 2 === axis).map((value) => value * scale + shift)
+    const [from, to] = places.reduce(
+      ([low, high], at) => [Math.min(low, at), Math.max(high, at)],
+      [Infinity, -Infinity],
+    )
+    const start = Math.min(side, Math.max(0, Math.floor(from! - reach)))
+    return [start, Math.min(side, Math.ceil(to! + reach)) - start] as const
+  }
+  const [[left, across], [top, down]] = [range(0, x, dx, width), range(1, y, dy, height)]
+  return { left, top, width: across, height: down }
+}
+
 function drawStroke(pen: MaskPen, stroke: MaskStroke, scale: Scale, asAlpha: boolean): void {
   const alpha = Math.min(1, Math.max(0, stroke.opacity))
-  if (!alpha) return
-  const { width, height } = pen.canvas
+  if (!alpha || stroke.points.length < 2) return
+  const place = toTransform(scale)
+  const { left, top, width, height } = strokeArea(pen.canvas, stroke, place)
   const brush = { size: Math.max(SMALLEST_BRUSH_PX, stroke.brushSize), hardness: stroke.brushHardness }
-  const raster = rasterizeBrushStroke(width, height, stroke.points, brush, scale)
+  const shifted = { ...place, dx: place.dx - left, dy: place.dy - top }
+  const raster = rasterizeBrushStroke(width, height, stroke.points, brush, shifted)
   if (!raster) return
   const hides = stroke.mode === 'hide'
   if (hides && !asAlpha) {
@@ -94,7 +112,7 @@ function drawStroke(pen: MaskPen, stroke: MaskStroke, scale: Scale, asAlpha: boo
   pen.resetTransform()
   pen.globalAlpha = alpha
   pen.globalCompositeOperation = hides && asAlpha ? 'destination-out' : 'source-over'
-  pen.drawImage(raster, 0, 0)
+  pen.drawImage(raster, left, top)
   pen.restore()
 }
 /** Into a mask whose alpha says what shows. */

@@ -1,10 +1,10 @@
-import { Matrix, type Container } from 'pixi.js'
+import { Matrix, type Container, type Sprite } from 'pixi.js'
 import { getLayerMatrix } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
 import type { LayerMask } from '../../layers/mask.ts'
 import type { BuildContext } from '../engine/types.ts'
-import { own } from '../gpu/ownership.ts'
+import { destroyNode, own } from '../gpu/ownership.ts'
 import { hasGroupStack } from '../layers/groupStack.ts'
 import { rendererPorts } from '../ports.ts'
 import { compositeMasks } from './compositeMasks.ts'
@@ -30,23 +30,22 @@ function maskingParent(ctx: BuildContext, layer: Layer): Layer | null {
   return masks.length ? { ...parent, masks } : null
 }
 
-/** Masks a built node. `preComposited`: the texture mask is in its pixels already. */
-export async function applyMasks(
-  ctx: BuildContext,
-  node: Container,
-  layer: Layer,
-  preComposited: boolean,
-): Promise<void> {
+/** A node that cuts its picture to the box needs that no more: the masks end there too. */
+function setMask(node: Container, sprite: Sprite): void {
+  const previous = node.mask as Container | null | undefined
+  node.mask = null
+  if (previous) destroyNode(previous)
+  node.addChild(sprite)
+  node.mask = sprite
+}
+
+export async function applyMasks(ctx: BuildContext, node: Container, layer: Layer): Promise<void> {
   addInkBleed(node, layer)
-  const masks = compositableMasks(layer)
-  if (!masks.length || maskingParent(ctx, layer)) return
-  if (preComposited && masks.every((mask) => mask.type === 'texture')) return
+  if (!compositableMasks(layer).length || maskingParent(ctx, layer)) return
   // Those with a look of their own mask the picture that they compose.
   if (layer.type === 'group' && hasGroupStack(layer)) return
   const sprite = await compositeMasks(ctx, layer)
-  if (!sprite) return
-  node.addChild(sprite)
-  node.mask = sprite
+  if (sprite) setMask(node, sprite)
 }
 
 /** A frame's masks act on its own node, children included; other parents hold their children only by name. */
@@ -58,6 +57,5 @@ export async function applyParentMasks(ctx: BuildContext, node: Container, layer
   const size = new Matrix().scale(sprite.scale.x, sprite.scale.y)
   const toLayer = new Matrix(...getLayerMatrix(layer)).invert().append(new Matrix(...getLayerMatrix(parent)))
   sprite.setFromMatrix(toLayer.append(size))
-  node.addChild(sprite)
-  node.mask = sprite
+  setMask(node, sprite)
 }

@@ -1,10 +1,11 @@
-import { Container, Sprite, type Texture } from 'pixi.js'
+import { AlphaFilter, Container, Sprite, type Texture } from 'pixi.js'
 import type { GradientFill, Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
+import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
 
 interface ShadowStep extends Point {
@@ -105,8 +106,16 @@ export function placeShadow(
   box: Size,
   label: string,
 ): Container {
-  const node = new Container({ label, alpha: shadow.opacity })
-  for (const { x, y, scale, alpha } of shadow.steps) {
+  const { steps, opacity } = shadow
+  const node = new Container({ label })
+  if (steps.length === 1) node.alpha = opacity
+  else {
+    // Faded one by one, many copies on each other would be as dark as ever.
+    const filter = new AlphaFilter({ alpha: opacity, resolution: 'inherit', antialias: 'inherit' })
+    node.filters = [filter]
+    own(node, filter)
+  }
+  for (const { x, y, scale, alpha } of steps) {
     const place = {
       x: corner.x * scale + x + (box.width * (1 - scale)) / 2,
       y: corner.y * scale + y + (box.height * (1 - scale)) / 2,

@@ -7,6 +7,7 @@ export async function openNewFile(app: Program, name: string): Promise<void> {
   await within(20, () => app.has('Untitled'))
   await app.press('Create')
   await app.press('New file')
+  await within(5, () => app.has('Kind of file'))
   await app.type(name)
   await app.key('Enter')
   await within(10, () => app.has(`Rename ${name}`))
