@@ -1,6 +1,7 @@
 import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
 import { registerArrivals } from './arrivals.ts'
+import { registerCollabRelay } from './collab/registerCollabRelay.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
@@ -36,6 +37,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerAssetProtocolHandler,
   registerProjectHandlers,
   registerAssetHandlers,
+  registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
   registerUpdater,
