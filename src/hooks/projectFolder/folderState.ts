@@ -44,6 +44,8 @@ export const nothingOpen = (): Partial<FolderState> => ({
   previewStatus: idleStatus,
   exportStatus: idleStatus,
   swatches: null,
+  isRemoteWorkspaceMounted: false,
+  contentsService: null,
 })
 
 export const folderState = createStore<FolderState>()(() => ({
@@ -54,8 +56,6 @@ export const folderState = createStore<FolderState>()(() => ({
   storageSupported: typeof globalThis.navigator?.storage?.getDirectory === 'function',
   filesystemSupported: canPickFolders(),
   isSyncing: false,
-  isRemoteWorkspaceMounted: false,
-  contentsService: null,
 }))
 
 /** Held for the open project, and no part of what screens follow. */
@@ -64,4 +64,6 @@ export const openProject = {
   sync: null as EditorProjectSync | null,
   stopAutoSave: null as (() => void) | null,
   stopManagers: [] as (() => void)[],
+  /** Set while the store holds another machine's project. Called once the store is empty again. */
+  resumeSaving: null as (() => void) | null,
 }

@@ -73,6 +73,9 @@ function release(): void {
   slideStills.clear()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
   forgetProject()
+  const { resumeSaving } = openProject
+  openProject.resumeSaving = null
+  resumeSaving?.()
   folderState.setState(nothingOpen())
 }
 

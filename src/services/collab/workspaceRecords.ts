@@ -34,7 +34,7 @@ export interface WorkspaceManifest {
   files: readonly WorkspaceFileEntry[]
 }
 
-const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
 
 export function readWorkspaceFileEntry(file: Pick<Y.Map<unknown>, 'get'>): WorkspaceFileEntry {
   const updatedAt = file.get('updatedAt') ?? undefined
