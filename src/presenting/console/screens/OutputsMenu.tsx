@@ -4,10 +4,20 @@ import ClickAwayListener from '@mui/material/ClickAwayListener'
 import Paper from '@mui/material/Paper'
 import Popper from '@mui/material/Popper'
 import { useId, useState } from 'react'
+import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { OutputsList } from './OutputsList.tsx'
 
 const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
+
+const panelStyle = {
+  width: 320,
+  p: 2,
+  my: 1,
+  bgcolor: livePalette.surfaceElevated,
+  backgroundImage: 'none',
+  border: '1px solid var(--border-strong)',
+}
 
 /** It lies beside the slides and locks nothing: a slide can go on air while it is open. */
 export function OutputsMenu() {
@@ -38,8 +48,8 @@ export function OutputsMenu() {
         >
           {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
         </Button>
-        <Popper open={isOpen} anchorEl={button} placement="top-end" sx={{ zIndex: 'modal' }}>
-          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={{ width: 320, p: 2, my: 1 }}>
+        <Popper open={isOpen} anchorEl={button} placement="bottom-end" sx={{ zIndex: 'modal' }}>
+          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
             <OutputsList />
           </Paper>
         </Popper>
