@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectService, ProjectStructure } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import { canPickFolders } from '../../services/projectFolder/storage/directoryHandleStore.ts'
@@ -28,7 +29,7 @@ export interface FolderState {
   swatches: SwatchesFile | null
   isSyncing: boolean
   isRemoteWorkspaceMounted: boolean
-  contentsService: object | null
+  contentsService: ContentsService | null
 }
 
 /** What the window shows while no project is open. */
