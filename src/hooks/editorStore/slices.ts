@@ -17,6 +17,7 @@ import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
+import { createImportSlice } from './legacy/importSlice.ts'
 import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
@@ -51,6 +52,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createFormatSlice,
   createHistorySlice,
   createImagePixelsSlice,
+  createImportSlice,
   createLanguageSlice,
   createLayerSlice,
   createMaskSlice,
