@@ -17,6 +17,7 @@ import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
+import { createDesignSlice } from './legacy/designSlice.ts'
 import { createImportSlice } from './legacy/importSlice.ts'
 import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
@@ -42,6 +43,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createComponentSlice,
   createConversionSlice,
   createConsoleSlice,
+  createDesignSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,

@@ -18,6 +18,7 @@ import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
 import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { BackgroundActions } from './legacy/backgroundSlice.ts'
+import type { DesignActions } from './legacy/designSlice.ts'
 import type { ImportSlice } from './legacy/importSlice.ts'
 import type { SlideModeActions } from './legacy/slideModeSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
@@ -47,6 +48,7 @@ export interface EditorState
     ComponentActions,
     ConversionActions,
     ConsoleSlice,
+    DesignActions,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
