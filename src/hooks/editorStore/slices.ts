@@ -19,6 +19,7 @@ import { createLayerSlice } from './layerSlice.ts'
 import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
 import { createDesignSlice } from './legacy/designSlice.ts'
 import { createImportSlice } from './legacy/importSlice.ts'
+import { createSlideMakingSlice } from './legacy/slideMakingSlice.ts'
 import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
@@ -64,6 +65,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,
+  createSlideMakingSlice,
   createSlideModeSlice,
   createSlideSlice,
   createSnapshotSlice,

@@ -20,6 +20,7 @@ import type { LayerActions } from './layerSlice.ts'
 import type { BackgroundActions } from './legacy/backgroundSlice.ts'
 import type { DesignActions } from './legacy/designSlice.ts'
 import type { ImportSlice } from './legacy/importSlice.ts'
+import type { SlideMakingActions } from './legacy/slideMakingSlice.ts'
 import type { SlideModeActions } from './legacy/slideModeSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
@@ -70,6 +71,7 @@ export interface EditorState
     SelectionActions,
     SlideClipboardActions,
     SlideActions,
+    SlideMakingActions,
     SlideModeActions,
     SnapshotActions,
     StackingActions,

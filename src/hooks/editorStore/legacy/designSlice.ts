@@ -44,7 +44,8 @@ function showDesign(
   more: Partial<EditorState> = {},
 ): void {
   const layers = adaptManifestLayers(design)
-  const { color, enabled = false } = design.background ?? {}
+  // Packages of older versions hold designs without one.
+  const { color, enabled = false } = (design.background ?? {}) as Partial<LegacyManifestDesign['background']>
   set((state) => ({
     manifest,
     activeDesignId: design.id,

@@ -18,7 +18,10 @@ beforeEach(() => {
   setState({ slidesEnabled: false, manifest: { formatVersion: '2.0', schema: 'multi_artboard', designs } })
   getState().switchDesign('b')
 })
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 it('keeps the edits of a design that is left, and goes to its neighbour when it is deleted', () => {
   getState().updateLayer('b1', { name: 'newest' })
@@ -59,4 +62,19 @@ it('never puts a design on the canvas of a slide', () => {
   })
   getState().addDesign('Next', 320, 200)
   expect(getState().slides[1]).toMatchObject({ name: 'Next', layers: [] })
+})
+
+it('makes slides of snapshots and of words, and templates of slides', () => {
+  openSlides([slideOf('1', { 'en.hd': [box('s')] })])
+  getState().createSnapshotInVariant('Alt')
+  getState().updateLayer('s', { name: 'alternative' })
+  getState().createSlideFromSnapshot('alt')
+  expect(getState()).toMatchObject({ slides: [{}, { name: '1 - Alt' }], layers: [{ name: 'alternative' }] })
+  // Nothing keeps templates here.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const templateId = getState().saveAsTemplate('1', 'Plain', ['quote'])
+  const id = getState().createSlideFromSelection('a'.repeat(45), 'quote', templateId)
+  const made = getState().slides.find((slide) => slide.id === id)!
+  expect(made.name).toBe(`Quote - ${'a'.repeat(30)}...`)
+  expect(made.layers.map((layer) => layer.type)).toEqual(['shape', 'text'])
 })

@@ -6,6 +6,7 @@ import { leaveOpenSlide } from '../../saving/openFileView.ts'
 import { saveState } from '../../saving/saveState.ts'
 import { savingPorts } from '../../saving/savingPorts.ts'
 import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
+import { slidesFromBatch, type BatchImportResult } from './batchSlides.ts'
 import {
   slidesFromImportedPresentation,
   slidesFromLegacyDesigns,
@@ -30,6 +31,7 @@ export interface ImportSlice {
   setPPImportedPath(path: string | null): void
   setPPImportedName(name: string | null): void
   loadImportedPresentation(slides: readonly ImportedSlide[], sourceFormat?: string, options?: ImportOptions): void
+  loadBatchImport(result: BatchImportResult): void
   loadProPresenterManifest(
     manifest: { designs: readonly ManifestDesign[]; _localAssetMap?: Record<string, string> },
     assetBaseUrl: string,
@@ -95,6 +97,15 @@ export const createImportSlice: SliceCreator<ImportSlice> = (set, get) => ({
     if (sourceFormat !== 'propresenter') return
     get().setPresentationMode(true)
     set({ ppImportedFileId: fileId })
+  },
+  loadBatchImport: (result) => {
+    if (!result.success || !result.psdResults.length) {
+      console.error('[loadBatchImport] No successful PSDs to import')
+      return
+    }
+    const made = slidesFromBatch(result)
+    if (made.slides.length) openDraft(set, get, { name: result.projectName || made.slides[0]!.name, made })
+    else console.error('[loadBatchImport] No slides created from batch import')
   },
   loadProPresenterManifest: ({ designs, _localAssetMap: localAssetMap }, assetBaseUrl, projectId) => {
     if (!designs.length) return

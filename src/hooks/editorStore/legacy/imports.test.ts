@@ -56,3 +56,38 @@ it('opens the designs of a manifest as slides, twice if wanted', () => {
   expect(getState()).toMatchObject({ backgroundColor: '#123456', activeFormatId: 'vertical' })
   expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(2)
 })
+
+it('makes slides of several layered files at once, one more for each further artboard', () => {
+  openSlides([])
+  const formats = [
+    { id: 'hd', width: 1920, height: 1080 },
+    { id: 'square', width: 1080, height: 1080 },
+  ]
+  const artboard = (format: number) => ({
+    format: formats[format]!,
+    design: {
+      layers: [
+        { id: 'g', name: 'Group', type: 'group' },
+        { id: 't', name: 'T', type: 'text', parentId: 'Group' },
+      ],
+    },
+  })
+  const file = {
+    success: true,
+    fileName: 'Sunday_Service.psd',
+    manifest: { designs: [] },
+    formats: [artboard(1), artboard(0), artboard(0)],
+  }
+  const failed = { success: false, fileName: 'broken.psd', formats: [] }
+  getState().loadBatchImport({
+    success: true,
+    projectName: 'Batch',
+    detectedFormats: formats,
+    psdResults: [failed, file],
+  })
+  const [first, second] = getState().slides
+  expect([first!.name, second!.name, first!.primaryFormatId]).toEqual(['Sunday Service', 'Sunday Service 2', 'hd'])
+  expect(Object.keys(first!.variants)).toEqual(['en.square.main', 'en.hd.main'])
+  expect(first!.layers[1]!.parentId).toBe(first!.layers[0]!.id)
+  expect(second!.layers[0]!.id).not.toBe(first!.layers[0]!.id)
+})
