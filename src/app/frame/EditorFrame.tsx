@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import { lazy, Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
@@ -55,6 +56,7 @@ export function EditorFrame() {
       <FramePanels />
       <SlideNotesWindow />
       <DesignCheckPanel />
+      <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
       <GlobalConfirmDialog />

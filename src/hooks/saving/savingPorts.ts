@@ -55,6 +55,8 @@ export const savingPorts = {
     isSwatchPersistenceAllowed: (_state: EditorState): boolean => false,
     swatchOfBrandRole: (_role: string, _brandId?: string): Swatch | undefined => undefined,
   },
+  /** Opens a file of the project that another window shares with this one. False when none is shared. */
+  openSharedFile: (_fileId: string): Promise<boolean> => Promise.resolve(false),
   /** Writes a presentation's settings beside the autosave, for a file that is not open. */
   writePresentationSettings: (
     _service: ProjectFileService,
