@@ -1,6 +1,7 @@
 import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
 import { registerArrivals } from './arrivals.ts'
+import { registerCollabRelay } from './collab/registerCollabRelay.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
@@ -56,6 +57,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCalendarHandlers,
   registerPrintHandlers,
   registerImageHandlers,
+  registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
   registerUpdater,

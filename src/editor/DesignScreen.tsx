@@ -9,6 +9,7 @@ import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
 import { ToolRail } from './canvas/ToolRail.tsx'
 import { panelsAt } from './panels.ts'
+import { addSlide } from './slides/fileSlides.ts'
 
 /** The canvas takes the whole screen; panels lie over its sides. Another size shows the whole slide again. */
 function useViewport() {
@@ -40,12 +41,6 @@ function useFreeSides(): void {
   }, [isRightOpen, leftWidth])
 }
 
-function addFirstSlide(): void {
-  const state = useEditorStore.getState()
-  const fileId = state.activeFileId
-  if (fileId) state.createSlide({ fileId, setActive: true })
-}
-
 function NothingOpen() {
   const hasFile = useEditorStore((state) => state.activeFileId !== null)
   return (
@@ -54,7 +49,7 @@ function NothingOpen() {
         <Typography variant="h2" sx={{ mb: 2 }}>
           {hasFile ? 'This file has no slides yet' : 'No file is open'}
         </Typography>
-        <Button variant="contained" onClick={() => (hasFile ? addFirstSlide() : runCommand('new-file'))}>
+        <Button variant="contained" onClick={() => (hasFile ? void addSlide() : runCommand('new-file'))}>
           {hasFile ? 'Add slide' : 'New file'}
         </Button>
       </Box>

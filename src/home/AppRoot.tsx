@@ -1,7 +1,12 @@
 import { useEffect } from 'react'
-import { EditorFrame } from '../app/index.ts'
+import { EditorFrame, filePorts, projectStarted } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { NewProjectDialog } from './NewProjectDialog.tsx'
+import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
+
+// Not loaded on demand: whoever types at once would lose the first letters.
+filePorts.join({ NewProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
@@ -23,9 +28,20 @@ function useFlushBeforeQuit(): void {
   }, [])
 }
 
+/** Outputs that were on come back, whatever screen the editor begins with. */
+async function turnOutputsOn(): Promise<void> {
+  await projectStarted()
+  const { startOutputs } = await import('../presenting/console/index.ts')
+  await startOutputs()
+}
+
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
+  useEffect(() => receiveArrivals(), [])
+  useEffect(() => {
+    turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
+  }, [])
   useEffect(() => void tellHowLastSessionEnded(), [])
   return <EditorFrame />
 }

@@ -42,4 +42,25 @@ export interface ResolvedTextBuild {
   out?: { durationMs: number; staggerMs: number; staggerFitMs?: number; characteristics: TextBuildCharacteristics }
 }
 
+/** What the engine must know of a build before it lays text out. */
+export interface TextBuildRequest {
+  granularity: string
+  mask?: string
+  /** The mask clips at the sides too. */
+  maskX?: boolean
+  pivot?: string
+  blurPx?: number
+  motionBlur?: boolean
+}
+/** Where a piece of text is, from where it rests. Angles in radians. */
+export interface UnitPose {
+  alpha: number
+  dx: number
+  dy: number
+  scale: number
+  rotation: number
+  skewX?: number
+  blur?: number
+}
+
 export const cutTransition: ResolvedTransition = Object.freeze({ preset: 'cut', durationMs: 0 })

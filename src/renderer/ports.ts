@@ -15,6 +15,9 @@ export interface VideoPort {
   setBounds(fillId: string, bounds: { startTime?: number; endTime?: number }): void
   seek(fillId: string, seconds: number): void
   play(fillId: string): void
+  pause(fillId: string): void
+  /** Back to where their clips begin, but for those that are there within a tolerance. */
+  seekVideosToStart(fillIds: readonly string[], options?: { unlessWithinSec?: number }): void
   registerStreamVideo(fillId: string, element: HTMLVideoElement): void
   isFillPlaying(fillId: string): boolean
   /** The fills that an owner keeps loaded, and those that it shows; each replaces the owner's previous set. */
@@ -131,6 +134,8 @@ export const rendererPorts: {
     setBounds: () => {},
     seek: () => {},
     play: () => {},
+    pause: () => {},
+    seekVideosToStart: () => {},
     registerStreamVideo: () => {},
     isFillPlaying: () => false,
     setPinnedFills: () => {},

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createShapeLayer } from '../../src/layers/factories.ts'
 import type { Fill } from '../../src/fills/fill.ts'
 import type { Layer } from '../../src/layers/layer.ts'
+import type { SlideRenderState } from '../../src/layers/renderState.ts'
+import { createTransitionGate } from '../../src/presenting/output/transitionGate.ts'
 import type { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../src/renderer/ports.ts'
 import { near, readPicture, testEngine } from './picture.ts'
@@ -160,6 +162,41 @@ it('keeps the old slide whole when a change with a carried layer becomes a cut',
   expect((await shown()).at(50, 50)).toEqual([0, 255, 0, 255])
   engine.beginLiveCarry(new Set(['missing']))
   expect(engine.scene().transition.carry).toBeNull()
+})
+
+it('is never dark, and never jumps, when slides are clicked during a change', async () => {
+  const time = { now: 0 }
+  const gate = createTransitionGate({ current: engine }, undefined, { now: () => time.now })
+  const colors = { a: '#ff0000', b: '#00ff00', c: '#0000ff' }
+  const click = async (key: keyof typeof colors, motion: object) => {
+    const layers = [box(key, colors[key])]
+    const state = { slideKey: key, layers, ...size, motion } as unknown as SlideRenderState
+    const commit = gate.onBeforeRender(state)
+    await engine.render(layers, { sourceCanvasSize: size, onBeforeFirstPaint: commit })
+  }
+  const film: number[][] = []
+  const record = async (frames: number) => {
+    for (let frame = 0; frame < frames; frame++) {
+      gate.motionTick((time.now += 50))
+      film.push((await shown()).at(160, 90))
+    }
+  }
+  const dissolve = { preset: 'dissolve', durationMs: 500 }
+  await click('a', dissolve)
+  await record(1)
+  await click('b', dissolve)
+  await record(6)
+  await click('c', dissolve)
+  await record(4)
+  await click('a', dissolve)
+  await record(11)
+  expect(film.at(-1)).toEqual([255, 0, 0, 255])
+  for (const [index, [red, green, blue, alpha]] of film.entries()) {
+    expect([index, red! + green! + blue! >= 250, alpha]).toEqual([index, true, 255])
+    const step = film[index - 1]?.map((value, part) => Math.abs(value - film[index]![part]!)) ?? [0]
+    expect([index, Math.max(...step) < 40]).toEqual([index, true])
+  }
+  gate.stop()
 })
 
 it('holds no more textures after 500 transitions than after 10', { timeout: 120_000 }, async () => {

@@ -1,14 +1,13 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
 import { filePorts } from './files/filePorts.ts'
-import { receiveArrivals } from './files/openArrived.ts'
+import { NewFileDialog } from './NewFileDialog.tsx'
 import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
-const NewFileDialog = lazy(async () => ({ default: (await import('./NewFileDialog.tsx')).NewFileDialog }))
 const VersionHistoryDialog = lazy(async () => ({
   default: (await import('./versions/VersionHistoryDialog.tsx')).VersionHistoryDialog,
 }))
@@ -69,6 +68,5 @@ function OpenDialog({ dialog }: { dialog: FileDialog }) {
 
 export function FileDialogs() {
   const { dialog } = useFileDialog()
-  useEffect(() => receiveArrivals(), [])
   return <Suspense fallback={null}>{dialog && <OpenDialog dialog={dialog} />}</Suspense>
 }

@@ -45,10 +45,12 @@ function useIndicator(mode: string, tabNames: string) {
 const setEditorMode = (mode: string) => useEditorStore.getState().setEditorMode(mode)
 
 export function ModeSwitcher() {
-  const mode = useEditorStore((state) => state.editorMode)
+  const editorMode = useEditorStore((state) => state.editorMode)
   const isTimelineOn = useEditorStore((state) => state.timelineEditModeEnabled)
-  const isAudience = useEditorStore((state) => mode === 'control' && isAudiencePage(state as ControlFields))
+  const isAudience = useEditorStore((state) => state.editorMode === 'control' && isAudiencePage(state as ControlFields))
   const tabs = listTabs(isTimelineOn, framePorts.use().account.isAdmin)
+  // A mode without a screen of its own shows the first.
+  const mode = tabs.some(({ key }) => key === editorMode) ? editorMode : tabs[0]!.key
   const { row, box } = useIndicator(mode, tabs.map(({ key }) => key).join())
   const isCrowded = tabs.some(({ needs }) => needs === 'timeline-and-admin')
   const step = (by: number) => {
@@ -102,7 +104,7 @@ export function ModeSwitcher() {
             role="tab"
             data-mode={key}
             aria-selected={isActive}
-            tabIndex={isActive || (tabs[0]!.key === key && !tabs.some((tab) => tab.key === mode)) ? 0 : -1}
+            tabIndex={isActive ? 0 : -1}
             onClick={() => setEditorMode(key)}
             sx={{
               position: 'relative',

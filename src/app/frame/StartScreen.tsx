@@ -72,7 +72,9 @@ const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
 
 /** Where nothing is open: the few ways to begin. */
 export function StartScreen() {
-  const projectName = useEditorStore((state) => (state.files.length ? state.currentProjectName : null))
+  const projectName = useEditorStore((state) => state.currentProjectName)
+  const isEmpty = useEditorStore((state) => !state.files.length)
+  const isNew = isEmpty && projectName && projectName !== 'Untitled'
   const choices = offered.flatMap(({ id, ...look }): Choice[] => {
     const command = findCommand(id)
     return command ? [{ ...look, keys: command.keys[0], act: () => runCommand(id) }] : []
@@ -82,10 +84,12 @@ export function StartScreen() {
       <Box sx={{ width: '100%', maxWidth: 460 }}>
         <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, mb: 3 }}>
           <ProductMark size={44} />
-          <Typography variant="h1">What would you like to do?</Typography>
+          <Typography variant="h1" sx={{ overflowWrap: 'anywhere' }}>
+            {isNew ? `${projectName} is ready. What goes into it?` : 'What would you like to do?'}
+          </Typography>
         </Box>
         <Box sx={{ display: 'grid', gap: 1.25 }}>
-          {projectName && (
+          {projectName && !isEmpty && (
             <ChoiceButton
               Icon={ArrowForward}
               title={`Go on with ${projectName}`}

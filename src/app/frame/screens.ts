@@ -30,7 +30,12 @@ export const screens: readonly Screen[] = [
   },
   { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
   { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
-  { key: 'control', label: 'Control', Icon: SlideshowOutlined, Screen: null },
+  {
+    key: 'control',
+    label: 'Present',
+    Icon: SlideshowOutlined,
+    Screen: from(async () => (await import('../../presenting/console/index.ts')).loadControlScreen()),
+  },
   { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
 ]
 /** Where a mode leads whose own screen isn't there. */

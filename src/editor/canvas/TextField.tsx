@@ -49,7 +49,9 @@ function fieldStyle(layer: TextLayer, layers: Layer[], words: string, zoom: numb
     left: (pivot.x - inBox.x) * zoom,
     top: (pivot.y - inBox.y + lift) * zoom,
     width: laid.width * zoom,
-    height: (laid.height - lift) * zoom,
+    // More words than the box holds are shown below it, as on the slide, and don't push the first ones away.
+    minHeight: (laid.height - lift) * zoom,
+    fieldSizing: 'content' as const,
     transform: `matrix(${a}, ${b}, ${c}, ${d}, 0, 0)`,
     transformOrigin: `${inBox.x * zoom}px ${(inBox.y - lift) * zoom}px`,
     fontSize: getEffectiveFontSize(layer.text) * zoom,

@@ -76,6 +76,10 @@ async function bootstrapLibrary(): Promise<string | null> {
   }
 }
 
+/** The folder of the project that new content goes into, made when it is missing; null without a workspace. */
+export const ensureLibraryProject = async (): Promise<string | null> =>
+  (await getDefaultSaveTargetProject())?.folderPath ?? bootstrapLibrary()
+
 export interface ImportProjectDeps {
   /** False when the user keeps the open project. */
   closeProject(): Promise<unknown>

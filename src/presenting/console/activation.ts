@@ -6,6 +6,7 @@ import { pickVariantEntry } from '../../services/projectFolder/model/pickVariant
 import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { findPosition, isOverlayEntry, stepFrom } from './playOrder.ts'
 import { consolePorts, type PostOptions } from './ports.ts'
+import { postLiveSlide } from './posting.ts'
 import { normalizePresentationSettings } from './presentationSettings.ts'
 import { buildRenderPlan, type RenderPlan } from './renderPlan.ts'
 import { findBackgroundLayer, slideOfLive } from './renderStates.ts'
@@ -103,7 +104,7 @@ export async function ovcActivateSlide(
     rendererPorts.health.record('ovc.advance.phases', phases)
     const post: PostOptions = { cueAt: cuedAt, busId, ...(cueAt !== undefined && { applyAt: cueAt }) }
     // The room's own screens first: a slow network must not hold them up.
-    const posted = consolePorts.posting.postLiveSlide(slideId, live.entry, slide, live.file, plan, post)
+    const posted = postLiveSlide(slideId, live.entry, slide, live.file, plan, post)
     void Promise.resolve(consolePorts.audience.advance(slide, post)).catch(() => {})
     await posted
   } catch (error) {
@@ -123,7 +124,7 @@ export async function ovcRerenderLiveSlide({ paintAt }: { paintAt?: number } = {
   if (change !== newestChange || getState().ovcLiveSlide !== live) return
   publishPlan(plan, program)
   const post = paintAt === undefined ? {} : { applyAt: paintAt }
-  await consolePorts.posting.postLiveSlide(live.slideId, live.entry, slide, live.file, plan, post)
+  await postLiveSlide(live.slideId, live.entry, slide, live.file, plan, post)
 }
 
 async function step(direction: 1 | -1): Promise<void> {

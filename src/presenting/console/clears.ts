@@ -2,6 +2,7 @@ import { initialConsoleDeck } from '../../hooks/editorStore/consoleSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { beginChange, ovcRerenderLiveSlide } from './activation.ts'
 import { consolePorts } from './ports.ts'
+import { postRenderStateToOutputs } from './posting.ts'
 import { buildClearedRenderState } from './renderStates.ts'
 
 const { getState, setState } = useEditorStore
@@ -29,7 +30,7 @@ export async function ovcClearSlide(): Promise<void> {
   const { layer } = getState().ovcLiveBackground ?? {}
   const cleared = buildClearedRenderState(getState(), layer ? [layer] : [])
   setState({ ...withoutPictures(), ctrlActiveRenderState: cleared })
-  const posted = consolePorts.posting.postRenderStateToOutputs(cleared, 'repour')
+  const posted = postRenderStateToOutputs(cleared, 'repour')
   tellAudience('slide')
   await posted
 }
@@ -41,7 +42,7 @@ export async function ovcClearBackground(): Promise<void> {
   if (getState().ovcLiveSlide) return ovcRerenderLiveSlide()
   const cleared = buildClearedRenderState(getState(), [])
   setState({ ctrlActiveRenderState: cleared })
-  await consolePorts.posting.postRenderStateToOutputs(cleared, 'repour')
+  await postRenderStateToOutputs(cleared, 'repour')
 }
 
 /** Nothing is left on any screen. */
@@ -57,7 +58,7 @@ export async function ovcClearAll(): Promise<void> {
     ovcLiveBackground: null,
     ctrlActiveRenderState: cleared,
   })
-  const posted = consolePorts.posting.postRenderStateToOutputs(cleared, 'detach')
+  const posted = postRenderStateToOutputs(cleared, 'detach')
   tellAudience('all')
   await posted
 }

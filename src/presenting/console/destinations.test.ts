@@ -8,8 +8,8 @@ import {
   ovcDisarmDestination,
   ovcHoldDestination,
 } from './destinations.ts'
-import './outputReports.ts'
-import { consolePorts } from './ports.ts'
+import { startOutputs } from './outputReports.ts'
+import { postRenderStateToOutputs } from './posting.ts'
 import { buildClearedDeck } from './renderStates.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
@@ -44,7 +44,9 @@ const putOnAir = (slideId: string) => {
 
 beforeEach(() => {
   for (const call of [outputs.open, outputs.close, outputs.postSlide]) call.mockReset().mockResolvedValue({ ok: true })
-  vi.stubGlobal('desktopAPI', { isDesktopHost: true, orvanePopout: outputs })
+  const fs = { readFile: async () => null, writeFile: async () => {} }
+  const getDocumentsPath = async () => '/home'
+  vi.stubGlobal('desktopAPI', { isDesktopHost: true, orvanePopout: outputs, fs, getDocumentsPath })
   setState({ ovcLiveSlide: null, ovcHeldDestinationIds: {} })
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -70,12 +72,14 @@ it('stays off when it was turned off while it still opened', async () => {
 
 it('turns on again what was on, but nothing public and nothing that was closed by hand', async () => {
   const wasOn = (id: string, kind: DestinationKind = 'popout') => output(id, { kind, armedIntent: true })
-  hold(wasOn('window'), wasOn('stream', 'rtmp'), output('off'), wasOn('broken'))
+  const destinations = [wasOn('window'), wasOn('stream', 'rtmp'), output('off'), wasOn('broken')]
+  const stored = new TextEncoder().encode(JSON.stringify({ ...createDefaultWorkspace(), destinations }))
+  globalThis.desktopAPI!.fs.readFile = async () => stored
   outputs.open.mockImplementation(async (id) => {
     if (id === 'broken') throw new Error('no room')
     return { ok: true }
   })
-  await consolePorts.destinations.reapplyArmedIntent()
+  await startOutputs()
   const statuses = () => getState().ovcWorkspace!.destinations.map(({ status }) => status)
   expect(statuses()).toEqual(['armed', 'not-armed', 'not-armed', 'error'])
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
@@ -87,7 +91,7 @@ it('leaves a held output alone, and brings it up to date when it is released', a
   hold(output('a', { status: 'armed' }))
   putOnAir('one')
   await ovcHoldDestination('a')
-  await consolePorts.posting.postRenderStateToOutputs(getState().ctrlActiveRenderState, 'repour')
+  await postRenderStateToOutputs(getState().ctrlActiveRenderState, 'repour')
   expect(outputs.postSlide).not.toHaveBeenCalled()
   await ovcHoldDestination('a')
   expect(outputs.postSlide.mock.calls).toEqual([['a', expect.objectContaining({ slideId: 'one' })]])

@@ -2,6 +2,9 @@ export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } fr
 export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
 export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
 export { normalizePresentationSettings } from './presentationSettings.ts'
+export { startOutputs } from './outputReports.ts'
 export { presentOpenFile } from './presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './renderStates.ts'
-export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi, startWorkspace } from './workspace.ts'
+export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './workspace.ts'
+
+export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen

@@ -7,7 +7,7 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
-import { consolePorts } from './ports.ts'
+import { startWorkspace } from './workspace.ts'
 
 const labelOf = (id: string) => findDestination(id)?.label ?? 'An output'
 const mark = (id: string, marks: Partial<OutputDestination>) =>
@@ -33,7 +33,11 @@ function followOutputs(): void {
   })
 }
 
-consolePorts.destinations.reapplyArmedIntent = () => {
+async function start(): Promise<void> {
+  await startWorkspace()
   followOutputs()
-  return ovcReapplyArmedIntent()
+  await ovcReapplyArmedIntent()
 }
+let starting: Promise<void> | null = null
+/** Once: reads the outputs, and turns on again what was on. */
+export const startOutputs = (): Promise<void> => (starting ??= start())

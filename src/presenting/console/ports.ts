@@ -1,7 +1,5 @@
-import type { OutputDestination, PlayOrderEntry } from '../../hooks/editorStore/consoleRecords.ts'
-import type { SlideRenderState } from '../../layers/renderState.ts'
-import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
-import type { RenderPlan } from './renderPlan.ts'
+import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
+import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
 
 export interface PostOptions {
   /** Host milliseconds: when the operator cued it, and when outputs are to show it. */
@@ -17,30 +15,11 @@ export interface RelayedCommand {
 }
 
 /**
- * What the console wants from parts that join it. Until then nothing is posted, every gate is open, commands are not
+ * What the console wants from parts that join it. Until then every gate is open, commands are not
  * relayed and notes are ignored.
  */
 export const consolePorts = {
-  posting: {
-    /** Sends a slide to the armed destinations, each in its own format. */
-    postLiveSlide: (
-      _slideId: string,
-      _entry: PlayOrderEntry,
-      _slide: HeskSlide,
-      _file: HeskFile,
-      _plan: RenderPlan,
-      _options: PostOptions,
-    ): Promise<void> => Promise.resolve(),
-    /** Sends a given picture, such as that of a clear. "detach" sends paired screens back to their own content. */
-    postRenderStateToOutputs: (
-      _state: SlideRenderState,
-      _mode: 'repour' | 'detach',
-      _options?: PostOptions,
-    ): Promise<void> => Promise.resolve(),
-  },
   destinations: {
-    /** Once, after the workspace was read: turns on again what was on. */
-    reapplyArmedIntent: (): Promise<void> => Promise.resolve(),
     /** Which armed destinations a bus drives; without a bus, the program's. */
     servedByBus: (destinations: OutputDestination[], _busId: string | null): OutputDestination[] => destinations,
   },

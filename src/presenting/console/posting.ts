@@ -70,8 +70,3 @@ export async function repostToDestination(destinationId: string): Promise<void> 
   const plan = buildRenderPlan(slide, live.file, carried, live.formatId, live.projectPath)
   await postLiveSlide(live.slideId, live.entry, slide, live.file, plan, { destinationId })
 }
-
-Object.assign(consolePorts.posting, {
-  postLiveSlide,
-  postRenderStateToOutputs,
-} satisfies typeof consolePorts.posting)

@@ -112,9 +112,8 @@ async function restore(): Promise<void> {
     ovcWorkspace: stored ? complete(stored) : createDefaultWorkspace(),
     ovcRestoredPublicDisarmed: wasPublic.map(({ label }) => label),
   })
-  void consolePorts.destinations.reapplyArmedIntent()
 }
-/** Reads the outputs once and turns on again what was on. */
+/** Reads the outputs, once. */
 export const startWorkspace = (): Promise<void> => (starting ??= restore())
 
 export async function ovcSetRenderSourceIntent(

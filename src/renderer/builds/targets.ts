@@ -43,10 +43,3 @@ export function poseTextBuilds(
   _motionTimeMs: number,
   _renderer: { resolution: number },
 ): void {}
-export const textBuildRequestFor = (build: ResolvedTextBuild): TextBuildRequest => ({
-  granularity: build.granularity,
-  mask: build.characteristics.mask,
-  pivot: build.characteristics.pivot,
-  blurPx: build.characteristics.blur?.fromPx,
-  motionBlur: !!build.characteristics.motionBlur,
-})

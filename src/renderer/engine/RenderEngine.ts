@@ -124,7 +124,8 @@ export class RenderEngine {
     captureFrameSnapshot(this, excluded, scene)
   setTransitionOverlay = (texture: Texture | null, options?: OverlayOptions): void =>
     overlay.setTransitionOverlay(this, texture, options)
-  setTransitionOverlayTtl = (ttlMs: number, scene?: string): void => overlay.setTransitionOverlayTtl(this, ttlMs, scene)
+  setTransitionOverlayTtl = (ttlMs: number, scene?: string): boolean =>
+    overlay.setTransitionOverlayTtl(this, ttlMs, scene)
   setTransitionOverlayState = (pose: OverlayPose, scene?: string): void =>
     overlay.setTransitionOverlayState(this, pose, scene)
   setTransitionMix = (mix: MixWeights | null, scene?: string): void => overlay.setTransitionMix(this, mix, scene)

@@ -1,13 +1,14 @@
 import { Container, type ICanvas } from 'pixi.js'
 import { layersAtStep } from '../../layers/buildSteps.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { textBuildRequestFor } from '../../motion/resolveTextBuild.ts'
 import { createAdjustmentCache, evictAdjustments } from '../assembly/adjustments.ts'
 import { composeTree, decorateGroups } from '../assembly/composeTree.ts'
 import { exportClearColor, loadBackground } from '../assembly/background.ts'
 import { createBuildContext, fitSlide } from '../assembly/buildContext.ts'
 import { buildInto } from '../assembly/builtLayers.ts'
 import { selectDrawnLayers } from '../assembly/drawnLayers.ts'
-import { poseTextBuilds, textBuildRequestFor } from '../builds/targets.ts'
+import { poseTextBuilds } from '../builds/targets.ts'
 import { encodeCanvas } from '../gpu/encode.ts'
 import { destroyNode } from '../gpu/ownership.ts'
 import { withRenderLock } from '../gpu/renderLock.ts'
@@ -83,7 +84,7 @@ function createPass(engine: RenderEngine, layers: readonly Layer[], options: Det
       slideSize,
       scale: Math.max(fit, COARSEST_SCALE),
       effects: new Map(),
-      textBuild: textBuild?.known ? textBuildRequestFor(textBuild) : null,
+      textBuild: textBuildRequestFor(textBuild),
       ...(options.fullResolution && { fullResolution: true }),
       ...(options.resolverCtx && { resolver: options.resolverCtx }),
       ...('resolveScope' in options && { resolveScope: options.resolveScope }),

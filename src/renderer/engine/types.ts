@@ -2,10 +2,12 @@ import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { ResolvedTextBuild } from '../../motion/resolved.ts'
+import type { ResolvedTextBuild, TextBuildRequest, UnitPose } from '../../motion/resolved.ts'
 import type { EffectCache } from '../styles/effectCache.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { SubScene } from './SubScene.ts'
+
+export type { TextBuildRequest, UnitPose }
 
 export interface InitOptions {
   width: number
@@ -143,15 +145,6 @@ export interface LayerRenderer {
   build(ctx: BuildContext, layer: Layer): Promise<BuildResult | null> | BuildResult | null
 }
 
-export interface TextBuildRequest {
-  granularity: string
-  mask?: string
-  /** The mask clips at the sides too. */
-  maskX?: boolean
-  pivot?: string
-  blurPx?: number
-  motionBlur?: boolean
-}
 export interface TextBuildUnit {
   /** The nodes of one piece, moved together, and where each of them rests. */
   nodes: Container[]
@@ -182,15 +175,6 @@ export interface ScenePose {
   scale: number
   dx: number
   dy: number
-}
-export interface UnitPose {
-  alpha: number
-  dx: number
-  dy: number
-  scale: number
-  rotation: number
-  skewX?: number
-  blur?: number
 }
 export interface OverlayPose extends ScenePose {
   dim?: number

@@ -1,4 +1,4 @@
-import { CanvasPool, GlTextureSystem, GpuTextureSystem, TexturePool, type Texture } from 'pixi.js'
+import { CanvasPool, GlTextureSystem, GpuTextureSystem, TexturePool, Ticker, type Texture } from 'pixi.js'
 
 type Pixels = { pixels: Uint8ClampedArray; width: number; height: number }
 interface TextureSystem {
@@ -106,6 +106,12 @@ function patchTexturePool(pool: Pool): void {
   }
 }
 
+/** It would ask for every frame for as long as the page lives, with nothing to do in any of them. */
+function stopIdleTicker({ system }: typeof Ticker): void {
+  system.autoStart = false
+  system.stop()
+}
+
 let isPatched = false
 
 /** Mends what the renderer gets wrong for pages that run for hours. Once per page. */
@@ -115,4 +121,5 @@ export function patchRenderer(): void {
   patchWebGlCanvas(GlTextureSystem.prototype as unknown as TextureSystem)
   patchWebGpuPixels(GpuTextureSystem.prototype as unknown as TextureSystem)
   patchTexturePool(TexturePool as unknown as Pool)
+  stopIdleTicker(Ticker)
 }

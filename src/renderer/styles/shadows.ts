@@ -7,6 +7,7 @@ import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
+import { storedShadows } from './storedShadows.ts'
 
 interface ShadowStep extends Point {
   scale: number
@@ -47,19 +48,6 @@ function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['
     const reach = (count - index) / count
     return { x: offset.x * reach, y: offset.y * reach, scale: 1 - taper * reach, alpha: 1 - fade * reach }
   })
-}
-
-const isOnGlyphs = ({ scope = 'glyph' }: LayerShadow) => scope === 'glyph'
-
-/** Those thrown by the letters or the layer's outline, or by what lies behind a text. */
-export function storedShadows(
-  { effects }: Pick<Layer, 'effects'>,
-  kind: { inner: boolean; scope: 'glyph' | 'background' },
-): LayerShadow[] {
-  const shadows = (effects?.['shadows'] ?? []) as LayerShadow[]
-  return shadows.filter(
-    (shadow) => shadow.enabled && !!shadow.inner === kind.inner && isOnGlyphs(shadow) === (kind.scope === 'glyph'),
-  )
 }
 
 type Resolving = Pick<BuildContext, 'resolver' | 'resolveScope'>

@@ -52,7 +52,8 @@ export function applyMix(engine: RenderEngine, scene: SubScene): boolean {
   const over = textBuilds.active?.over
   if (over && !over.destroyed) over.alpha = clamp(mix?.outgoing ?? 1)
   const isSuspended = isMixSuspended(engine, scene)
-  if (!mix || isSuspended || !bandGroup || !mainContainer) {
+  // Without the old picture, the new one alone would come out of the dark.
+  if (!mix || !overlay || isSuspended || !bandGroup || !mainContainer) {
     ;[bandGroup, mainContainer, overlay].forEach((node) => setFilter(node, null))
     return !(mix && isSuspended)
   }
@@ -61,7 +62,7 @@ export function applyMix(engine: RenderEngine, scene: SubScene): boolean {
   setFilter(bandGroup, filters.isolation)
   setFilter(mainContainer, filters.incoming)
   setFilter(overlay, filters.outgoing)
-  if (overlay) overlay.alpha = 1
+  overlay.alpha = 1
   return true
 }
 

@@ -45,8 +45,11 @@ function createOverlay(engine: RenderEngine, scene: SubScene, texture: Texture, 
   return overlay
 }
 
-export function setTransitionOverlayTtl(engine: RenderEngine, ttlMs: number, scene?: string): void {
-  engine.scene(scene).transition.overlayExpiresAt = performance.now() + ttlMs
+/** False when the overlay is gone already: what was to move against it must cut. */
+export function setTransitionOverlayTtl(engine: RenderEngine, ttlMs: number, scene?: string): boolean {
+  const { transition } = engine.scene(scene)
+  transition.overlayExpiresAt = performance.now() + ttlMs
+  return transition.overlay !== null
 }
 
 export function setTransitionMix(engine: RenderEngine, mix: MixWeights | null, name?: string): void {

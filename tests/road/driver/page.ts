@@ -11,6 +11,13 @@ interface AxNode {
   name?: { value: string }
 }
 
+interface NamedNode {
+  id: number
+  name: string
+  isControl: boolean
+  isMenuEntry: boolean
+}
+
 /** Pressed before others of the same name, such as a heading or a label. */
 const controls =
   /^(button|menuitem.*|tab|link|textbox|searchbox|checkbox|radio|switch|combobox|option|treeitem|slider|spinbutton)$/
@@ -22,6 +29,18 @@ function findPressPoint(this: Element): Point | null {
   const point: Point = [left + width / 2, top + height / 2]
   const hit = document.elementFromPoint(...point)
   return width && height && hit && (this.contains(hit) || hit.contains(this)) ? point : null
+}
+
+interface Clip {
+  x: number
+  y: number
+  width: number
+  height: number
+  scale: number
+}
+function placeOf(this: Element): Clip {
+  const { left, top, width, height } = this.getBoundingClientRect()
+  return { x: left, y: top, width, height, scale: 1 }
 }
 
 /** One window, used as a person would: by what it shows, with real input events. */
@@ -55,7 +74,7 @@ export class Page {
 
   // what is there
 
-  private async namedNodes(): Promise<{ id: number; name: string; isControl: boolean }[]> {
+  private async namedNodes(): Promise<NamedNode[]> {
     const { nodes } = await this.send<{ nodes: AxNode[] }>('Accessibility.getFullAXTree')
     return nodes
       .filter((node) => !node.ignored && node.backendDOMNodeId && node.name?.value)
@@ -63,6 +82,7 @@ export class Page {
         id: node.backendDOMNodeId!,
         name: node.name!.value.trim(),
         isControl: controls.test(node.role?.value ?? ''),
+        isMenuEntry: node.role?.value.startsWith('menuitem') ?? false,
       }))
   }
 
@@ -70,6 +90,8 @@ export class Page {
   private async find(name: string): Promise<number> {
     const nodes = await this.namedNodes()
     const found =
+      // On the screen first: the menu bar can have an entry of the same name.
+      nodes.find((node) => node.isControl && !node.isMenuEntry && node.name === name) ??
       nodes.find((node) => node.isControl && node.name === name) ??
       nodes.find((node) => node.isControl && node.name.startsWith(name)) ??
       nodes.find((node) => node.name === name)
@@ -203,12 +225,14 @@ export class Page {
 
   /** The whole window, or the element of this name. */
   async picture(name?: string): Promise<Picture> {
-    const clip =
-      name &&
-      (await this.callOn(await this.find(name), function () {
-        const { left, top, width, height } = this.getBoundingClientRect()
-        return { x: left, y: top, width, height, scale: 1 }
-      }))
+    return this.take(name ? await this.callOn(await this.find(name), placeOf) : undefined)
+  }
+  /** What the slides panel shows of a slide, counted from 1. */
+  async slideTile(number: number): Promise<Picture> {
+    const image = `document.querySelectorAll('[data-testid=slide-tile]')[${number - 1}].querySelector('img')`
+    return this.take(await this.run<Clip>(`(${placeOf.toString()}).call(${image})`))
+  }
+  private async take(clip?: Clip): Promise<Picture> {
     // A picture asked for while the page changes may never come.
     for (let tries = 0; tries < 4; tries++) {
       const taken = this.send<{ data: string }>('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) })

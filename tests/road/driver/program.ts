@@ -233,7 +233,7 @@ export class Program extends Page {
   async quit(answer?: string): Promise<void> {
     this.rememberFamily()
     const closing = this.send('Page.close').catch(() => {})
-    if (answer) await this.press(answer)
+    if (answer) await (await this.question()).press(answer)
     await closing
     await exitOf(this.child)
     this.link.close()

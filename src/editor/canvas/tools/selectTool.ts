@@ -52,12 +52,20 @@ export function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
 function startMarquee(input: CanvasInput, press: PointerEvent): Drag {
   const { x: startX, y: startY } = slidePoint(input, press)
   const { selectedLayerIds: held } = useEditorStore.getState()
+  const kept = press.shiftKey ? held : []
+  const choose = (ids: string[]) => useEditorStore.getState().setSelectedLayerIds(ids)
   let isOver = false
   let marquee: Marquee | null = null
   return {
     move(event) {
       if (isOver || (!marquee && !hasMoved(press, event))) return
-      if (!marquee) gesture.begin('marquee', [], () => (isOver = true))
+      if (!marquee) {
+        gesture.begin('marquee', [], () => {
+          isOver = true
+          choose(held)
+        })
+        choose(kept)
+      }
       const { x: currentX, y: currentY } = slidePoint(input, event)
       marquee = { active: true, startX, startY, currentX, currentY }
       useEditorStore.getState().setMarquee(marquee)
@@ -66,7 +74,7 @@ function startMarquee(input: CanvasInput, press: PointerEvent): Drag {
       if (isOver) return
       gesture.commit()
       const touched = marquee ? layersTouched(useEditorStore.getState().layers, marqueeRect(marquee)) : []
-      useEditorStore.getState().setSelectedLayerIds(press.shiftKey ? [...new Set([...held, ...touched])] : touched)
+      choose([...new Set([...kept, ...touched])])
     },
     cancel: gesture.cancel,
   }

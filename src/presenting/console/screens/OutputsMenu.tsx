@@ -4,10 +4,23 @@ import ClickAwayListener from '@mui/material/ClickAwayListener'
 import Paper from '@mui/material/Paper'
 import Popper from '@mui/material/Popper'
 import { useId, useState } from 'react'
+import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { OutputsList } from './OutputsList.tsx'
 
 const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
+
+const panelStyle = {
+  width: 320,
+  p: 2,
+  my: 1,
+  bgcolor: livePalette.surfaceElevated,
+  backgroundImage: 'none',
+  border: '1px solid var(--border-strong)',
+}
+
+/** Above the button it would cover those that change the slide. */
+const besideControls = [{ name: 'flip', options: { fallbackPlacements: ['left-end'] } }]
 
 /** It lies beside the slides and locks nothing: a slide can go on air while it is open. */
 export function OutputsMenu() {
@@ -34,12 +47,18 @@ export function OutputsMenu() {
           aria-expanded={isOpen}
           aria-controls={isOpen ? panelId : undefined}
           onClick={() => setOpen(!isOpen)}
-          sx={{ height: 48, fontSize: 15 }}
+          sx={{ height: 48, fontSize: 15, ...(!on && !hasFailed && { borderColor: 'var(--border-strong)' }) }}
         >
           {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
         </Button>
-        <Popper open={isOpen} anchorEl={button} placement="top-end" sx={{ zIndex: 'modal' }}>
-          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={{ width: 320, p: 2, my: 1 }}>
+        <Popper
+          open={isOpen}
+          anchorEl={button}
+          placement="bottom-end"
+          modifiers={besideControls}
+          sx={{ zIndex: 'modal' }}
+        >
+          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
             <OutputsList />
           </Paper>
         </Popper>

@@ -1,0 +1,206 @@
+import DragIndicator from '@mui/icons-material/DragIndicator'
+import ImageOutlined from '@mui/icons-material/ImageOutlined'
+import Refresh from '@mui/icons-material/Refresh'
+import Box from '@mui/material/Box'
+import Tooltip from '@mui/material/Tooltip'
+import type { DragEvent, MouseEvent, ReactNode, Ref } from 'react'
+import { SlideName } from './SlideName.tsx'
+
+export interface TileSlide {
+  name: string
+  thumbnail?: string | null
+  isTransparent?: boolean
+  previewOnly?: boolean
+  tier?: unknown
+}
+interface Props {
+  slide: TileSlide
+  /** From 1. */
+  number: number
+  isActive: boolean
+  aspectRatio?: string
+  isRenaming: boolean
+  onRenaming: (isRenaming: boolean) => void
+  onRename: (name: string) => void
+  /** The picture shows an older state. */
+  thumbnailDirty?: boolean
+  renderCornerBadge?: () => ReactNode
+  onDragStart: (event: DragEvent) => void
+  onDragEnd: () => void
+  onClick: () => void
+  onContextMenu: (event: MouseEvent) => void
+  insertBefore?: boolean
+  insertAfter?: boolean
+  tileRef?: Ref<HTMLDivElement>
+  pictureRef?: Ref<HTMLDivElement>
+}
+
+export const transparencyBackdrop = 'repeating-conic-gradient(#3a3a3a 0% 25%, #2a2a2a 0% 50%) 50% / 16px 16px'
+
+const Badge = ({ text, tip, place }: { text: string; tip: string; place: object }) => (
+  <Tooltip title={tip}>
+    <Box
+      component="span"
+      sx={{
+        position: 'absolute',
+        ...place,
+        px: 0.5,
+        fontSize: 9,
+        fontWeight: 700,
+        lineHeight: '14px',
+        color: '#ffffff',
+        bgcolor: 'rgba(0,0,0,0.7)',
+        borderRadius: 'var(--radius-xs)',
+      }}
+    >
+      {text}
+    </Box>
+  </Tooltip>
+)
+
+/** An old picture dims only when the new one takes long: else every edit would make the list flicker. */
+const TilePicture = ({ slide, isOld }: { slide: TileSlide; isOld: boolean }) => {
+  if (!slide.thumbnail)
+    return (
+      <Box sx={{ height: '100%', display: 'grid', placeItems: 'center', color: '#8a8a8a', fontSize: 11 }}>
+        {isOld ? <ImageOutlined sx={{ fontSize: 24 }} /> : <em>Rendering…</em>}
+      </Box>
+    )
+  const late = '0.2s linear 1.2s'
+  return (
+    <>
+      <Box
+        component="img"
+        src={slide.thumbnail}
+        alt=""
+        draggable={false}
+        sx={{
+          display: 'block',
+          width: '100%',
+          height: '100%',
+          objectFit: 'contain',
+          opacity: isOld ? 0.5 : 1,
+          transition: isOld ? `opacity ${late}` : 'none',
+        }}
+      />
+      {isOld && (
+        <Refresh
+          aria-hidden
+          sx={{
+            position: 'absolute',
+            inset: 0,
+            m: 'auto',
+            fontSize: 20,
+            color: '#ffffff',
+            opacity: 0,
+            animation: `appear ${late} forwards, spin 1s linear infinite`,
+            '@keyframes appear': { to: { opacity: 1 } },
+            '@keyframes spin': { to: { transform: 'rotate(360deg)' } },
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const insertionBar = (edge: 'top' | 'bottom') => (
+  <Box
+    aria-hidden
+    sx={{ position: 'absolute', left: 0, right: 0, [edge]: -5, height: 3, bgcolor: 'error.main', borderRadius: 2 }}
+  />
+)
+
+/** One slide in the panel: its picture, its number and its name. */
+export function SlideTile(props: Props) {
+  const { slide, number, isActive, aspectRatio = '16/9', isRenaming, onRenaming, onRename } = props
+  const hasOwnName = slide.name !== `Slide ${number}`
+  return (
+    <Box
+      ref={props.tileRef}
+      data-testid="slide-tile"
+      draggable={!isRenaming}
+      onDragStart={props.onDragStart}
+      onDragEnd={props.onDragEnd}
+      onClick={props.onClick}
+      onContextMenu={props.onContextMenu}
+      sx={{
+        position: 'relative',
+        p: 0.5,
+        cursor: 'pointer',
+        scrollMargin: 10,
+        border: '2px solid',
+        borderColor: isActive ? 'primary.main' : 'transparent',
+        borderRadius: 'var(--radius-md)',
+        bgcolor: isActive ? 'rgba(74,158,255,0.1)' : 'transparent',
+        '&:hover': { bgcolor: isActive ? 'rgba(74,158,255,0.14)' : 'var(--bg-elevated)' },
+        '& .grip': { opacity: 0 },
+        '&:hover .grip': { opacity: 1 },
+      }}
+    >
+      {props.insertBefore && insertionBar('top')}
+      <Box
+        ref={props.pictureRef}
+        role="button"
+        aria-label={hasOwnName ? `Slide ${number}: ${slide.name}` : slide.name}
+        aria-current={isActive || undefined}
+        tabIndex={isActive ? 0 : -1}
+        sx={{
+          '&:focus-visible': { outline: '2px solid #ffffff', outlineOffset: -2 },
+          position: 'relative',
+          aspectRatio,
+          overflow: 'hidden',
+          borderRadius: 'var(--radius-sm)',
+          background: slide.isTransparent ? transparencyBackdrop : '#1a1a1a',
+        }}
+      >
+        <TilePicture slide={slide} isOld={props.thumbnailDirty ?? false} />
+        {slide.previewOnly && (
+          <Badge
+            text="PREVIEW"
+            tip="Shows in the listing; produces no pack download file"
+            place={{ top: 4, left: 4 }}
+          />
+        )}
+        {slide.tier === 'overlay' && (
+          <Badge
+            text="OVERLAY"
+            tip="Displays in the overlay layer — composites above live content instead of replacing it."
+            place={{ bottom: 4, right: 4 }}
+          />
+        )}
+        <Box sx={{ position: 'absolute', top: 4, right: 4 }}>{props.renderCornerBadge?.()}</Box>
+        <DragIndicator
+          className="grip"
+          aria-hidden
+          sx={{
+            position: 'absolute',
+            left: 0,
+            top: 'calc(50% - 9px)',
+            fontSize: 18,
+            color: '#ffffff',
+            filter: 'drop-shadow(0 0 2px #000000)',
+          }}
+        />
+      </Box>
+      <Box
+        sx={{
+          display: 'flex',
+          gap: 0.75,
+          pt: 0.5,
+          px: 0.25,
+          fontSize: 12,
+          lineHeight: '18px',
+          color: isActive ? 'text.primary' : 'text.secondary',
+        }}
+      >
+        {hasOwnName && (
+          <Box component="span" sx={{ color: 'text.disabled', fontVariantNumeric: 'tabular-nums' }}>
+            {number}
+          </Box>
+        )}
+        <SlideName name={slide.name} isEditing={isRenaming} onEdit={onRenaming} onRename={onRename} />
+      </Box>
+      {props.insertAfter && insertionBar('bottom')}
+    </Box>
+  )
+}

@@ -1,0 +1,168 @@
+import Add from '@mui/icons-material/Add'
+import ViewCarouselOutlined from '@mui/icons-material/ViewCarouselOutlined'
+import Box from '@mui/material/Box'
+import IconButton from '@mui/material/IconButton'
+import Tooltip from '@mui/material/Tooltip'
+import Typography from '@mui/material/Typography'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { useSlideStill } from '../../previews/useSlideStill.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
+import { onKeys } from '../../app/index.ts'
+import { addSlide, listOpenSlides, moveSlideBy } from './fileSlides.ts'
+import { SlideMenu, type MenuPlace } from './SlideMenu.tsx'
+import { panelInsetPx, SlidesPanelShell } from './SlidesPanelShell.tsx'
+import { SlideTile } from './SlideTile.tsx'
+import { useSlideDrag } from './useSlideDrag.ts'
+
+const openWidthPx = 240
+const { getState } = useEditorStore
+const open = (slideId: string) => void getState().setActiveSlide(slideId)
+
+type Drag = ReturnType<typeof useSlideDrag>
+interface RowProps {
+  slide: StoreSlide
+  index: number
+  isLast: boolean
+  drag: Drag
+  isRenaming: boolean
+  onRenaming: (slideId: string | null) => void
+  onMenu: (place: MenuPlace) => void
+}
+
+function SlideRow({ slide, index, isLast, drag, isRenaming, onRenaming, onMenu }: RowProps) {
+  const isActive = useEditorStore((state) => state.activeSlideId === slide.id)
+  const layers = useEditorStore((state) => (state.activeSlideId === slide.id ? state.layers : null))
+  const formatId = useEditorStore((state) => state.activeFormatId)
+  const key = useEditorStore((state) => findVariantKey(slide, placeKey(activePlace(state))))
+  const changedBy = useMemo(() => ({ slide, layers }), [slide, layers])
+  const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, changedBy)
+  const variant = slide.variants[key ?? ''] ?? Object.values(slide.variants)[0]
+  const tile = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isActive) tile.current!.scrollIntoView({ block: 'nearest' })
+  }, [isActive, index])
+  const { width, height } = variant?.canvasSize ?? { width: 16, height: 9 }
+  return (
+    <SlideTile
+      slide={{
+        name: slide.name,
+        thumbnail: still.url,
+        isTransparent: !variant?.backgroundColor || variant.backgroundColor === 'transparent',
+        previewOnly: slide.previewOnly ?? false,
+        tier: slide.tier,
+      }}
+      number={index + 1}
+      isActive={isActive}
+      aspectRatio={`${width}/${height}`}
+      thumbnailDirty={still.url !== null && !still.fresh}
+      isRenaming={isRenaming}
+      onRenaming={(isOn) => onRenaming(isOn ? slide.id : null)}
+      onRename={(name) => getState().updateSlide(slide.id, { name })}
+      onClick={() => open(slide.id)}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        onMenu({ slideId: slide.id, left: event.clientX, top: event.clientY })
+      }}
+      insertBefore={drag.gap === index}
+      insertAfter={isLast && drag.gap === index + 1}
+      tileRef={tile}
+      pictureRef={still.place}
+      {...drag.ofTile(slide.id)}
+    />
+  )
+}
+
+/** Keys of the slide that has the focus. With layers selected they belong to the canvas. */
+function actByKey(event: KeyboardEvent, rename: (slideId: string) => void): boolean {
+  const { activeSlideId: slideId, selectedLayerIds } = getState()
+  const target = event.target as HTMLElement
+  if (!slideId || !target.matches?.('[data-testid=slide-tile] [role=button]') || event.ctrlKey || event.metaKey)
+    return false
+  const slides = listOpenSlides(getState())
+  const at = slides.findIndex((slide) => slide.id === slideId)
+  const by = { ArrowDown: 1, ArrowUp: -1 }[event.key] as 1 | -1 | undefined
+  if (by && event.altKey) moveSlideBy(slideId, by)
+  else if (by) focusSlide(slides[at + by]?.id)
+  else if (event.key === 'F2' || event.key === 'Enter') rename(slideId)
+  else if ((event.key === 'Delete' || event.key === 'Backspace') && !selectedLayerIds.length) {
+    getState().deleteSlide(slideId)
+    focusSlide(getState().activeSlideId)
+  } else return false
+  return true
+}
+function focusSlide(slideId: string | null | undefined): void {
+  if (!slideId) return
+  open(slideId)
+  requestAnimationFrame(() =>
+    document.querySelector<HTMLElement>('[data-testid=slide-tile] [aria-current=true]')?.focus(),
+  )
+}
+
+function SlideList() {
+  const slides = useEditorStore(useShallow(listOpenSlides))
+  const drag = useSlideDrag()
+  const [renaming, setRenaming] = useState<string | null>(null)
+  const [menu, setMenu] = useState<MenuPlace | null>(null)
+  useEffect(() => onKeys('mode', (event) => actByKey(event, setRenaming)), [])
+  return (
+    <>
+      <Box sx={{ display: 'grid', gap: 1, minHeight: '100%', alignContent: 'start' }} {...drag.ofList}>
+        {slides.map((slide, index) => (
+          <SlideRow
+            key={slide.id}
+            slide={slide}
+            index={index}
+            isLast={index === slides.length - 1}
+            drag={drag}
+            isRenaming={renaming === slide.id}
+            onRenaming={setRenaming}
+            onMenu={setMenu}
+          />
+        ))}
+      </Box>
+      <SlideMenu place={menu} onClose={() => setMenu(null)} onRename={setRenaming} />
+    </>
+  )
+}
+
+const EmptyList = () => (
+  <Typography sx={{ px: 1, pt: 3, textAlign: 'center', color: 'text.disabled', fontSize: 12 }}>
+    No slides yet. Add the first one below.
+  </Typography>
+)
+
+/** The slides of the open file, at the left edge of the canvas. While it is closed the canvas has its place. */
+export function SlidesPanel() {
+  const isOpen = useEditorStore((state) => state.leftPanelWidth > 0)
+  const hasSlides = useEditorStore((state) => listOpenSlides(state).length > 0)
+  const setOpen = (isOn: boolean) => getState().setLeftPanelWidth(isOn ? openWidthPx : 0)
+  return (
+    <>
+      {!isOpen && (
+        <Tooltip title="Show slides" placement="right">
+          <IconButton
+            aria-label="Show slides"
+            onClick={() => setOpen(true)}
+            sx={{ position: 'absolute', left: panelInsetPx, top: panelInsetPx, zIndex: 8, bgcolor: 'var(--bg-paper)' }}
+          >
+            <ViewCarouselOutlined sx={{ fontSize: 20 }} />
+          </IconButton>
+        </Tooltip>
+      )}
+      <SlidesPanelShell
+        isOpen={isOpen}
+        onClose={() => setOpen(false)}
+        title="Slides"
+        width={openWidthPx}
+        emptyState={<EmptyList />}
+        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: () => void addSlide() }}
+      >
+        {hasSlides && <SlideList />}
+      </SlidesPanelShell>
+    </>
+  )
+}

@@ -1,0 +1,39 @@
+import { formatSize, getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { createBlankSlide } from '../../services/projectFolder/model/slides.ts'
+
+const { getState } = useEditorStore
+
+/** The slides of the file that is open, in their order. */
+export const listOpenSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>): StoreSlide[] =>
+  slides.filter((slide) => (slide.fileId ?? activeFileId) === activeFileId).toSorted((a, b) => a.order - b.order)
+
+/** A blank slide at the end, in the format that is being edited. */
+export function addSlide(): string {
+  const state = getState()
+  const { activeLanguageCode: languageCode, activeFileId } = state
+  const formatId = normalizeFormatId(state.activeFormatId)
+  const size = state.activeSlideId ? getActiveCanvasSize(state) : formatSize(state, formatId)
+  const { variants } = createBlankSlide(size, { languageCode, formatId })
+  const fileType = state.files.find((file) => file.id === activeFileId)?.fileType
+  return state.createSlide({ variants, ...(fileType && { fileType }), ...(activeFileId && { fileId: activeFileId }) })
+}
+
+/** One place up or down, as by dragging. */
+export function moveSlideBy(slideId: string, by: 1 | -1): void {
+  const slides = listOpenSlides(getState())
+  const from = slides.findIndex((slide) => slide.id === slideId)
+  if (from < 0 || !slides[from + by]) return
+  getState().moveSlideBefore(slideId, slides[by === 1 ? from + 2 : from - 1]?.id ?? null)
+}
+
+/** The slide that goes to a gap of the list; its own two gaps change nothing. */
+export function dropSlideAt(slideId: string, gap: number): void {
+  const slides = listOpenSlides(getState())
+  const from = slides.findIndex((slide) => slide.id === slideId)
+  if (from < 0 || gap === from || gap === from + 1) return
+  getState().moveSlideBefore(slideId, slides[gap]?.id ?? null)
+}

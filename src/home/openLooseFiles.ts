@@ -1,0 +1,78 @@
+import { openProjectAt } from '../app/index.ts'
+import { ensureLibraryProject } from '../hooks/projectFolder/importTarget.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { toastService } from '../services/app/toastService.ts'
+import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
+import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
+import { importPackage } from './importPackage.ts'
+
+interface LooseOpenRequest {
+  /** "finder": the system's file manager handed them over. */
+  via?: string
+  targetProjectPath?: string
+}
+interface Opened {
+  projectPath: string
+  filename?: string
+}
+const lastPart = (path: string) => path.split(/[\\/]/).at(-1) || path
+
+async function selectFile({ projectPath, filename }: Opened): Promise<void> {
+  if (!(await openProjectAt(projectPath))) {
+    toastService.error(`Failed to open "${lastPart(projectPath)}"`)
+    return
+  }
+  const state = useEditorStore.getState()
+  const file = filename ? state.files.find((one) => storeFileFilename(one) === filename) : state.files[0]
+  if (!file) return
+  await state.setActiveFile(file.id, filename ? { diskFilename: filename } : {})
+  state.setEditorMode(file.fileType === 'document' ? 'document' : 'design')
+}
+
+function tellMissing(projectPath: string, missing: string[]): void {
+  const names = [...new Set(missing)]
+  if (!names.length) return
+  const rest = names.length > 3 ? ` and ${names.length - 3} more` : ''
+  const text = `Opened in ${lastPart(projectPath)}. Couldn't find ${names.slice(0, 3).join(', ')}${rest} — shown as placeholders.`
+  toastService.info(text, 8000)
+}
+
+/** Brings project files that travelled alone into a project, and opens the last of them there. */
+export async function handleLooseFileOpen(paths: string[], request: LooseOpenRequest = {}): Promise<void> {
+  const { importLooseHeskBytes, isZipBytes, pickLooseHeskDestination, readLooseHesk } =
+    await import('../interchange/index.ts')
+  const libraryProjectPath = await ensureLibraryProject()
+  const isChoosing = useEditorStore.getState().editorMode === 'projects'
+  const openProjectPath = isChoosing ? null : getProjectFileService().projectPath
+  const { via, targetProjectPath: explicitTargetPath } = request
+  const missing: string[] = []
+  let opened: Opened | null = null
+
+  const openOne = async (path: string): Promise<Opened | null> => {
+    const name = lastPart(path)
+    const bytes = await readLooseHesk(path)
+    if (!bytes) throw new Error(`Couldn't read "${name}"`)
+    const kind = /\.heskproject$/i.test(name) ? 'heskproject' : isZipBytes(bytes) ? 'zip' : 'json'
+    const places = { explicitTargetPath, openProjectPath, libraryProjectPath }
+    const destination = pickLooseHeskDestination({ kind, ...(via && { via }), ...places })
+    if (!destination) {
+      toastService.error(`Couldn't open "${name}" — set up your Library first`)
+      return null
+    }
+    if (destination.kind === 'newProject') return { projectPath: await importPackage(name, bytes) }
+    const results = await importLooseHeskBytes(path, bytes, destination.projectPath)
+    missing.push(...results.flatMap((result) => result.missing))
+    return { projectPath: destination.projectPath, filename: results.at(-1)!.filename }
+  }
+  for (const path of paths) {
+    try {
+      opened = (await openOne(path)) ?? opened
+    } catch (error) {
+      const problem = (error instanceof Error && error.message) || 'Unknown error'
+      toastService.error(`Failed to open "${lastPart(path)}": ${problem}`)
+    }
+  }
+  if (!opened) return
+  await selectFile(opened)
+  tellMissing(opened.projectPath, missing)
+}

@@ -1,0 +1,44 @@
+import { command } from '../../app/commands/index.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+
+const isPresenting = (state: EditorState) => state.editorMode === 'control'
+// The console comes with its screen: the editor starts without it.
+const load = () => import('./index.ts')
+
+export default [
+  command({
+    id: 'present.next',
+    title: 'Next slide',
+    // Remote clickers send the page keys.
+    keys: ['ArrowRight', 'PageDown'],
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcNextSlide(),
+  }),
+  command({
+    id: 'present.previous',
+    title: 'Previous slide',
+    keys: ['ArrowLeft', 'PageUp'],
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcPrevSlide(),
+  }),
+  command({
+    id: 'present.clear-all',
+    title: 'Clear all',
+    keys: 'F1',
+    whileTyping: true,
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcClearAll(),
+  }),
+  command({
+    id: 'present.clear-slide',
+    title: 'Clear slide',
+    keys: 'F2',
+    whileTyping: true,
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcClearSlide(),
+  }),
+]

@@ -1,0 +1,83 @@
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
+import { captureRequest, carryPlayingLayers } from './captureRequest.ts'
+import { bindEngineScene, type EngineRef } from './engineScene.ts'
+import { TransitionController } from './TransitionController.ts'
+import { VideoCues } from './videoCues.ts'
+
+export interface TransitionGate {
+  /** Before a state is rendered. Call what it answers when that state is about to be painted. */
+  onBeforeRender(state: SlideRenderState, hooks?: { beforeCapture?: () => void }): () => void
+  /** Once a frame. Answers a number that changes whenever the picture did. */
+  motionTick(time: number): number
+  isTransitioning(): boolean
+  stop(): void
+  reset(): void
+}
+
+const isCleared = (slideKey: string | null) => slideKey?.endsWith(':cleared') ?? false
+
+/** Plays the transition of each new slide: another key means another slide, the same key only a repaint. */
+export function createTransitionGate(
+  engine: EngineRef,
+  sceneName?: string,
+  { now = () => performance.now() }: { now?: () => number } = {},
+): TransitionGate {
+  const scene = bindEngineScene(engine, sceneName)
+  const cues = new VideoCues()
+  let controller: TransitionController | null = null
+  let slideKey: string | null = null
+  let generation = 0
+
+  function changeSlide(state: SlideRenderState, beforeCapture?: () => void): () => void {
+    if (!engine.current || !state.slideKey || state.slideKey === slideKey) return () => {}
+    const from = slideKey
+    slideKey = state.slideKey
+    if (from === null) return () => {}
+    const own = ++generation
+    const current = (controller ??= new TransitionController({ engine: scene, now }))
+    const carryAmbientScale = isCleared(from) || isCleared(slideKey)
+    const persisting = engine.current.persistingMediaLayerIds(state.layers, sceneName)
+    const liveCarryCount = carryPlayingLayers(scene, state.layers, state.motion)
+    beforeCapture?.()
+    const excludeCount = persisting.size
+    const advance = { from, to: slideKey, excludeCount, liveCarryCount, carryAmbientScale }
+    rendererPorts.health.record('gate.advance', advance)
+    const capture = current.prepareCapture({
+      ...captureRequest(state.motion),
+      stage: { width: state.width, height: state.height },
+      carryAmbientScale,
+      excludeSnapshotLayerIds: persisting,
+      direction: state.direction,
+    })
+    return () => {
+      if (own === generation) current.commitClock(capture)
+    }
+  }
+
+  function stop(): void {
+    generation++
+    controller?.stop()
+    controller = null
+    slideKey = null
+    cues.reset()
+  }
+
+  return {
+    onBeforeRender(state, { beforeCapture } = {}) {
+      const commit = changeSlide(state, beforeCapture)
+      if (!cues.isNew(state.cueAt)) return commit
+      return () => {
+        commit()
+        if (cues.isLatest(state.cueAt)) cues.start(state.layers, state.overlayLayers ?? [], now())
+      }
+    },
+    motionTick(time) {
+      if (!controller?.isTransitioning()) cues.park(time)
+      return controller?.tick(time) ?? 0
+    },
+    isTransitioning: () => controller?.isTransitioning() ?? false,
+    stop,
+    reset: stop,
+  }
+}

@@ -1,0 +1,70 @@
+import type { Fill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
+
+/** A clip this near its start has just been started: seeking again would stutter. */
+const START_TOLERANCE_SEC = 0.25
+/** The old slide's clips are rewound when nobody can see them any more. */
+const PARK_DELAY_MS = 1000
+
+const videosOf = (layers: readonly Layer[]): Map<string, Fill> =>
+  new Map(collectVideoFills(layers).map(({ fillId, fill }) => [fillId, fill]))
+
+/** Where a clip that waits for its operator stands: on its poster frame, within what is played of it. */
+function posterSecond({ video = {} }: Fill): number {
+  const { startTime = 0, endTime = Infinity, posterTime = startTime } = video
+  return Math.min(endTime, Math.max(startTime, posterTime))
+}
+
+function rewind(fill: Fill): void {
+  const { video } = rendererPorts
+  if (fill.video?.manualStart) video.seek(fill.id, posterSecond(fill))
+  else video.seekVideosToStart([fill.id], { unlessWithinSec: START_TOLERANCE_SEC })
+}
+
+/** Starts the clips of each cue, and parks those of the one before once they are out of sight. */
+export class VideoCues {
+  private cueAt: number | null = null
+  private shown = new Map<string, Fill>()
+  private leaving = new Map<string, Fill>()
+  private startedAt = 0
+
+  /** Takes note of a cue; false for one that was seen before. */
+  isNew(cueAt: number | undefined): boolean {
+    if (cueAt === undefined || cueAt === this.cueAt) return false
+    this.cueAt = cueAt
+    return true
+  }
+  isLatest = (cueAt: number | undefined): boolean => cueAt === this.cueAt
+
+  start(layers: readonly Layer[], overlays: readonly Layer[], now: number): void {
+    const { video } = rendererPorts
+    for (const fill of videosOf(layers).values()) {
+      if (fill.video?.manualStart) video.pause(fill.id)
+      rewind(fill)
+      if (!fill.video?.manualStart) video.play(fill.id)
+    }
+    for (const [id, fill] of this.shown) this.leaving.set(id, fill)
+    this.shown = videosOf([...layers, ...overlays])
+    for (const id of this.shown.keys()) this.leaving.delete(id)
+    this.startedAt = now
+  }
+
+  park(now: number): void {
+    if (!this.leaving.size || now - this.startedAt < PARK_DELAY_MS) return
+    const { video } = rendererPorts
+    const inUse = new Set([...this.shown.keys()].map((id) => video.peekVideo(id)).filter((element) => element !== null))
+    for (const [id, fill] of this.leaving) {
+      const element = video.peekVideo(id)
+      // The next slide may go on with the same clip under a name of its own.
+      if (!element || inUse.has(element)) continue
+      video.pause(id)
+      rewind(fill)
+    }
+    this.leaving.clear()
+  }
+  reset(): void {
+    this.leaving.clear()
+  }
+}

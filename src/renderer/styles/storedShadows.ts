@@ -1,0 +1,15 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+
+const isOnGlyphs = ({ scope = 'glyph' }: LayerShadow) => scope === 'glyph'
+
+/** Those thrown by the letters or the layer's outline, or by what lies behind a text. */
+export function storedShadows(
+  { effects }: Pick<Layer, 'effects'>,
+  kind: { inner: boolean; scope: 'glyph' | 'background' },
+): LayerShadow[] {
+  const shadows = (effects?.['shadows'] ?? []) as LayerShadow[]
+  return shadows.filter(
+    (shadow) => shadow.enabled && !!shadow.inner === kind.inner && isOnGlyphs(shadow) === (kind.scope === 'glyph'),
+  )
+}
