@@ -1,10 +1,12 @@
 import { audienceOrigin } from './audienceOrigin.ts'
+import { collabRelayOrigin } from './collab/relayOrigin.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
 const launch = enterLoadPhase()
+const fromAudience = audienceOrigin(process.env)
 
 async function run(instance: Instance): Promise<void> {
   const starting = createChromiumShell({
@@ -12,7 +14,7 @@ async function run(instance: Instance): Promise<void> {
     pages: launch.pagesFolder,
     instance,
     screens: launch.screens,
-    originFor: audienceOrigin(process.env),
+    originFor: (address) => collabRelayOrigin(address) ?? fromAudience(address),
     // A test presses and looks through a connection of its own.
     extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
   })

@@ -1,3 +1,4 @@
+import type { RelayPlace } from '../collabRooms.ts'
 import { message, request, subscription } from '../members.ts'
 
 /** What ffprobe reports of a clip; sizes are those after rotation. */
@@ -190,7 +191,7 @@ export const mediaArea = {
 
 export const showControlArea = {
   collab: {
-    start: request<(roomId: string) => { port: number; roomId: string }>('collab:start'),
+    start: request<(roomId: string) => RelayPlace>('collab:start'),
     status:
       request<() => { running: boolean; port: number | null; rooms: { roomId: string; clients: number }[] }>(
         'collab:status',

@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import { lazy, Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
@@ -11,6 +12,7 @@ import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.ts
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
+import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
@@ -52,7 +54,9 @@ export function EditorFrame() {
       <Suspense fallback={null}>{isPreviewOpen && <FullscreenSlidePreview />}</Suspense>
       <FileDialogs />
       <FramePanels />
+      <SlideNotesWindow />
       <DesignCheckPanel />
+      <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
       <GlobalConfirmDialog />

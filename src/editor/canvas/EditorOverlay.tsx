@@ -1,4 +1,6 @@
 import Box from '@mui/material/Box'
+import { isLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
+import { CollabPresenceBridge } from './overlays/CollabPresenceBridge.tsx'
 import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
 import { CreationGhost, MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
 import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
@@ -56,5 +58,6 @@ export const EditorOverlay = () => (
     <TransformHandles />
     <TextField />
     <EmptySlideHint />
+    {isLiveCollabEnabled() && <CollabPresenceBridge />}
   </Box>
 )

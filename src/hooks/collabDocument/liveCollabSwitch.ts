@@ -3,8 +3,13 @@ import { activateCollabProjection, deactivateCollabProjection, rebindCollabProje
 import { getEditorStore } from './editorStoreBridge.ts'
 import { bringCollabDocumentUpToDate } from './slideSync.ts'
 
+let endSession = (): void => {}
+/** Whoever shares the open documents stops before the store goes on without them. */
+export const beforeLiveCollabEnds = (end: () => void): void => void (endSession = end)
+
 /** Attaches the open file to its document, or lets the store go on alone. */
 export function switchLiveCollab(enabled: boolean): void {
+  if (!enabled) endSession()
   storeLiveCollabEnabled(enabled)
   if (!enabled) {
     deactivateCollabProjection()

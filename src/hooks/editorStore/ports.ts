@@ -1,5 +1,6 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { instantiateComponentSwatch, type ComponentDefinition } from '../../layers/components.ts'
+import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
@@ -9,6 +10,11 @@ import type { EditorGet, EditorState } from './state.ts'
 export interface LayerEdit {
   layerId: string
   changes: Partial<Layer>
+}
+/** A way of laying out that the user chose; the options of each belong to it. */
+export interface ReflowOptions {
+  type: 'reflow' | 'scale' | 'rotate' | 'crop' | 'template'
+  [options: string]: unknown
 }
 export interface ThumbnailJob {
   slideId: string
@@ -33,6 +39,15 @@ export const editorPorts = {
       _box: { x?: number; y?: number; width: number; height: number },
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
+    /** Lays a design out for another canvas; without options as it sees fit. */
+    reflowLayers: (layers: readonly Layer[], from: Size, to: Size, _options?: ReflowOptions): Layer[] =>
+      fitLayersIntoCanvas(layers, from, to),
+    translateLayers: (
+      _layers: Layer[],
+      _fromLanguage: string,
+      _toLanguage: string,
+      _options: { mode: 'reviewed' | 'live' },
+    ): Promise<Layer[]> => Promise.reject(new Error('Translation is not available in this version.')),
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */

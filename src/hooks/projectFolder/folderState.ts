@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectService, ProjectStructure } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import { canPickFolders } from '../../services/projectFolder/storage/directoryHandleStore.ts'
@@ -28,7 +29,7 @@ export interface FolderState {
   swatches: SwatchesFile | null
   isSyncing: boolean
   isRemoteWorkspaceMounted: boolean
-  contentsService: object | null
+  contentsService: ContentsService | null
 }
 
 /** What the window shows while no project is open. */
@@ -44,6 +45,8 @@ export const nothingOpen = (): Partial<FolderState> => ({
   previewStatus: idleStatus,
   exportStatus: idleStatus,
   swatches: null,
+  isRemoteWorkspaceMounted: false,
+  contentsService: null,
 })
 
 export const folderState = createStore<FolderState>()(() => ({
@@ -54,8 +57,6 @@ export const folderState = createStore<FolderState>()(() => ({
   storageSupported: typeof globalThis.navigator?.storage?.getDirectory === 'function',
   filesystemSupported: canPickFolders(),
   isSyncing: false,
-  isRemoteWorkspaceMounted: false,
-  contentsService: null,
 }))
 
 /** Held for the open project, and no part of what screens follow. */
@@ -64,4 +65,6 @@ export const openProject = {
   sync: null as EditorProjectSync | null,
   stopAutoSave: null as (() => void) | null,
   stopManagers: [] as (() => void)[],
+  /** Set while the store holds another machine's project. Called once the store is empty again. */
+  resumeSaving: null as (() => void) | null,
 }

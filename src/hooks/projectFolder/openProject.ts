@@ -1,6 +1,8 @@
 import { slideStills } from '../../previews/slideStills.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
+import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
@@ -71,8 +73,12 @@ function release(): void {
   for (const stop of openProject.stopManagers.splice(0)) stop()
   openProject.stopAutoSave?.()
   slideStills.clear()
+  clearConsolidationSnapshot()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
   forgetProject()
+  const { resumeSaving } = openProject
+  openProject.resumeSaving = null
+  resumeSaving?.()
   folderState.setState(nothingOpen())
 }
 
@@ -144,6 +150,7 @@ async function publish(place: ProjectPlace, project: ProjectService, manifest: P
     structure,
     previewManager,
     exportManager,
+    contentsService: new ContentsService(project.getScopedBackend()),
   }
   folderState.setState(state)
 }

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { createHeskFile, type PackageOptions } from '../../services/projectFolder/packages/projectPackage.ts'
+import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
@@ -9,6 +10,7 @@ import { folderState, openProject, type FolderState } from './folderState.ts'
 import { generateAllThumbnails } from './generateAllThumbnails.ts'
 import { listAllProjects } from './listAllProjects.ts'
 import { closeProject, disableAutoSync, enableAutoSync } from './openProject.ts'
+import { mountRemoteWorkspace, unmountRemoteWorkspace } from './remoteWorkspace.ts'
 
 const notSynced = (): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors: [] })
 
@@ -30,6 +32,10 @@ async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> 
   await openProject.sync?.flushSync()
   return createHeskFile(projectService.getProjectPath(), projectService.getStorage(), options)
 }
+/** Null when no project is open. */
+const addContentItems = async (items: NewContentItem[]): Promise<ContentItem[] | null> =>
+  (await folderState.getState().contentsService?.addContentItems(items)) ?? null
+
 async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
   folderState.setState({ isSyncing: true })
   try {
@@ -56,6 +62,14 @@ export const projectFolderOperations = {
   listAllProjects,
   /** Answers false when the user keeps the project open because something could not be saved. */
   closeProject,
+  mountRemoteWorkspace,
+  unmountRemoteWorkspace,
+  loadContents: async (): Promise<ContentItem[] | null> =>
+    (await folderState.getState().contentsService?.loadContents()) ?? null,
+  addContentItems,
+  addContentItem: async (item: NewContentItem): Promise<ContentItem | null> =>
+    (await addContentItems([item]))?.[0] ?? null,
+  removeContentItem: async (id: string): Promise<void> => folderState.getState().contentsService?.removeContentItem(id),
   generateAllThumbnails,
   refreshStructure,
   updateSwatches,

@@ -1,6 +1,5 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides } from '../../services/projectFolder/assets/assetRefs.ts'
-import { addressingForVariant } from '../../services/projectFolder/model/activeVariant.ts'
 import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
 import { renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
 import type {
@@ -23,7 +22,7 @@ import { pendingFieldChanges } from './editWatch.ts'
 import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { beginFileLoad, confirmFileLoaded } from './loadedFiles.ts'
-import { chooseFormat, clearCanvas, firstCanvasSize, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import { chooseFormat, clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { stampRecentFile } from './recentFiles.ts'
 import { saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
@@ -37,7 +36,7 @@ type Store = { set: EditorSet; get: EditorGet }
 
 const fileOf = (state: EditorState, fileId: string) => state.files.find((file) => file.id === fileId)
 /** A copy made outside the program still has its original's id; its next save ends that. */
-const ownIdOf = (state: EditorState, fileId: string, storedId: string) =>
+export const ownIdOf = (state: EditorState, fileId: string, storedId: string) =>
   storedId && !fileOf(state, storedId) ? storedId : fileId
 const withDocument = (state: EditorState, document: EditorDocument) => [
   ...documentsOf(state).filter((one) => one.id !== document.id),
@@ -104,8 +103,8 @@ interface ReadFile {
   isReformed: boolean
 }
 
-async function readSlideFile(
-  { get }: Store,
+export async function readSlideFile(
+  { get }: Pick<Store, 'get'>,
   file: StoreFile,
   stored: HeskFile,
   service: ProjectFileService,
@@ -138,26 +137,16 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
   const { file, slides } = read
   leaveOpenSlide(get)
   saveState.withoutMarks(() => {
-    const first = slides[0]
-    const variant = Object.values(first?.variants ?? {})[0]
-    const size = firstCanvasSize(first, file.defaultSize)
-    const formats = read.formats.length ? read.formats : get().availableFormats
-    const { availableFormats, ...address } = addressingForVariant(variant, size, formats)
+    const { place, fields } = firstPlace(get(), read, file.defaultSize)
     clearCanvas(set, get, {
       files: get().files.map((one) => (one.id === file.id ? file : one)),
       slides: [...get().slides.filter((slide) => slide.fileId !== file.id), ...slides],
       slidesEnabled: true,
-      baseCanvasSize: size,
-      availableFormats,
+      ...fields,
     })
     if (!options.keepEditorMode) get().setEditorMode('design')
     confirmFileLoaded(file.id, ownIdOf(get(), file.id, read.json.id))
-    const place = {
-      languageCode: address.activeLanguageCode,
-      formatId: address.activeFormatId,
-      snapshotId: address.activeSnapshotId_v2,
-    }
-    if (first) showSlide(set, get, first, place)
+    if (slides[0]) showSlide(set, get, slides[0], place)
   })
   if (read.isReformed) saveState.markDirty(file.id)
   void Promise.resolve(savingPorts.content.runProjectionDrain('load')).catch(() => {})
@@ -217,6 +206,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   if (service.projectPath === null || !file) {
     // A draft, for one, is on no disk.
     if (isDocumentHeld) saveState.withoutMarks(() => showDocument(store, fileId))
+    else if (file) await savingPorts.openSharedFile(fileId)
     return
   }
   // What is unsaved of a document goes to disk before it is read from there.

@@ -1,5 +1,11 @@
 import type { Size } from '../../layers/mask.ts'
-import { DEFAULT_CANVAS_SIZE, normalizeFormatId, sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { addressingForVariant } from '../../services/projectFolder/model/activeVariant.ts'
+import {
+  DEFAULT_CANVAS_SIZE,
+  normalizeFormatId,
+  sameFormat,
+  type CanvasFormat,
+} from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { activateCollabProjection, deactivateCollabProjection } from '../collabDocument/documentRegistry.ts'
@@ -11,6 +17,25 @@ export const inSlideOrder = (slides: readonly StoreSlide[]): StoreSlide[] =>
   slides.toSorted((a, b) => a.order - b.order)
 export const firstCanvasSize = (slide: StoreSlide | undefined, fallback?: Size): Size =>
   Object.values(slide?.variants ?? {})[0]?.canvasSize ?? fallback ?? { ...DEFAULT_CANVAS_SIZE }
+
+/** Where a file that was just read opens: at the first variant of its first slide. */
+export function firstPlace(
+  state: EditorState,
+  { slides, formats }: { slides: readonly StoreSlide[]; formats: CanvasFormat[] },
+  defaultSize?: Size,
+) {
+  const size = firstCanvasSize(slides[0], defaultSize)
+  const variant = Object.values(slides[0]?.variants ?? {})[0]
+  const derived = addressingForVariant(variant, size, formats.length ? formats : state.availableFormats)
+  return {
+    fields: { baseCanvasSize: size, availableFormats: derived.availableFormats },
+    place: {
+      languageCode: derived.activeLanguageCode,
+      formatId: derived.activeFormatId,
+      snapshotId: derived.activeSnapshotId_v2,
+    },
+  }
+}
 
 /** Keeps what is on the canvas in its slide, before another file takes the canvas. */
 export function leaveOpenSlide(get: EditorGet): void {

@@ -113,6 +113,18 @@ function withoutMarks<T>(change: () => T): T {
   }
 }
 
+/** Until the answer is called nothing counts as unsaved: what the store holds is saved by another window. */
+function pause(): () => void {
+  quiet++
+  const stopWatching = getEditorStore().subscribe((state) => {
+    if (state.isDirty) getEditorStore().setState({ isDirty: false })
+  })
+  return () => {
+    stopWatching()
+    quiet--
+  }
+}
+
 /**
  * Who alone says what is unsaved. Everything else only marks targets, or saves them through here; the store's
  * `isDirty` and `saveStatus` follow.
@@ -123,6 +135,7 @@ export const saveState = {
   fail,
   forget,
   withoutMarks,
+  pause,
   isDirty: (target: SaveTarget): boolean => marks.has(target),
   dirtyTargets: (): SaveTarget[] => [...marks.keys()],
   hasFailed: (target: SaveTarget): boolean => failures.has(target),

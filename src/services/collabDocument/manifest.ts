@@ -12,6 +12,12 @@ export const slidesOf = (doc: Y.Doc) => {
   return isList(slides) ? slides : undefined
 }
 
+/** Tells copies of one document apart that have no history in common; null for an empty one. */
+export function editionOf(doc: Y.Doc): string | null {
+  const id = slidesOf(doc)?._item?.id
+  return id ? `${id.client}-${id.clock}` : null
+}
+
 export function hydrateManifest(manifest: unknown, doc = new Y.Doc()): Y.Doc {
   if (!isRecord(manifest)) throw new Error('hydrateManifest: expected a JSON object at the document root')
   doc.transact(() => {

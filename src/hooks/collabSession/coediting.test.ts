@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
+import { createCollabRelay } from '../../../host/collab/relay.ts'
+import { ownOrigin } from '../../../host/shell/addressServer.ts'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+
+const relay = createCollabRelay({ origin: ownOrigin, firstPort: 56_000 + (process.pid % 700) * 12 })
+vi.stubGlobal('WebSocket', OwnPageSocket)
+vi.stubGlobal('desktopAPI', {
+  collab: {
+    start: async (roomId: string) => ({ port: await relay.start(), roomId, token: relay.token }),
+    status: async () => relay.status(),
+  },
+})
+
+/** An editor window of its own: another copy of every module, as another page has. */
+async function openWindow() {
+  vi.resetModules()
+  const fixture = await import('../saving/savingFixture.ts')
+  const session = await import('./session.ts')
+  const { collabStatus, setFollowEnabled } = await import('./currentSession.ts')
+  const { forgetCollabDocument } = await import('../collabDocument/documentRegistry.ts')
+  const { switchLiveCollab } = await import('../collabDocument/liveCollabSwitch.ts')
+  const { saveState } = await import('../saving/saveState.ts')
+  const { openCollabSharedFile } = await import('./sharedFile.ts')
+  const { inProjectTurn } = await import('../projectFolder/openProject.ts')
+  const { saveTiming } = await import('../saving/autoSave.ts')
+  const { editorTuning } = await import('../editorStore/constants.ts')
+  saveTiming.delayMs = 100
+  editorTuning.historyMergeMs = 0
+  const { getState } = fixture
+  const words = () => getState().layers.map((layer) => layer.text?.content)
+  const parts = { collabStatus, setFollowEnabled, forgetCollabDocument, switchLiveCollab, saveState }
+  return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, words }
+}
+type Window = Awaited<ReturnType<typeof openWindow>>
+const settled = { timeout: 8000 }
+let disk: TroubledBackend
+let host: Window
+let guest: Window
+
+beforeEach(async () => {
+  disk = new TroubledBackend()
+  host = await openWindow()
+  guest = await openWindow()
+  const { storedFile } = host
+  await host.openProject(disk, [
+    storedFile('song', { s1: 'Amazing grace', s2: 'How sweet' }),
+    storedFile('other', { o1: 'Welcome' }),
+  ])
+  await host.getState().setActiveFile('song')
+})
+afterEach(async () => {
+  guest.leaveCollabSession()
+  host.leaveCollabSession()
+  await guest.inProjectTurn(async () => {})
+  host.forgetEverything()
+  guest.forgetEverything()
+  await relay.stop()
+})
+async function joinSession() {
+  await host.startCollabSession('host')
+  await expect.poll(() => relay.status().rooms.some(({ clients }) => clients > 0)).toBe(true)
+  await guest.startCollabSession('join')
+  await expect.poll(() => guest.words(), settled).toEqual(['Amazing grace'])
+}
+const layersOf = ({ getState }: Window) =>
+  getState()
+    .layers.map(({ id, x, y, text }) => `${id} ${x} ${y} ${JSON.stringify(text?.content)}`)
+    .toSorted()
+/** One step, as the end of a drag makes it. */
+function move({ getState }: Window, id: string, place: { x?: number; y?: number }): void {
+  getState().updateLayer(id, place)
+  getState().pushHistory(true)
+}
+
+test('two editors change a slide at once, lose each other, come back, and each undoes its own', async () => {
+  await joinSession()
+  host.type('Amazing grace!')
+  host.getState().pushHistory(true)
+  move(guest, 's1-words', { x: 70 })
+  for (const window of [host, guest])
+    await expect.poll(() => layersOf(window), settled).toEqual(['s1-words 70 0 "Amazing grace!"'])
+
+  await relay.stop()
+  move(host, 's1-words', { y: 11 })
+  guest.getState().addLayer({ ...guest.getState().layers[0]!, name: 'second' })
+  expect(layersOf(host)).toHaveLength(1)
+  await relay.start()
+  await expect.poll(() => layersOf(host), settled).toHaveLength(2)
+  await expect.poll(() => layersOf(guest), settled).toEqual(layersOf(host))
+  expect(layersOf(host).at(-1)).toBe('s1-words 70 11 "Amazing grace!"')
+
+  guest.getState().undo()
+  await expect.poll(() => layersOf(host), settled).toEqual(['s1-words 70 11 "Amazing grace!"'])
+  host.getState().undo()
+  await expect.poll(() => layersOf(guest), settled).toEqual(['s1-words 70 0 "Amazing grace!"'])
+  guest.getState().undo()
+  await expect.poll(() => layersOf(host), settled).toEqual(['s1-words 0 0 "Amazing grace!"'])
+})
+
+test('the host saves what a guest writes, also into a file that the host never opened', async () => {
+  await joinSession()
+  guest.type('Amazing love')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .toEqual({ s1: 'Amazing love', s2: 'How sweet' })
+  guest.setFollowEnabled(false)
+  expect(await guest.openCollabSharedFile('other')).toEqual({ ok: true })
+  expect(guest.words()).toEqual(['Welcome'])
+  guest.type('Welcome home')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other')), settled)
+    .toEqual({ o1: 'Welcome home' })
+  expect(guest.getState().isDirty).toBe(false)
+  expect(await guest.openCollabSharedFile('gone')).toMatchObject({ error: 'This file is not in the shared project.' })
+})
+
+test('a guest who leaves has an empty editor, and its own project gets nothing of the host’s', async () => {
+  const own = new TroubledBackend()
+  await guest.openProject(own, [guest.storedFile('mine', { m1: 'my own' })])
+  await guest.getState().setActiveFile('mine')
+  guest.type('my own, edited')
+  await joinSession()
+  expect(guest.wordsOf(await guest.fileOnDisk(own, 'mine'))).toEqual({ m1: 'my own, edited' })
+  own.writes = []
+  guest.type('Amazing')
+  guest.leaveCollabSession()
+  await guest.inProjectTurn(async () => {})
+  expect(guest.getState()).toMatchObject({ files: [], slides: [], layers: [], activeFileId: null, isDirty: false })
+  await guest.openProject(own)
+  await guest.getState().setActiveFile('mine')
+  guest.type('saved again')
+  await expect
+    .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
+    .toEqual({ m1: 'saved again' })
+  expect(own.writes.every((path) => /mine|project\.hesk/.test(path))).toBe(true)
+  expect(host.words()).toEqual(['Amazing'])
+})
+
+test('peers go where the others are, and a new file of the host is there for all', async () => {
+  await joinSession()
+  await host.getState().setActiveSlide('s2')
+  await expect.poll(() => guest.words(), settled).toEqual(['How sweet'])
+  host.getState().selectLayers(['s2-words'])
+  await expect.poll(() => guest.getState().selectedLayerIds, settled).toEqual(['s2-words'])
+  await guest.getState().setActiveSlide('s1')
+  await expect.poll(() => host.words(), settled).toEqual(['Amazing grace'])
+  const id = host.getState().addFile('Notices', 'presentation', host.canvas)
+  await expect.poll(() => guest.getState().activeFileId, settled).toBe(id)
+  expect(guest.getState().files.map(({ name }) => name)).toEqual(['song', 'other', 'Notices'])
+  expect(guest.collabStatus.get()).toMatchObject({ phase: 'joined', peerCount: 1 })
+})
+
+test('a file that the host reads anew takes the place of the guest’s copy, and never mixes with it', async () => {
+  await joinSession()
+  host.getState().addLayer({ ...host.getState().layers[0]!, name: 'too much' })
+  await expect.poll(() => layersOf(guest), settled).toHaveLength(2)
+  await host.getState().flushAutoSaveNow()
+  const restored = host.storedFile('song', { s1: 'Restored', s2: 'How sweet' })
+  await disk.writeJSON(`${host.projectPath}/files/song.hesk`, restored)
+  host.forgetCollabDocument('song')
+  host.saveState.withoutMarks(() => host.setState({ slides: [], activeFileId: null, activeSlideId: null, layers: [] }))
+  await host.getState().setActiveFile('song')
+  for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
+  guest.type('Restored, together')
+  await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+})
+
+test('says why a session can’t start', async () => {
+  await expect(guest.startCollabSession('host')).rejects.toThrow('No project is open')
+  await expect(guest.startCollabSession('join')).rejects.toThrow('No active session found')
+  expect(guest.collabStatus.get()).toMatchObject({ phase: 'error', mode: 'join' })
+  await joinSession()
+  await expect(host.startCollabSession('host')).rejects.toThrow('already active')
+  host.switchLiveCollab(false)
+  expect(host.collabStatus.get().phase).toBe('idle')
+  await expect(host.startCollabSession('host')).rejects.toThrow('currently disabled')
+})
