@@ -71,11 +71,11 @@ it('dissolves from slide to slide without a dark frame, and loses none of the ti
   expect(at(630, 350)).toEqual([64, 64, 64, 255])
   const film: Rgba[] = []
   const record = async (isOver: () => boolean) => {
-    while (!isOver()) {
+    do {
       await frame()
       film.push(at(300, 90))
       expect(at(630, 350)).toEqual([64, 64, 64, 255])
-    }
+    } while (!isOver())
   }
   states.set(slide('two', '#00ff00'))
   const clickedAt = performance.now()
