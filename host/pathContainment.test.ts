@@ -2,8 +2,10 @@ import { expect, it } from 'vitest'
 import { isOpenableWithDefaultApp } from './openableFiles.ts'
 import {
   checkContainment,
+  containedEntryPath,
   escapesProject,
   hasTraversalSegment,
+  isDestPathSafe,
   isPathUnderRoot,
   isServableAssetPath,
   normalizeAssetPath,
@@ -77,6 +79,31 @@ it.each([
     isDirectory: (path) => path !== '/file',
   })
   expect(verdict).toEqual(code ? { ok: false, code, reason } : { ok: true })
+})
+
+it.each([
+  ['/docs/a/b', true],
+  ['/docs', false],
+  ['/docs/a/../..', false],
+  ['/docs/a\0', false],
+  ['/DOCS/A', false],
+  ['', false],
+])('takes %j as a place below a folder: %s', (path, expected) => {
+  expect(isDestPathSafe(path, '/docs', 'linux')).toBe(expected)
+  expect(isDestPathSafe('/DOCS/A', '/docs', 'darwin')).toBe(true)
+  expect(isDestPathSafe('/DOCS/', '/docs', 'darwin')).toBe(false)
+})
+
+it.each([
+  ['a/b.png', '/out/a/b.png'],
+  ['/abs/x', '/out/abs/x'],
+  ['C:\\x\\y', '/out/x/y'],
+  ['..\\evil', null],
+  ['a/../../evil', null],
+  ['a/..', null],
+  ['/', null],
+])('unpacks the entry %j to %j', (name, expected) => {
+  expect(containedEntryPath(name, '/out')).toBe(expected)
 })
 
 it('serves workspace and assets, and nothing of a dead share', () => {

@@ -28,6 +28,23 @@ export function resolveInsideRoot(resolvedRoot: string, name: string): string | 
   return path === resolvedRoot || path.startsWith(prefix) ? path : null
 }
 
+/** True strictly below the root: the root itself is no place for a file. */
+export function isDestPathSafe(destPath: unknown, root: string, platform?: NodeJS.Platform): boolean {
+  if (typeof destPath !== 'string' || !destPath || !root || destPath.includes('\0')) return false
+  return isPathUnderRoot(destPath, root, platform) && !isPathUnderRoot(root, destPath, platform)
+}
+
+/** Where an archive's entry belongs below a folder; null for a name that leads out of it. Old drives are cut off. */
+export function containedEntryPath(entryName: string, extractDir: string): string | null {
+  const name = entryName
+    .replaceAll('\\', '/')
+    .replace(/^[a-z]:/i, '')
+    .replace(/^\/+/, '')
+  if (!name || !extractDir) return null
+  const path = resolve(extractDir, name)
+  return isDestPathSafe(path, extractDir) ? path : null
+}
+
 /** Only the part below the root counts: the root itself may lie in a hidden folder. */
 export const isHiddenBelow = (root: string, path: string): boolean =>
   relative(root, path)

@@ -5,11 +5,21 @@ import { registerCollabRelay } from './collab/registerCollabRelay.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
+import { registerArchiveHandlers } from './ipc/archiveHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
+import { registerBrandExtractionHandlers } from './ipc/brandExtractionHandlers.ts'
+import { registerCalendarHandlers } from './ipc/calendarHandlers.ts'
 import { registerDiagnostics } from './ipc/diagnosticsHandlers.ts'
+import { registerDownloadHandlers } from './ipc/downloadHandlers.ts'
+import { registerFontHandlers } from './ipc/fontHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
+import { registerImageHandlers } from './ipc/imageHandlers.ts'
+import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
+import { registerPermissionHandlers } from './ipc/permissionHandlers.ts'
+import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
+import { registerRecordingHandlers } from './ipc/recordingHandlers.ts'
 import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
@@ -37,6 +47,16 @@ const areas: ((host: Host) => unknown)[] = [
   registerAssetProtocolHandler,
   registerProjectHandlers,
   registerAssetHandlers,
+  registerArchiveHandlers,
+  registerOauthHandlers,
+  registerDownloadHandlers,
+  registerBrandExtractionHandlers,
+  registerRecordingHandlers,
+  registerPermissionHandlers,
+  registerFontHandlers,
+  registerCalendarHandlers,
+  registerPrintHandlers,
+  registerImageHandlers,
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,

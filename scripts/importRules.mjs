@@ -20,7 +20,14 @@ const rows = [
   { folders: ['bridge'], may: ['bridge', ...pure], refuses: () => outsidePure },
   {
     folders: ['host'],
-    may: ['host', 'bridge', ...pure, 'src/services/projectFolder', 'scripts/findPrograms.mjs'],
+    may: [
+      'host',
+      'bridge',
+      ...pure,
+      'src/services/projectFolder',
+      'src/services/fonts/curatedFonts.ts',
+      'scripts/findPrograms.mjs',
+    ],
     refuses: () => react,
   },
   {

@@ -21,11 +21,21 @@ export type WebsiteCaptureResult =
 export type CalendarFeedResult =
   | { ok: true; status: number; text: string }
   | { ok: false; status: number; text: ''; error: string }
-/** Colours, fonts and logo found on a website, or the sentence that says why not. */
+export interface BrandLogo {
+  data: Uint8Array
+  mimeType: string
+  filename: string
+  sourceUrl: string
+}
+/** What a website tells of its brand, or the sentence that says why it can't be read. */
 export interface BrandExtractionResult {
-  success: boolean
+  ok: boolean
   error?: string
-  [field: string]: unknown
+  sourceUrl: string
+  /** Lower-case "#rrggbb". */
+  colors: { primary: string | null; extras: string[] }
+  fonts: { family: string; frequency: number; loadable: boolean }[]
+  logo: BrandLogo | null
 }
 
 export const accountArea = {

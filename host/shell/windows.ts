@@ -63,8 +63,9 @@ export function createWindows(ground: WindowsGround) {
     )
     const [request] = index < 0 ? [] : popupRequests.splice(index, 1)
     if (!request?.opener.allows({ url: request.url, popup: true, name: request.name })) {
-      // Closed while it waits, it would leave its opener standing still.
-      await cdp.send('Runtime.runIfWaitingForDebugger', {}, target.session)
+      // Closed while it waits, it would leave its opener standing still. Nothing of its page may load meanwhile.
+      const held = cdp.send('Fetch.enable', {}, target.session)
+      await Promise.all([held, cdp.send('Runtime.runIfWaitingForDebugger', {}, target.session)])
       await cdp.send('Target.closeTarget', { targetId: target.targetId })
       return
     }
@@ -112,7 +113,8 @@ export function createWindows(ground: WindowsGround) {
     win.events.emit('crashed', { reason: crash.status === 'killed' ? 'killed' : 'crashed', exitCode: crash.errorCode })
   })
 
-  const createTarget = async (mark: string, options: WindowOptions): Promise<void> => {
+  /** Answers the context of its own that a throwaway page has. */
+  const createTarget = async (mark: string, options: WindowOptions): Promise<string | null> => {
     const { bounds = {}, focus = true, show = true } = options
     const place = { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }
     if (options.trust !== 'throwaway') {
@@ -121,12 +123,15 @@ export function createWindows(ground: WindowsGround) {
       const common = { url: mark, type: 'popup', focused: focus && show && !options.offscreen }
       // Refused for a place that is on no display, such as one that was unplugged since.
       await create({ ...common, ...place }).catch(() => create({ ...common, width: place.width, height: place.height }))
-      return
+      return null
     }
-    const { browserContextId } = await cdp.send('Target.createBrowserContext', { disposeOnDetach: true })
+    const { browserContextId } = await cdp.send<{ browserContextId: string }>('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    })
     // An empty list refuses everything that a page there may ask for.
     await cdp.send('Browser.grantPermissions', { permissions: [], browserContextId })
     await cdp.send('Target.createTarget', { url: mark, newWindow: true, browserContextId, ...place })
+    return browserContextId
   }
 
   return {
@@ -136,12 +141,15 @@ export function createWindows(ground: WindowsGround) {
       const mark = `about:blank#${randomUUID()}`
       const attached = new Promise<Target>((ready) => awaited.set(mark, { trust, ready }))
       const xWindow = desktop?.find(mark) ?? null
-      await createTarget(mark, options).finally(() => awaited.delete(mark))
+      const browserContextId = await createTarget(mark, options).finally(() => awaited.delete(mark))
       const target = await attached
       const { windowId } = await cdp.send<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: target.targetId,
       })
       const win = add(target, windowId, await xWindow, trust, options)
+      // What the page stored goes with it, not only when the program ends.
+      const forget = () => void cdp.send('Target.disposeBrowserContext', { browserContextId }).catch(() => {})
+      if (browserContextId) win.on('closed', forget)
       await dress(win, options)
       if (!show || offscreen) await win.parts.placement.hide()
       // The caller gets the window before the page begins, so that its listeners miss nothing.

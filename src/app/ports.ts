@@ -38,6 +38,8 @@ export interface FramePorts {
   downloadPackItems: ((packSlug: string, items: LibraryAssetRef[]) => Promise<unknown>) | null
   account: Account
   openCloudStorage: (() => void) | null
+  /** The slide at the cursor of the document editor, which joins it anew whenever it changes. */
+  caretSlideId: string | null
   /** Lets the user pick a theme and puts it on a file. */
   chooseThemeFor: ((fileId: string) => unknown) | null
   SettingsModal: ComponentType<{ section?: string; onClose: () => void }> | null
@@ -57,6 +59,7 @@ export const framePorts = joined<FramePorts>({
     LoginModal: null,
   },
   openCloudStorage: null,
+  caretSlideId: null,
   chooseThemeFor: null,
   SettingsModal: null,
   OutputsPanel: null,

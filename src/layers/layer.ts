@@ -1,3 +1,4 @@
+import type { TextBuildRecord } from '../motion/resolveTextBuild.ts'
 import type { BoxAdjust, Fill, ImageFill, MediaSource, Point, Stroke } from '../fills/fill.ts'
 import type { SwatchRef } from '../fills/swatchRef.ts'
 import type { StructuredText, TextValue } from '../text/textValue.ts'
@@ -167,6 +168,8 @@ export interface Layer {
   edgeFeather?: unknown
   distort?: unknown
   motion?: unknown
+  /** How this text comes and goes, in place of its slide's build. */
+  textBuild?: TextBuildRecord
   originalBounds?: Size
   cropOrigin?: Point
   anchor?: LayerAnchor

@@ -204,6 +204,15 @@ export function closingTimes(tracks: readonly BuildTrack[], count: number): (num
   })
 }
 
+const FRAME_MS = 1000 / 60
+/** The moments that a camera's open shutter would see, the last of them now. */
+export function shutterTimes(nowMs: number, blur: TextBuildCharacteristics['motionBlur']): number[] {
+  if (!blur) return []
+  const { shutterDeg, samples = 6 } = blur
+  const openMs = (shutterDeg / 360) * FRAME_MS
+  return Array.from({ length: samples }, (_, index) => nowMs - openMs * (1 - (index + 1) / samples))
+}
+
 /** A build's whole course for a number of pieces, as previews and exports show it: in, hold, and out where it has one. */
 export function textBuildTiming(build: ResolvedTextBuild, count: number, options: TrackOptions = {}) {
   const isPlayed = isPlayableTextBuild(build)

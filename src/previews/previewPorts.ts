@@ -10,7 +10,11 @@ export interface StillRequest {
   backgroundColor?: string
   backgroundEnabled?: boolean
   backgroundUrl?: string
+  /** WebP when absent. */
+  mimeType?: string
   quality?: number
+  /** Media as large as they are, not as the window needs them. */
+  fullResolution?: boolean
   sourceProjectPath?: string
 }
 /** A slide as it is now, with what its file decides for it. */

@@ -12,6 +12,7 @@ import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.ts
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
+import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
@@ -53,6 +54,7 @@ export function EditorFrame() {
       <Suspense fallback={null}>{isPreviewOpen && <FullscreenSlidePreview />}</Suspense>
       <FileDialogs />
       <FramePanels />
+      <SlideNotesWindow />
       <DesignCheckPanel />
       <CollabPanelHost />
       <SaveProgressCard />

@@ -113,14 +113,11 @@ const insertionBar = (edge: 'top' | 'bottom') => (
 /** One slide in the panel: its picture, its number and its name. */
 export function SlideTile(props: Props) {
   const { slide, number, isActive, aspectRatio = '16/9', isRenaming, onRenaming, onRename } = props
+  const hasOwnName = slide.name !== `Slide ${number}`
   return (
     <Box
       ref={props.tileRef}
-      role="button"
-      aria-label={`Slide ${number}: ${slide.name}`}
-      aria-current={isActive || undefined}
       data-testid="slide-tile"
-      tabIndex={isActive ? 0 : -1}
       draggable={!isRenaming}
       onDragStart={props.onDragStart}
       onDragEnd={props.onDragEnd}
@@ -136,7 +133,6 @@ export function SlideTile(props: Props) {
         borderRadius: 'var(--radius-md)',
         bgcolor: isActive ? 'rgba(74,158,255,0.1)' : 'transparent',
         '&:hover': { bgcolor: isActive ? 'rgba(74,158,255,0.14)' : 'var(--bg-elevated)' },
-        '&:focus-visible': { outline: '2px solid var(--accent-hover)', outlineOffset: 1 },
         '& .grip': { opacity: 0 },
         '&:hover .grip': { opacity: 1 },
       }}
@@ -144,7 +140,12 @@ export function SlideTile(props: Props) {
       {props.insertBefore && insertionBar('top')}
       <Box
         ref={props.pictureRef}
+        role="button"
+        aria-label={hasOwnName ? `Slide ${number}: ${slide.name}` : slide.name}
+        aria-current={isActive || undefined}
+        tabIndex={isActive ? 0 : -1}
         sx={{
+          '&:focus-visible': { outline: '2px solid #ffffff', outlineOffset: -2 },
           position: 'relative',
           aspectRatio,
           overflow: 'hidden',
@@ -192,7 +193,7 @@ export function SlideTile(props: Props) {
           color: isActive ? 'text.primary' : 'text.secondary',
         }}
       >
-        {slide.name !== `Slide ${number}` && (
+        {hasOwnName && (
           <Box component="span" sx={{ color: 'text.disabled', fontVariantNumeric: 'tabular-nums' }}>
             {number}
           </Box>

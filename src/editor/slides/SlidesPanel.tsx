@@ -80,7 +80,8 @@ function SlideRow({ slide, index, isLast, drag, isRenaming, onRenaming, onMenu }
 function actByKey(event: KeyboardEvent, rename: (slideId: string) => void): boolean {
   const { activeSlideId: slideId, selectedLayerIds } = getState()
   const target = event.target as HTMLElement
-  if (!slideId || !target.matches?.('[data-testid=slide-tile]') || event.ctrlKey || event.metaKey) return false
+  if (!slideId || !target.matches?.('[data-testid=slide-tile] [role=button]') || event.ctrlKey || event.metaKey)
+    return false
   const slides = listOpenSlides(getState())
   const at = slides.findIndex((slide) => slide.id === slideId)
   const by = { ArrowDown: 1, ArrowUp: -1 }[event.key] as 1 | -1 | undefined
@@ -97,7 +98,7 @@ function focusSlide(slideId: string | null | undefined): void {
   if (!slideId) return
   open(slideId)
   requestAnimationFrame(() =>
-    document.querySelector<HTMLElement>('[data-testid=slide-tile][aria-current=true]')?.focus(),
+    document.querySelector<HTMLElement>('[data-testid=slide-tile] [aria-current=true]')?.focus(),
   )
 }
 

@@ -1,3 +1,8 @@
+import {
+  placeMediaOnSlide,
+  replaceMediaSrcInSlides,
+  type SourceReplacement,
+} from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import type {
@@ -13,7 +18,6 @@ import type { EditorGet } from '../editorStore/state.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { saveState } from '../saving/saveState.ts'
-import { savingPorts, type MediaUpgrade } from '../saving/savingPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { applyDeckEditToOpenFile, applyDeckEditToStoreSlides, type DeckEdit } from './deckEdits.ts'
 
@@ -97,7 +101,7 @@ export const persistSlideMediaToFile = (
   changeFile(filePath, fallback, { tag: 'media-drop', what: 'presentation' }, (base, isFallback) => {
     // The caller's copy has the media already.
     if (isFallback) return base
-    const placed = savingPorts.media.placeOnSlide(base, slideId, media, placement)
+    const placed = placeMediaOnSlide(base, slideId, media, placement)
     if (!placed)
       console.warn('[media-drop] slide missing in on-disk presentation — write declined', { filePath, slideId })
     return placed
@@ -115,12 +119,12 @@ export const persistPresentationSettingsToFile = (
 
 export async function writeSrcUpgradesToPresentationFile(
   filePath: string,
-  upgrades: MediaUpgrade[],
+  upgrades: SourceReplacement[],
   fallback: Presentation,
 ): Promise<boolean> {
   if (!upgrades.length) return false
   return changeFile(filePath, fallback, { tag: 'proxyVideoHeal', what: 'presentation' }, (base) => {
-    const slides = base.slides && savingPorts.media.replaceSources(base.slides, upgrades)
+    const slides = base.slides && replaceMediaSrcInSlides(base.slides, upgrades).slides
     return slides && slides !== base.slides ? { ...base, slides } : null
   })
 }

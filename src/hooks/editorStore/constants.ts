@@ -14,4 +14,5 @@ export const editorTuning = {
   viewRefitMs: 50,
   engineReleaseMs: 100,
   pasteOffset: 20,
+  translationPauseMs: 300,
 }

@@ -61,11 +61,13 @@ function move(history: DocumentHistory, direction: Direction): void {
   const isUndo = direction === 'undo'
   const below = depthOf(steps.undo)
   let taken = 0
-  // The document skips steps that no longer change anything, so the depth is what counts.
-  while (isUndo ? history.undoDepth > below : taken < documentSteps) {
-    if (!history[direction]()) break
-    taken++
-  }
+  // Steps that no longer change anything vanish, so the depth is what counts.
+  if (isUndo)
+    for (let depth = Infinity; history.undoDepth > below && history.undoDepth < depth;) {
+      depth = history.undoDepth
+      if (history.undo()) taken++
+    }
+  else for (let step = 0; step < documentSteps; step++) history.redo()
   // Else the next edit, if it comes soon, would join the step below the one just taken back.
   history.markBoundary()
   const moved = isUndo ? taken : history.undoDepth - below

@@ -10,10 +10,12 @@ import {
   releaseMutationStep,
   stepMutationThroughDocument,
 } from './documentSteps.ts'
+import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
 import { compareSlides, estimateBytes, rebuildSlides, type FileMutationEntry } from './fileMutation.ts'
 import { currentPlace, leaveHistory } from './historyPlaces.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
+import { enterVariant } from './workingCopy.ts'
 
 interface OpenFileMutation {
   fileId: string
@@ -22,6 +24,7 @@ interface OpenFileMutation {
   /** The records themselves; they are never changed in place. */
   beforeRefs: StoreSlide[]
   timelineBefore: PresentationTimeline | undefined
+  listsBefore: FileLists
   depth: number
 }
 export interface FileHistorySlice {
@@ -101,6 +104,7 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
       editsAtBegin: countOf(state, fileId),
       beforeRefs: slidesOf(state, fileId),
       timelineBefore: timelineOf(state, fileId),
+      listsBefore: fileListsOf(state),
       depth: 1,
     },
   }))
@@ -108,16 +112,19 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
 
 /** What the open mutation changed; null when that is nothing. */
 function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry | null {
-  const { fileId, label, editsAtBegin, beforeRefs, timelineBefore } = open
+  const { fileId, label, editsAtBegin, beforeRefs, timelineBefore, listsBefore } = open
   const { touched, renumberedBefore, isSame } = compareSlides(beforeRefs, slidesOf(state, fileId))
   const hasNewTimeline = timelineOf(state, fileId) !== timelineBefore
-  if (isSame && !hasNewTimeline) return null
+  // The lists are those of the open file.
+  const hasNewLists = fileId === state.activeFileId && !sameFileLists(listsBefore, state)
+  if (isSame && !hasNewTimeline && !hasNewLists) return null
   const before = {
     touched,
     slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
     orderBefore: beforeRefs.map((slide) => slide.id),
     renumberedBefore,
     ...(hasNewTimeline && { timeline: { before: timelineBefore } }),
+    ...(hasNewLists && { listsBefore }),
   }
   return {
     id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
@@ -163,14 +170,16 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
     slidesOf(get(), entry.fileId).map((slide) => slide.id),
   )
   if (entry.timeline) writeDocumentMetaToDoc(entry.fileId, { timeline: timelineOf(get(), entry.fileId) })
+  if (entry.listsBefore) mirrorFileLists(get)
   const state = get()
   if (state.activeSlideId && !state.slides.some((slide) => slide.id === state.activeSlideId)) {
     const next = slidesOf(state, entry.fileId).toSorted((a, b) => a.order - b.order)[0]
     set({ activeSlideId: next?.id ?? null, ...(!next && { layers: [], selectedLayerIds: [] }) })
   }
-  const place = currentPlace(get())
+  const current = currentPlace(get())
+  const place = current && entry.listsBefore ? listedPlace(get(), current) : current
   try {
-    if (place) get().loadVariantLayers(place.slideId, place.languageCode, place.formatId, place.snapshotId)
+    if (place) enterVariant(set, get, place, { setAddress: true })
   } catch (error) {
     console.warn('[fileHistory] loadVariantLayers failed:', error)
   }
@@ -203,12 +212,14 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     orderAfter: now.map((slide) => slide.id),
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
     ...(entry.timeline && { timelineAfter: timelineOf(state, entry.fileId) }),
+    ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
   }
   stepMutationThroughDocument(get, 'undo')
   const { slidesBefore: copies, touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, { copies, touched, order, orders }),
     ...(entry.timeline && { files: withTimeline(latest, entry.fileId, entry.timeline.before) }),
+    ...entry.listsBefore,
     ...withinBudget(
       latest.fileUndoStack.filter((one) => one.id !== entry.id),
       [...latest.fileRedoStack, { ...entry, ...after, afterBytes: estimateBytes(after) }],
@@ -229,11 +240,12 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
   stepMutationThroughDocument(get, 'redo')
-  const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, afterBytes: _bytes, ...before } = entry
+  const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, listsAfter, afterBytes: _bytes, ...before } = entry
   const side = { copies: slidesAfter!, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, side),
     ...(entry.timeline && { files: withTimeline(latest, entry.fileId, timelineAfter) }),
+    ...listsAfter,
     ...withinBudget(
       [...latest.fileUndoStack, { ...before, commitsAfter: 0 }],
       latest.fileRedoStack.filter((one) => one.id !== entry.id),

@@ -1,5 +1,6 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import type { FileLists } from './fileLists.ts'
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
 export interface FileMutationEntry {
@@ -15,11 +16,13 @@ export interface FileMutationEntry {
   editsAtBegin: number
   editsAtCommit: number
   timeline?: { before: PresentationTimeline | undefined }
+  listsBefore?: FileLists
   bytes: number
   slidesAfter?: StoreSlide[]
   orderAfter?: string[]
   renumberedAfter?: Record<string, number>
   timelineAfter?: PresentationTimeline | undefined
+  listsAfter?: FileLists
   afterBytes?: number
 }
 

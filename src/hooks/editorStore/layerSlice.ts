@@ -1,7 +1,6 @@
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { StructuredText, TextValue } from '../../text/textValue.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
@@ -22,7 +21,7 @@ import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
 import { saveState } from '../saving/saveState.ts'
-import { writeLayers, type LayerChange } from './write.ts'
+import { writeLayers, writeLayersQuietly, type LayerChange } from './write.ts'
 
 export type NewLayer = Omit<Layer, 'id' | 'zIndex'> & Partial<Pick<Layer, 'id' | 'zIndex'>>
 export interface NewFrame {
@@ -159,14 +158,8 @@ function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySe
     return families?.size && !families.has(layer.text!.fontFamily) ? layer : refitText(layer)
   })
   if (next.every((layer, index) => layer === layers[index])) return
-  // Undo must not take this for an edit of the user's.
-  const recorded = get().historyStack[get().historyIndex]
-  const isRecorded = recorded?.length === layers.length && recorded.every((layer, index) => layer === layers[index])
-  // Nor is it a change worth saving: the next start fits the text again.
-  saveState.withoutMarks(() =>
-    writeLayers(set, get, { kind: 'list', layers: next }, { isDirty }, { origin: storeSyncOrigin }),
-  )
-  if (isRecorded) get().amendHistory()
+  // This is no change worth saving: the next start fits the text again.
+  saveState.withoutMarks(() => writeLayersQuietly(set, get, next, { isDirty }))
 }
 
 function insertLayer(set: EditorSet, get: EditorGet, layer: Layer): void {

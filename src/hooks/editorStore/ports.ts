@@ -1,5 +1,6 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { instantiateComponentSwatch, type ComponentDefinition } from '../../layers/components.ts'
+import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
@@ -9,6 +10,11 @@ import type { EditorGet, EditorState } from './state.ts'
 export interface LayerEdit {
   layerId: string
   changes: Partial<Layer>
+}
+/** A way of laying out that the user chose; the options of each belong to it. */
+export interface ReflowOptions {
+  type: 'reflow' | 'scale' | 'rotate' | 'crop' | 'template'
+  [options: string]: unknown
 }
 export interface ThumbnailJob {
   slideId: string
@@ -33,12 +39,33 @@ export const editorPorts = {
       _box: { x?: number; y?: number; width: number; height: number },
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
+    /** Lays a design out for another canvas; without options as it sees fit. */
+    reflowLayers: (layers: readonly Layer[], from: Size, to: Size, _options?: ReflowOptions): Layer[] =>
+      fitLayersIntoCanvas(layers, from, to),
+    translateLayers: (
+      _layers: Layer[],
+      _fromLanguage: string,
+      _toLanguage: string,
+      _options: { mode: 'reviewed' | 'live' },
+    ): Promise<Layer[]> => Promise.reject(new Error('Translation is not available in this version.')),
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
     queueThumbnail: (_job: ThumbnailJob): Promise<string | null> => Promise.resolve(null),
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
+  },
+  exports: {
+    /** Layers as the text of an SVG file. */
+    writeSvg: (
+      _layers: readonly Layer[],
+      _size: Size,
+      _options: {
+        /** For what SVG has no shapes for. */
+        rasterize: (layers: readonly Layer[], size: Size) => Promise<Blob>
+        resolveColor: (reference: unknown, literal: string) => string
+      },
+    ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },
   engines: {
     /** The decoded pictures that the window's engines shared. */

@@ -7,18 +7,26 @@ import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
+import { createExportSlice } from './exportSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
+import { createFormatSlice } from './formatSlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
 import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
 import { createImagePixelsSlice } from './imagePixelsSlice.ts'
+import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
+import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
+import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
+import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
+import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
+import { createSnapshotSlice } from './snapshotSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
 import { createTextEditSlice } from './textEditSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
@@ -26,6 +34,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createBackgroundSlice,
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
@@ -35,18 +44,25 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,
+  createExportSlice,
   createFileHistorySlice,
   createGuidesSlice,
   createFilesSlice,
+  createFormatSlice,
   createHistorySlice,
   createImagePixelsSlice,
+  createLanguageSlice,
   createLayerSlice,
   createMaskSlice,
+  createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
   createProjectSlice,
   createSelectionSlice,
+  createSlideClipboardSlice,
+  createSlideModeSlice,
   createSlideSlice,
+  createSnapshotSlice,
   createStackingSlice,
   createTextEditSlice,
   createUiSlice,

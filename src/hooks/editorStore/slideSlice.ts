@@ -87,7 +87,7 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
     const languageCode = variant.languageCode ?? (language || state.activeLanguageCode)
     const formatId = normalizeFormatId(variant.formatId ?? (format || state.activeFormatId))
     const snapshotId = variant.snapshotId ?? (snapshot || 'main')
-    const { backgroundColor } = variant
+    const { backgroundColor, backgroundUrl } = variant
     variants[getVariantKey(languageCode, formatId, snapshotId)] = {
       languageCode,
       formatId,
@@ -96,6 +96,7 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
       layers: copyLayers(variant.layers ?? [], ids),
       canvasSize: { ...variant.canvasSize },
       ...(backgroundColor !== undefined && { backgroundColor }),
+      ...(backgroundUrl && { backgroundUrl }),
       createdAt: variant.createdAt ?? Date.now(),
     }
   }

@@ -8,18 +8,26 @@ import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { EditModesSlice } from './editModesSlice.ts'
+import type { ExportActions } from './exportSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
+import type { FormatActions } from './formatSlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
+import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
+import type { BackgroundActions } from './legacy/backgroundSlice.ts'
+import type { SlideModeActions } from './legacy/slideModeSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
+import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
+import type { SlideClipboardActions } from './slideClipboardSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
+import type { SnapshotActions } from './snapshotSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
 import type { TextEditSlice } from './textEditSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
@@ -31,6 +39,7 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    BackgroundActions,
     BackgroundTasksSlice,
     CanvasSlice,
     ClipboardSlice,
@@ -40,18 +49,25 @@ export interface EditorState
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
+    ExportActions,
     FileHistorySlice,
     GuidesSlice,
     FilesSlice,
+    FormatActions,
     HistorySlice,
     ImagePixelsSlice,
+    LanguageActions,
     LayerActions,
     MaskSlice,
+    MediaActions,
     ModeSlice,
     LegacyProjectSlice,
     ProjectSlice,
     SelectionActions,
+    SlideClipboardActions,
     SlideActions,
+    SlideModeActions,
+    SnapshotActions,
     StackingActions,
     TextEditSlice,
     UiSlice {}

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
@@ -45,6 +46,10 @@ beforeEach(() => {
   vi.spyOn(console, 'error')
   const layers = (from: string) => ['a', 'b', 'c'].map((id, zIndex) => box(from + id, { zIndex }))
   openSlides(['1', '2', '3'].map((id) => slideOf(id, Object.fromEntries(places.map((place) => [place, layers(id)])))))
+  setState({
+    availableFormats: [getCanvasFormat('hd')!, getCanvasFormat('square')!],
+    availableLanguages: ['en', 'de'].map((code) => ({ code, name: code, nativeName: code })),
+  })
 })
 afterEach(() => {
   forgetAllCollabDocuments()
@@ -75,14 +80,19 @@ const moves: (() => unknown)[] = [
 
 const places = ['en.hd', 'de.hd', 'en.square', 'de.square']
 const canvasSize = { width: 1920, height: 1080 }
+const vertical = getCanvasFormat('vertical')!
 function changeSlides(random: (below: number) => number): void {
   const { slides, activeSlideId } = getState()
   const one = slides[random(slides.length)]!
-  const kind = random(4)
+  const kind = random(8)
   const variants = Object.fromEntries(places.map((place) => [`${place}.main`, { canvasSize }]))
   if (kind === 0 && slides.length < 6) getState().createSlide({ variants, setActive: random(2) === 0 })
   else if (kind === 1 && slides.length < 6) getState().duplicateSlide(activeSlideId!)
   else if (kind === 2) getState().deleteSlide(one.id)
+  else if (kind === 3) getState().addFormat(vertical)
+  else if (kind === 4) getState().removeFormat('vertical')
+  else if (kind === 5) getState().addLanguageToSlide(one.id, 'fr')
+  else if (kind === 6) getState().removeLanguageFromSlide(one.id, 'fr')
   else getState().moveSlideBefore(one.id, slides.find((slide) => slide !== one)?.id)
 }
 

@@ -3,7 +3,7 @@ import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
 import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
@@ -47,7 +47,8 @@ function findOrCreateVariant(set: EditorSet, get: EditorGet, slide: StoreSlide, 
   if (key) return { slide, key }
   const variant = createMissingVariant(get(), slide, place)
   const newKey = placeKey({ ...place, snapshotId: 'main' })
-  const next = { ...slide, variants: { ...slide.variants, [newKey]: variant } }
+  const withVariant = { ...slide, variants: { ...slide.variants, [newKey]: variant } }
+  const next = withVariantLayers(withVariant, newKey, variant.layers)
   set((state) => ({ slides: state.slides.map((one) => (one.id === slide.id ? next : one)) }))
   // Nobody made this as a step, so no undo may remove it under the layers that are being edited.
   mirrorSlides(get, [slide.id], [slide], storeSyncOrigin)

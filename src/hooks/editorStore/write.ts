@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
@@ -40,7 +41,7 @@ export function applyLayerChange(layers: Layer[], change: LayerChange): Layer[] 
   }
 }
 
-const changedFields = (from: Layer, to: Layer): Partial<Layer> =>
+export const changedFields = (from: Layer, to: Layer): Partial<Layer> =>
   Object.fromEntries(
     Object.keys({ ...from, ...to })
       .filter((key) => from[key as keyof Layer] !== to[key as keyof Layer])
@@ -115,4 +116,18 @@ export function writeLayers(
     }
   }, options.origin)
   set({ isDirty: true, ...other })
+}
+
+/** Changes layers without the user's doing: no step of their own, so that an undo reaches the user's last one. */
+export function writeLayersQuietly(
+  set: EditorSet,
+  get: EditorGet,
+  layers: readonly Layer[],
+  other?: OtherFields,
+): void {
+  const { historyStack, historyIndex, layers: before } = get()
+  const recorded = historyStack[historyIndex]
+  const isRecorded = recorded?.length === before.length && recorded.every((layer, index) => layer === before[index])
+  writeLayers(set, get, { kind: 'list', layers }, other, { origin: storeSyncOrigin })
+  if (isRecorded) get().amendHistory()
 }

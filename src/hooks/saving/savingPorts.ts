@@ -1,11 +1,9 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
-import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type {
   Arrangement,
   HeskFile,
-  HeskSlide,
   PresentationSettings,
   StoreFile,
   StoreSlide,
@@ -21,11 +19,6 @@ export interface PreviewOptions {
   fileId: string
   presentationBackgroundEnabled?: unknown
   fileThemeId?: string
-}
-export interface MediaUpgrade {
-  fromSrc: string
-  toSrc: string
-  library?: unknown
 }
 
 /**
@@ -55,15 +48,6 @@ export const savingPorts = {
     generatePreviews: (_slides: StoreSlide[], _options: PreviewOptions): Promise<unknown> | void => {},
     /** Repairs of older files, after one was opened. Answers what to change in the store. */
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
-    /** Null when the presentation has no such slide. */
-    placeOnSlide: (
-      _presentation: Partial<HeskFile>,
-      _slideId: string,
-      _media: PlaceableMedia,
-      _placement: 'background' | 'foreground',
-    ): Partial<HeskFile> | null => null,
-    /** The same list when nothing in it has one of the old sources. */
-    replaceSources: (slides: HeskSlide[], _upgrades: MediaUpgrade[]): HeskSlide[] => slides,
     sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
   },
   theme: {

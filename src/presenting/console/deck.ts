@@ -29,10 +29,13 @@ export function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
 /** A stored file as outputs draw it: old shapes healed, media with addresses that load. */
 async function prepareDeck(stored: HeskFile): Promise<HeskFile> {
   const { slides } = heskFileToStoreSlides(structuredClone(stored), stored.id)
-  const resolved = await resolveSlideMedia(slides, getProjectFileService()).catch((error: unknown) => {
-    console.error('[resolveControlPresentationMedia] resolution failed', error)
-    return slides
-  })
+  const service = getProjectFileService()
+  const resolved = !service.projectPath
+    ? slides
+    : await resolveSlideMedia(slides, service).catch((error: unknown) => {
+        console.error('[resolveControlPresentationMedia] resolution failed', error)
+        return slides
+      })
   return { ...stored, slides: toStoredSlides(resolved, { stripRuntime: false }) }
 }
 
@@ -99,6 +102,8 @@ export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): 
   const state = getState()
   const isShown = state.ovcActivePresentationFileId === fileId
   if (!isShown || (saved.type && saved.type !== 'presentation')) return
+  // The console reads it anyway when it opens: no need to hold up who edits.
+  if (state.editorMode !== 'control' && state.ovcLiveSlide?.file.id !== state.ovcActivePresentationFile?.id) return
   const { ovcActivePresentationFilePath: filePath, ovcActivePresentationProjectPath: projectId } = state
   await ovcLoadActivePresentation(saved, { fileId, ...(filePath && { filePath }), ...(projectId && { projectId }) })
   await consolePorts.audience.contentChanged()

@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import { continueBuild } from '../builds/targets.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
@@ -59,9 +60,13 @@ export function releaseLayer(scene: SubScene, id: string): BuiltLayer | null {
 }
 
 export function installLayer(engine: RenderEngine, scene: SubScene, id: string, built: BuiltLayer): void {
-  engine.garbage.discard(releaseLayer(scene, id)?.node)
+  const before = releaseLayer(scene, id)
+  engine.garbage.discard(before?.node)
   scene.displayCache.set(id, built)
-  for (const [key, set] of built.claims.textTargets) scene.textBuilds.targets.set(key, set)
+  for (const [key, set] of built.claims.textTargets) {
+    continueBuild(scene, before?.claims.textTargets.get(key), set)
+    scene.textBuilds.targets.set(key, set)
+  }
 }
 
 /** The next pass builds everything anew; what is on stage goes on showing until then. */

@@ -6,6 +6,8 @@ import {
   stableLayerSignature,
   STRUCTURAL_HASH_IGNORED_KEYS,
 } from '../../layers/signatures.ts'
+import { isStyledUnitBuildsEnabled } from '../builds/styledUnitSwitch.ts'
+import { settleKeyOf, textBuildOf } from '../builds/layerBuild.ts'
 import { mediaKeyOf, paintFills } from '../engine/mediaContinuity.ts'
 import { slideRenderStamp } from '../engine/slideRenders.ts'
 import type { BuildContext } from '../engine/types.ts'
@@ -46,11 +48,11 @@ function frameParts(ctx: BuildContext, frame: Layer): string[] {
 function contentParts(ctx: BuildContext, layer: Layer): string[] {
   const bound = boundValueParts(layer, ctx.resolver, ctx.resolveScope)
   if (!layer.text) return bound
-  const { textBuild } = ctx
-  const build = textBuild && ['tb', textBuild.granularity, textBuild.pivot, textBuild.mask, textBuild.maskX ? 'x' : '']
+  const build = textBuildOf(ctx, layer)
+  const pieces = build && ['tb', settleKeyOf(build.request), isStyledUnitBuildsEnabled()]
   const lines = revealedLines(layer, ctx.buildStep)
   const reveal = lines === null ? [] : ['reveal', lines]
-  return [...bound, 'fgen', fontGeneration(), ...reveal, ...(build ?? [])].map((part) => String(part ?? ''))
+  return [...bound, 'fgen', fontGeneration(), ...reveal, ...(pieces ?? [])].map((part) => String(part ?? ''))
 }
 
 const mediaParts = (layer: Layer): string[] => [

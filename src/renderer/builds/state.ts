@@ -3,7 +3,8 @@ import type { BuiltLayer, TextBuildRequest, TextBuildTargetSet } from '../engine
 
 /** What a scene keeps of texts that come and go piece by piece. */
 export interface TextBuildState {
-  request: TextBuildRequest | null
+  /** Undefined until somebody plays builds here. */
+  request: TextBuildRequest | null | undefined
   /** By layer id; of leaving text by its retired key. */
   targets: Map<string, TextBuildTargetSet>
   /** The settle key under which a layer last came to rest. */
@@ -30,7 +31,7 @@ export interface RetiringSet {
 }
 
 export const createTextBuildState = (): TextBuildState => ({
-  request: null,
+  request: undefined,
   targets: new Map(),
   settled: new Map(),
   get isRetiring() {

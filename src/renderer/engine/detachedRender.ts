@@ -84,7 +84,7 @@ function createPass(engine: RenderEngine, layers: readonly Layer[], options: Det
       slideSize,
       scale: Math.max(fit, COARSEST_SCALE),
       effects: new Map(),
-      textBuild: textBuildRequestFor(textBuild),
+      textBuild: textBuild && textBuildRequestFor(textBuild),
       ...(options.fullResolution && { fullResolution: true }),
       ...(options.resolverCtx && { resolver: options.resolverCtx }),
       ...('resolveScope' in options && { resolveScope: options.resolveScope }),
@@ -114,9 +114,9 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
     drawn.filter((layer) => layer.type === 'group' && hasGroupStack(layer)),
     built,
   )
-  if (ctx.textBuild && textBuild)
+  if (textBuild)
     for (const { claims } of built.values())
-      poseTextBuilds(claims.textTargets, textBuild, ctx.motionTimeMs ?? 0, { resolution: ctx.scale })
+      poseTextBuilds(claims.textTargets, textBuild, ctx.motionTimeMs ?? 0, { renderer, resolution: ctx.scale })
   const target = createTarget({ label: 'rt-detached', width, height, resolution: 1, antialias: true })
   try {
     renderer.render({ container: root, target, clear: true, clearColor: exportClearColor(options) })

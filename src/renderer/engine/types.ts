@@ -106,7 +106,8 @@ export interface BuildContext {
   motionTimeMs?: number
   fullResolution: boolean
   suppressMaskPaintSurface: boolean
-  textBuild: TextBuildRequest | null
+  /** The slide's build; undefined where nobody plays builds, such as on an editor's canvas. */
+  textBuild: TextBuildRequest | null | undefined
   /** Baked textures that several builds share. */
   effects: EffectCache
   /** What the layer being built leaves behind beside its node. */
@@ -161,13 +162,29 @@ export interface NodePose {
 }
 /** The pieces of one text layer that a build moves. */
 export interface TextBuildTargetSet {
+  layerId: string
   units: TextBuildUnit[]
   /** Rises with every registration, so that the driver notices a rebuilt layer. */
   epoch: number
   emPx: number
   settleKey: string
+  /** The strongest blur that its build asks for. */
+  blurPx?: number
   build?: ResolvedTextBuild
   claimed?: boolean
+  /** The text as it is drawn at rest, beside its pieces. */
+  swap?: SettleSwap
+  /** Paragraphs that come click by click: how many are shown, and to which each piece belongs. */
+  reveal?: { revealed: number; groups?: number[] }
+  /** The last pose of each piece, for a set that takes over while the build runs. */
+  poses?: UnitPose[]
+}
+export interface SettleSwap {
+  host: Container
+  split: Container
+  settled: Container
+  /** 0 shows the pieces, 1 the text at rest. */
+  mix: number
 }
 
 export interface ScenePose {

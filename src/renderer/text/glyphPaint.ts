@@ -9,6 +9,7 @@ import { stackFillRows } from './fillRows.ts'
 import { paintShadow } from '../canvas2d/outlineShadow.ts'
 import { dropShadows, placeShadow, shadowReach, type ResolvedShadow } from '../styles/shadows.ts'
 import {
+  paintBoxOf,
   renderMixedRunFill,
   renderTextStroke,
   type GlyphFill,
@@ -73,8 +74,6 @@ function shadowNode(ctx: BuildContext, sheet: PlacedSheet, shadow: ResolvedShado
   return node
 }
 
-const boxOf = ({ boxWidth: width, boxHeight: height }: PlacedSheet) => ({ width, height })
-
 async function fillNode(
   ctx: BuildContext,
   sheet: PlacedSheet,
@@ -88,9 +87,10 @@ async function fillNode(
     return fill.gradient?.colorStops.length
       ? buildMixedRunFillSprite(ctx, sheet, gradientPaint(fill.gradient, color))
       : null
-  const paint = await createFillDisplay(ctx, fill, boxOf(sheet))
+  const { x, y, ...box } = paintBoxOf(sheet)
+  const paint = await createFillDisplay(ctx, fill, box)
   if (!paint) return null
-  paint.position.set(paint.x + sheet.origin.x, paint.y + sheet.origin.y)
+  paint.position.set(paint.x + sheet.origin.x + x, paint.y + sheet.origin.y + y)
   const node = new Container({ children: [paint] })
   if (isPlate) return node
   const mask = buildMixedRunFillSprite(ctx, sheet, '#ffffff', { overridesRuns: true })
@@ -111,7 +111,7 @@ export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: Placed
   for (const shadow of dropShadows(ctx, layer, 'glyph')) into.addChild(shadowNode(ctx, sheet, shadow))
   const behind = strokes.filter((stroke) => stroke.placement === 'behind')
   for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
-  const stack = await stackFillRows(ctx, fills, boxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))
+  const stack = await stackFillRows(ctx, fills, paintBoxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))
   if (stack) into.addChild(stack)
   else if (!fills.length)
     into.addChild(buildMixedRunFillSprite(ctx, sheet, (layer.text?.['fill'] as string) || '#ffffff'))

@@ -26,9 +26,14 @@ export interface GlyphSheet {
   boxHeight: number
   /** Room on every side for what reaches out of the box. */
   padding: number
+  /** What a gradient or picture spans, from the box's corner, when these letters are a part of a text. */
+  paintBox?: { x: number; y: number; width: number; height: number }
 }
+export const paintBoxOf = ({ paintBox, boxWidth: width, boxHeight: height }: GlyphSheet) =>
+  paintBox ?? { x: 0, y: 0, width, height }
+export type GradientPen = Pick<Pen, 'createLinearGradient' | 'createRadialGradient'>
 /** A colour, or what makes a paint for the box of the text. */
-export type GlyphPaint = string | ((pen: Pen, width: number, height: number) => CanvasGradient | string)
+export type GlyphPaint = string | ((pen: GradientPen, width: number, height: number) => CanvasGradient | string)
 export interface RasterResult {
   canvas: OffscreenCanvas
   texture: Texture
@@ -93,8 +98,17 @@ function eachText(
     pen.restore()
   }
 }
-const paintOf = ({ pen, scale }: Surface, sheet: GlyphSheet, paint: GlyphPaint) =>
-  typeof paint === 'string' ? paint : paint(pen, sheet.boxWidth * scale, sheet.boxHeight * scale)
+function paintOf({ pen, scale }: Surface, sheet: GlyphSheet, paint: GlyphPaint) {
+  if (typeof paint === 'string') return paint
+  const { x, y, width, height } = paintBoxOf(sheet)
+  const [left, top] = [x * scale, y * scale]
+  const shifted: GradientPen = {
+    createLinearGradient: (x0, y0, x1, y1) => pen.createLinearGradient(x0 + left, y0 + top, x1 + left, y1 + top),
+    createRadialGradient: (x0, y0, r0, x1, y1, r1) =>
+      pen.createRadialGradient(x0 + left, y0 + top, r0, x1 + left, y1 + top, r1),
+  }
+  return paint(shifted, width * scale, height * scale)
+}
 
 function drawBars(pen: Pen, segment: TextSegment, x: number, y: number, scale: number): void {
   if (!segment.underline && !segment.strikethrough) return

@@ -1,3 +1,4 @@
+import type { UnitBox } from '../builds/unitBoxes.ts'
 import { cssFontShorthand, withFontSettings } from '../../services/fonts/canvasFont.ts'
 import { isRtlText } from '../../text/bidi.ts'
 import { circleTextAnchor, measureCircleTextBounds, layoutTextOnCircle, type TextCircle } from './circleText.ts'
@@ -41,8 +42,24 @@ function splitFamilies(layer: TextLayer, run: RunSegment, x: number): { text: st
   })
 }
 
-const isRtlLayer = ({ text }: TextLayer, line: string): boolean =>
+export const isRtlLayer = ({ text }: TextLayer, line: string): boolean =>
   text.direction === 'rtl' || (text.direction !== 'ltr' && isRtlText(line))
+
+function drawnSegments(layer: TextLayer, run: RunSegment, x: number, baseline: number, line = run.text): TextSegment[] {
+  const decoration = textDecorationOf(layer.text.textDecoration)
+  return splitFamilies(layer, run, x).map((piece) => ({
+    text: piece.text,
+    x: piece.x,
+    baseline,
+    font: fontOf(layer, { ...run, family: piece.family }),
+    fontSize: run.size,
+    letterSpacing: run.letterSpacing,
+    color: run.color,
+    underline: run.underline ?? decoration.underline,
+    strikethrough: run.strikethrough ?? decoration.strikethrough,
+    isRtl: isRtlLayer(layer, line),
+  }))
+}
 
 /** The letters of a laid-out text. Null when it has none. */
 export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedSheet | null {
@@ -50,24 +67,43 @@ export function buildTextSegments(layer: TextLayer, layout: TextLayout): PlacedS
   const origin = { x: inset.left + layout.glyphOffset.x, y: inset.top + layout.glyphOffset.y }
   const placed = placeSegments(layer, layout).filter(({ segment }) => segment.text.trim())
   if (!placed.length) return null
-  const decoration = textDecorationOf(layer.text.textDecoration)
-  const segments = placed.flatMap(({ segment: run, x, baseline }) =>
-    splitFamilies(layer, run, x - origin.x).map((piece): TextSegment => ({
-      text: piece.text,
-      x: piece.x,
-      baseline: baseline - origin.y,
-      font: fontOf(layer, { ...run, family: piece.family }),
-      fontSize: run.size,
-      letterSpacing: run.letterSpacing,
-      color: run.color,
-      underline: run.underline ?? decoration.underline,
-      strikethrough: run.strikethrough ?? decoration.strikethrough,
-      isRtl: isRtlLayer(layer, run.text),
-    })),
+  const segments = placed.flatMap(({ segment, x, baseline }) =>
+    drawnSegments(layer, segment, x - origin.x, baseline - origin.y),
   )
   const bottom = Math.max(...placed.map(({ segment, baseline }) => baseline - origin.y + segment.descent))
   const padding = paddingFor(Math.max(...placed.map(({ segment }) => segment.size)))
   return { segments, boxWidth: Math.max(1, layout.inkWidth), boxHeight: Math.max(1, bottom), padding, origin }
+}
+
+/** A sheet for each piece of a text in one style, to be painted as that piece looks in the whole. */
+export function buildUnitSheets(
+  layer: TextLayer,
+  layout: TextLayout,
+  whole: PlacedSheet,
+  units: readonly UnitBox[],
+  resolution: number,
+): PlacedSheet[] {
+  // On the pixels of the whole text: else the letters would turn softer whenever a build begins.
+  const snap = (value: number, from: number) => from + Math.floor((value - from) * resolution) / resolution
+  const lines = new Map(placeSegments(layer, layout).map((line) => [line.segment.lineIndex, line]))
+  return units.map(({ lineIndex, text, width, x }) => {
+    const { segment: run, x: lineX, baseline } = lines.get(lineIndex)!
+    const [left, top] = [lineX + x, baseline - run.ascent]
+    const origin = { x: snap(left, whole.origin.x), y: snap(top, whole.origin.y) }
+    return {
+      origin,
+      segments: drawnSegments(layer, { ...run, text, width }, left - origin.x, baseline - origin.y, run.text),
+      boxWidth: width + 1,
+      boxHeight: run.ascent + run.descent + 1,
+      padding: whole.padding,
+      paintBox: {
+        x: whole.origin.x - origin.x,
+        y: whole.origin.y - origin.y,
+        width: whole.boxWidth,
+        height: whole.boxHeight,
+      },
+    }
+  })
 }
 
 /** The letters of a text on a circle. Null when none can be placed. */

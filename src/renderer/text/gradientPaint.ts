@@ -1,12 +1,10 @@
 import type { GradientFill } from '../../fills/fill.ts'
 import { gradientGeometry } from '../../fills/gradientGeometry.ts'
 import { colorWithAlpha } from '../fills/gradient.ts'
-import type { GlyphPaint } from './glyphRaster.ts'
+import type { GlyphPaint, GradientPen } from './glyphRaster.ts'
 import type { ResolveColor } from './textColors.ts'
 
-type Pen = Pick<CanvasRenderingContext2D, 'createLinearGradient' | 'createRadialGradient'>
-
-function createLine(pen: Pen, gradient: GradientFill, width: number, height: number): CanvasGradient {
+function createLine(pen: GradientPen, gradient: GradientFill, width: number, height: number): CanvasGradient {
   const geometry = gradientGeometry(gradient, width, height)
   if (geometry.kind === 'linear') {
     const { start, end } = geometry

@@ -6,6 +6,7 @@ import type { BuildContext, BuildResult, ResolverContext } from '../engine/types
 import { rendererPorts } from '../ports.ts'
 import { readsLiveValues, boundValueParts } from '../resolvedValues.ts'
 import { buildTextBoxShadows } from '../styles/outlineShadows.ts'
+import { appendTextUnits, registerTextBlock } from '../builds/pieces.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
 import { appendChordGlyphs } from './chordNodes.ts'
 import { paintGlyphs } from './glyphPaint.ts'
@@ -14,7 +15,7 @@ import { layoutTextLayer } from './layoutTextLayer.ts'
 import { hideBelow, revealedBottom } from './paragraphReveal.ts'
 import { shownTextLayer, type ShownTextContext } from './shownText.ts'
 import { collectTextFontFaces } from './textFaces.ts'
-import { getTextBoxGeometry, isTextLayer, layoutFields, type TextLayer } from './textLayout.ts'
+import { getEffectiveFontSize, getTextBoxGeometry, isTextLayer, layoutFields, type TextLayer } from './textLayout.ts'
 import { lineBoxesOf } from './textLines.ts'
 import { applyTextWarp } from './warpNode.ts'
 
@@ -96,6 +97,7 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
   appendChordGlyphs(ctx, layer, layout, letters)
   const bottom = revealedBottom(layer, layout, lines, top, ctx.buildStep)
   if (bottom !== null) hideBelow(letters, bottom)
+  if (sheet) await appendTextUnits(ctx, layer, { layout, sheet, letters })
   appendScopedTextBorders(ctx, layer, box, 'front', node)
 }
 
@@ -119,6 +121,7 @@ export async function renderTextLayer(ctx: BuildContext, layer: Layer): Promise<
     if (shown.text['path']) await buildTextOnPathContainer(ctx, shown, node)
     else await paintLines(ctx, shown, node)
     const bent = applyTextWarp(ctx, shown, node)
+    registerTextBlock(ctx, shown, bent, getEffectiveFontSize(shown.text))
     return { node: bent, contentElement: bent === node ? node : bent.children[0]! }
   } catch (error) {
     node.destroy({ children: true })

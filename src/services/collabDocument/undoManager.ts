@@ -23,13 +23,22 @@ export class CollabUndoManager {
   get undoDepth(): number {
     return this.manager.undoStack.length
   }
-  undo = (): boolean => this.manager.undo() !== null
-  redo = (): boolean => this.manager.redo() !== null
+  undo = (): boolean => this.takeOne('undo')
+  redo = (): boolean => this.takeOne('redo')
   canUndo = (): boolean => this.manager.canUndo()
   canRedo = (): boolean => this.manager.canRedo()
   clear = (): void => this.manager.clear()
   destroy = (): void => this.manager.destroy()
   markBoundary = (): void => this.manager.stopCapturing()
+  /** Exactly one step: past one that no longer changes anything, the manager would go on to the next by itself. */
+  private takeOne(direction: 'undo' | 'redo'): boolean {
+    const left = () => this.manager[`${direction}Stack`].length
+    const wanted = left() - 1
+    const isChanged = this.manager[direction]() !== null
+    if (left() >= wanted) return isChanged
+    if (isChanged) this.manager[direction === 'undo' ? 'redo' : 'undo']()
+    return false
+  }
   /** While held, every change joins one step, however long it takes. */
   holdStep(hold: boolean): void {
     this.manager.stopCapturing()

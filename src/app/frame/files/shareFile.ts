@@ -1,4 +1,5 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { download } from '../../../services/app/download.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
@@ -21,14 +22,6 @@ function rememberFolderOf(path: string): void {
   } catch {
     // The next dialog starts elsewhere.
   }
-}
-
-export function download(blob: Blob, name: string): void {
-  const address = URL.createObjectURL(blob)
-  const link = Object.assign(document.createElement('a'), { href: address, download: name })
-  link.click()
-  // The browser reads it after the click.
-  setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }
 
 async function saveThroughHost(blob: Blob, name: string): Promise<void> {

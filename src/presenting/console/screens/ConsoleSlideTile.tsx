@@ -50,7 +50,7 @@ const Picture = ({ url, name }: { url: string | null; name: string }) =>
 export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
   const { slide, idx, tileAspect, changedBy, onActivate } = props
   const mark = useMark(slide.id, idx)
-  const name = slide.name || `Slide ${idx + 1}`
+  const ownName = slide.name === `Slide ${idx + 1}` ? '' : slide.name
   const still = useSlideStill({ fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId }, changedBy)
   const tile = useRef<HTMLButtonElement>(null)
   useEffect(() => {
@@ -63,7 +63,7 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
     <ButtonBase
       ref={tile}
       data-testid="ovc-slide-tile"
-      aria-label={`Slide ${idx + 1}: ${name}${mark === 'live' ? ', on air' : ''}`}
+      aria-label={`Slide ${idx + 1}${ownName && `: ${ownName}`}${mark === 'live' ? ', on air' : ''}`}
       aria-pressed={mark === 'live'}
       onClick={() => onActivate(slide.id, idx)}
       sx={{
@@ -80,7 +80,7 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
       }}
     >
       <Box ref={still.place} sx={{ aspectRatio: tileAspect, bgcolor: '#000000' }}>
-        <Picture url={still.url} name={name} />
+        <Picture url={still.url} name={slide.name} />
       </Box>
       <Box
         sx={{
@@ -98,7 +98,7 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
           {idx + 1}
         </Box>
         <Box component="span" sx={{ flex: 1, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}>
-          {name === `Slide ${idx + 1}` ? '' : name}
+          {ownName}
         </Box>
         {mark && (
           <Box

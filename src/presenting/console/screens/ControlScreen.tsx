@@ -4,9 +4,10 @@ import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { livePalette } from '../../../app/index.ts'
+import { livePalette, onKeys } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { presentOpenFile } from '../presentOpenFile.ts'
+import { ovcNextSlide } from '../activation.ts'
 import { startOutputs } from '../outputReports.ts'
 import { ProgramColumn } from './ProgramColumn.tsx'
 import { SlideGrid } from './SlideGrid.tsx'
@@ -44,11 +45,20 @@ function useOpenFile(): boolean {
   return isReady
 }
 
+/** The space bar goes on, also with the focus on the slide that was clicked last; other buttons keep it. */
+function nextBySpace({ key, target }: KeyboardEvent): boolean {
+  const element = target as HTMLElement
+  if (key !== ' ' || !(element === document.body || element.matches('[data-testid=ovc-slide-tile]'))) return false
+  void ovcNextSlide()
+  return true
+}
+
 /** Where slides go on air. */
 export function ControlScreen() {
   const isReady = useOpenFile()
   const hasSlides = useEditorStore((state) => state.ovcCurrentPresentationSlides.length > 0)
   useEffect(() => void startOutputs(), [])
+  useEffect(() => onKeys('mode', nextBySpace), [])
   return (
     <Box sx={{ height: '100%', display: 'flex', bgcolor: livePalette.pageBg, color: livePalette.textPrimary }}>
       <Box component="main" aria-label="Slides" sx={{ flex: 1, minWidth: 0, overflowY: 'auto' }}>

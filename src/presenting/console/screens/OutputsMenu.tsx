@@ -19,6 +19,9 @@ const panelStyle = {
   border: '1px solid var(--border-strong)',
 }
 
+/** Above the button it would cover those that change the slide. */
+const besideControls = [{ name: 'flip', options: { fallbackPlacements: ['left-end'] } }]
+
 /** It lies beside the slides and locks nothing: a slide can go on air while it is open. */
 export function OutputsMenu() {
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
@@ -44,11 +47,17 @@ export function OutputsMenu() {
           aria-expanded={isOpen}
           aria-controls={isOpen ? panelId : undefined}
           onClick={() => setOpen(!isOpen)}
-          sx={{ height: 48, fontSize: 15 }}
+          sx={{ height: 48, fontSize: 15, ...(!on && !hasFailed && { borderColor: 'var(--border-strong)' }) }}
         >
           {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
         </Button>
-        <Popper open={isOpen} anchorEl={button} placement="bottom-end" sx={{ zIndex: 'modal' }}>
+        <Popper
+          open={isOpen}
+          anchorEl={button}
+          placement="bottom-end"
+          modifiers={besideControls}
+          sx={{ zIndex: 'modal' }}
+        >
           <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
             <OutputsList />
           </Paper>

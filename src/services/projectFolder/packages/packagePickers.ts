@@ -1,3 +1,4 @@
+import { download } from '../../app/download.ts'
 import { buildProjectPackage, type PackageProgress, type PackageProjectData } from './singleFilePackage.ts'
 
 type Permission = { mode: 'readwrite' }
@@ -43,11 +44,9 @@ async function write(handle: FileHandle, data: PackageProjectData, progress?: Pa
   }
   progress?.(100, 'Saved!')
 }
-async function download(data: PackageProjectData, name: string, progress?: PackageProgress): Promise<void> {
+async function downloadPackage(data: PackageProjectData, name: string, progress?: PackageProgress): Promise<void> {
   const bytes = (await buildProjectPackage(data, progress)) as Uint8Array<ArrayBuffer>
-  const url = URL.createObjectURL(new Blob([bytes], { type: 'application/x-hesk' }))
-  Object.assign(document.createElement('a'), { href: url, download: name }).click()
-  setTimeout(() => URL.revokeObjectURL(url), 60_000)
+  download(new Blob([bytes], { type: 'application/x-hesk' }), name)
 }
 
 /** The dialog opens first: browsers allow it only right after the user's click. Null when cancelled. */
@@ -59,7 +58,7 @@ export async function saveProjectPackageWithPicker(
   const wanted = suggestedName(name ?? data.name)
   const pick = pickers().showSaveFilePicker
   if (!pick || !canPickPackageFiles()) {
-    await download(data, wanted, progress)
+    await downloadPackage(data, wanted, progress)
     return null
   }
   progress?.(0, 'Opening save dialog...')

@@ -1,0 +1,92 @@
+import { buildBroadcastMaskLayers, hasBroadcastMask, type MaskShape } from '../../layers/broadcastMask.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import {
+  filterVariantKeys,
+  type VariantKey,
+  type VariantKeyParts,
+} from '../../services/projectFolder/model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { editorPorts, type ReflowOptions } from './ports.ts'
+
+/** How the slides of a file get their variants in another format. */
+export interface FormatRequest {
+  format: CanvasFormat
+  /** The format whose variants are copied first. */
+  fromFormatId: string
+  languageCodes: readonly string[]
+  /** Else only the main one. */
+  applyToAllSnapshots: boolean
+  reflow?: ReflowOptions | undefined
+  mask?: MaskShape | undefined
+  /** Texts of the new variants follow those that they were made from. */
+  linkText: boolean
+}
+
+const scaleWithScreen = { hMode: 'scale', vMode: 'scale' }
+
+/** A text that shows what a layer of another variant says. */
+function linkedText(layer: Layer, slideId: string, sourceKey: VariantKey): Layer {
+  const binding = layer.text?.['dataBinding'] as { enabled?: boolean } | undefined
+  if (layer.type !== 'text' || !layer.text || binding?.enabled) return layer
+  const { role } = layer
+  // The readers of links look the variant up by its whole key.
+  const sourceLayer = { slideId, formatId: sourceKey, layerId: layer.id, ...(role && { role }) }
+  return { ...layer, text: { ...layer.text, dataBinding: { enabled: true, source: 'layer', field: '', sourceLayer } } }
+}
+
+function findSource(slide: StoreSlide, place: VariantKeyParts, fromFormatId: string): VariantKey | undefined {
+  const sameLanguage = filterVariantKeys(slide.variants, { languageCode: place.languageCode })
+  const wanted = findVariantKey(slide, placeKey({ ...place, formatId: fromFormatId }))
+  return wanted ?? sameLanguage[0] ?? Object.keys(slide.variants)[0]
+}
+
+function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatRequest): StoreVariant {
+  const { format, reflow, mask, linkText, fromFormatId } = request
+  const canvasSize = { width: format.width, height: format.height }
+  const sourceKey = findSource(slide, place, fromFormatId)
+  const source = sourceKey ? slide.variants[sourceKey] : undefined
+  let layers = editorPorts.content.reflowLayers(
+    sourceKey ? getVariantLayers(slide, sourceKey) : [],
+    source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
+    canvasSize,
+    reflow,
+  )
+  if (format.layoutMode === 'fluid')
+    layers = layers.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
+  const { languageCode, snapshotId } = place
+  if (mask)
+    layers = buildBroadcastMaskLayers(layers, mask, format, [format.id, languageCode, snapshotId, slide.id].join('-'))
+  if (linkText && sourceKey) layers = layers.map((layer) => linkedText(layer, slide.id, sourceKey))
+  return {
+    ...place,
+    snapshotName: source?.snapshotName ?? 'Main',
+    layers,
+    canvasSize,
+    ...(format.intent === 'broadcast' && { backgroundColor: 'transparent' }),
+    createdAt: Date.now(),
+  }
+}
+
+const snapshotsOf = (slide: StoreSlide, languageCode: string): string[] => {
+  const ids = filterVariantKeys(slide.variants, { languageCode }).map((key) => slide.variants[key]!.snapshotId)
+  return ids.length ? [...new Set(ids)] : ['main']
+}
+
+/** The slide with the variants that it lacked; the slide itself when it lacked none. */
+export function withFormat(slide: StoreSlide, request: FormatRequest): StoreSlide {
+  const { format, mask, applyToAllSnapshots } = request
+  let next = slide
+  for (const languageCode of request.languageCodes)
+    for (const snapshotId of applyToAllSnapshots ? snapshotsOf(slide, languageCode) : ['main']) {
+      const place = { languageCode, formatId: format.id, snapshotId }
+      const existing = findVariantKey(slide, placeKey(place))
+      if (existing && !(mask && !hasBroadcastMask(getVariantLayers(slide, existing)))) continue
+      const key = existing ?? placeKey(place)
+      const variant = makeVariant(slide, place, request)
+      next = withVariantLayers({ ...next, variants: { ...next.variants, [key]: variant } }, key, variant.layers)
+    }
+  return next
+}

@@ -1,0 +1,146 @@
+import type { Layer } from '../../layers/layer.ts'
+import type { LanguageOption, StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
+import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { filterVariantKeys, getPrimaryKey, getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { removeTextValueLanguage, setTextValueLanguage } from '../../text/textLanguages.ts'
+import { activePlace, formatSize } from './canvasSize.ts'
+import { writeSlides } from './slideWrites.ts'
+import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import { translateAllVariants, type TranslationProgress, type TranslationResult } from './translateVariants.ts'
+import { removeVariants } from './variantRemoval.ts'
+import { withFileMutation } from './withFileMutation.ts'
+import { writeLayers } from './write.ts'
+
+export interface LanguageActions {
+  /** One language's words of a text that holds several. */
+  setLayerTextLanguage(layerId: string, languageCode: string, text: string, options?: { lock?: boolean }): void
+  /** From every slide of the open file. English and the last language stay. */
+  removeLanguage(languageCode: string, fallbackLanguageCode?: string): void
+  addLanguageToSlide(slideId: string, languageCode: string): void
+  removeLanguageFromSlide(slideId: string, languageCode: string): void
+  translateAllVariants(language: LanguageOption, onProgress?: TranslationProgress): Promise<TranslationResult>
+}
+const baseLanguage = 'en'
+
+function setLayerText(
+  set: EditorSet,
+  get: EditorGet,
+  layerId: string,
+  language: string,
+  words: string,
+  options: { lock?: boolean },
+): void {
+  const change = (layers: readonly Layer[], primaryLanguage: string): Layer | null => {
+    const layer = layers.find((one) => one.id === layerId)
+    if (layer?.type !== 'text' || !layer.text) return null
+    const content = setTextValueLanguage(layer.text.content, language, words, { primaryLanguage, ...options })
+    return content === layer.text.content ? null : { ...layer, text: { ...layer.text, content: content! } }
+  }
+  const { activeSlideId, slides } = get()
+  const changed = slides.flatMap((slide) => {
+    const key = findVariantKey(slide, getPrimaryKey(slide))
+    const isOpen = slide.id === activeSlideId && key === findVariantKey(slide, placeKey(activePlace(get())))
+    const layers = key && !isOpen ? getVariantLayers(slide, key) : []
+    const next = change(layers, slide.primaryLanguage || baseLanguage)
+    if (!next) return []
+    return [
+      withVariantLayers(
+        slide,
+        key!,
+        layers.map((one) => (one.id === layerId ? next : one)),
+      ),
+    ]
+  })
+  if (changed.length) writeSlides(set, get, changed)
+  // What is open is newest on the canvas, and saved from there.
+  const primary = slides.find((slide) => slide.id === activeSlideId)?.primaryLanguage || baseLanguage
+  const shown = change(get().layers, primary)
+  if (shown) writeLayers(set, get, { kind: 'patch', id: layerId, patch: { text: shown.text! } })
+}
+
+/** In the words of the slide's primary variant, too. */
+function withoutTextLanguage(slide: StoreSlide, language: string): StoreSlide {
+  const key = findVariantKey(slide, getPrimaryKey(slide))
+  if (!key) return slide
+  const layers = getVariantLayers(slide, key)
+  const next = layers.map((layer) => {
+    const content = removeTextValueLanguage(layer.text?.content, language)
+    return !layer.text || content === layer.text.content
+      ? layer
+      : { ...layer, text: { ...layer.text, content: content! } }
+  })
+  return next.some((layer, index) => layer !== layers[index]) ? withVariantLayers(slide, key, next) : slide
+}
+
+function removeLanguage(set: EditorSet, get: EditorGet, code: string, fallback = baseLanguage): void {
+  const { availableLanguages } = get()
+  const kept = availableLanguages.filter((language) => language.code !== code)
+  if (code === baseLanguage || !kept.length) return
+  const next = fallback === code ? baseLanguage : fallback
+  removeVariants(set, get, {
+    label: 'Remove language',
+    isGone: (place) => place.languageCode === code,
+    successorOf: (place) => ({ ...place, languageCode: next }),
+    ...(kept.length < availableLanguages.length && { lists: { availableLanguages: kept } }),
+    alsoChange: (slide) => withoutTextLanguage(slide, code),
+  })
+}
+
+function copiesFor(get: EditorGet, slide: StoreSlide, languageCode: string): Record<string, StoreVariant> {
+  const keys = filterVariantKeys(slide.variants, { languageCode: baseLanguage })
+  if (!keys.length) {
+    const formatId = get().availableFormats[0]?.id ?? 'hd'
+    const variant = createMainVariant(languageCode, formatId, [], formatSize(get(), formatId))
+    const key = getVariantKey(languageCode, formatId, 'main')
+    return findVariantKey(slide, key) ? {} : { [key]: variant }
+  }
+  const now = Date.now()
+  const missing = keys.flatMap((key) => {
+    const source = slide.variants[key]!
+    const place = { languageCode, formatId: source.formatId, snapshotId: source.snapshotId }
+    if (findVariantKey(slide, placeKey(place))) return []
+    const layers = structuredClone(getVariantLayers(slide, key)) as Layer[]
+    return [[placeKey(place), { ...source, layers, languageCode, createdAt: now, updatedAt: now }] as const]
+  })
+  return Object.fromEntries(missing)
+}
+
+function addLanguageToSlide(set: EditorSet, get: EditorGet, slideId: string, languageCode: string): void {
+  if (slideId === get().activeSlideId) get().saveCurrentLayersToVariant()
+  const slide = get().slides.find((one) => one.id === slideId)
+  const made = slide ? copiesFor(get, slide, languageCode) : {}
+  if (!slide || !Object.keys(made).length) return
+  withFileMutation(get, slide.fileId, 'Add language', () =>
+    writeSlides(set, get, [{ ...slide, variants: { ...slide.variants, ...made } }]),
+  )
+  get().triggerAutoSave()
+}
+
+function removeLanguageFromSlide(set: EditorSet, get: EditorGet, slideId: string, code: string): void {
+  const slide = get().slides.find((one) => one.id === slideId)
+  if (!slide) return
+  const others = Object.values(slide.variants)
+    .map((variant) => variant.languageCode)
+    .filter((language) => language !== code)
+  const next = code === baseLanguage ? others[0] : baseLanguage
+  // English that stands alone is all that the slide has.
+  if (!next) return
+  removeVariants(set, get, {
+    label: 'Remove language',
+    slideId,
+    isGone: (place) => place.languageCode === code,
+    successorOf: (place) => ({ ...place, languageCode: next }),
+  })
+  if (get().activeLanguageCode === code) get().setActiveLanguageCode(next)
+}
+
+export const createLanguageSlice: SliceCreator<LanguageActions> = (set, get) => ({
+  setLayerTextLanguage: (layerId, language, text, options = {}) =>
+    setLayerText(set, get, layerId, language, text, options),
+  removeLanguage: (code, fallback) => removeLanguage(set, get, code, fallback),
+  addLanguageToSlide: (slideId, code) => addLanguageToSlide(set, get, slideId, code),
+  removeLanguageFromSlide: (slideId, code) => removeLanguageFromSlide(set, get, slideId, code),
+  translateAllVariants: (language, onProgress) => translateAllVariants(set, get, language, onProgress),
+})

@@ -1,0 +1,39 @@
+import { vi } from 'vitest'
+import { initialConsoleDeck } from '../../hooks/editorStore/consoleSlice.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
+import { buildClearedDeck } from './renderStates.ts'
+import { createDefaultWorkspace } from './workspace.ts'
+
+/** For the console's tests: one output that is on, and what it was sent. */
+export function startConsole() {
+  const sent: OutputSlidePayload[] = []
+  const postSlide = async (_id: string, payload: OutputSlidePayload) => void sent.push(payload)
+  vi.stubGlobal('desktopAPI', { orvanePopout: { postSlide } })
+  const output = { id: 'room', kind: 'popout' as const, label: 'Room', status: 'armed' as const, opts: {} }
+  const ovcWorkspace = { ...createDefaultWorkspace(), destinations: [output] }
+  useEditorStore.setState({ ...initialConsoleDeck(), ovcWorkspace })
+  return sent
+}
+
+export const layerOf = (id: string, more: Partial<Layer> = {}): Layer =>
+  ({ id, type: 'shape', name: id, x: 0, y: 0, width: 9, height: 9, zIndex: 0, ...more }) as Layer
+
+export function deckOf(slides: Record<string, Partial<HeskSlide> & { layers?: Layer[] }>, id = 'deck'): HeskFile {
+  const { slide, file } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
+  return {
+    ...file,
+    id,
+    name: id,
+    slides: Object.entries(slides).map(([slideId, { layers, ...more }], order) => ({
+      ...slide,
+      id: slideId,
+      name: slideId,
+      order,
+      variants: { 'en.hd.main': { canvasSize: file.defaultSize, layers: layers ?? [layerOf(`${slideId}-words`)] } },
+      ...more,
+    })),
+  }
+}

@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide } from './activation.ts'
+import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
+import { deckOf, layerOf, startConsole } from './consoleFixture.ts'
+import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
+import { consolePorts } from './ports.ts'
+
+const { getState } = useEditorStore
+let sent: OutputSlidePayload[]
+beforeEach(() => (sent = startConsole()))
+afterEach(() => vi.unstubAllGlobals())
+
+/** What the room sees, by the ids of the layers. */
+const shown = () => sent.at(-1)?.renderState?.layers.map(({ id }) => id)
+const steps = { next: ovcNextSlide, previous: ovcPrevSlide, clear: ovcClearSlide, clearAll: ovcClearAll }
+const overlay = { tier: 'overlay' }
+
+it.each([
+  ['the first slide that is no overlay', { o: overlay, a: {}, b: {} }, false, ['next'], 'a'],
+  ['past overlays', { a: {}, o: overlay, b: {} }, false, ['next', 'next'], 'b'],
+  ['no further than the last', { a: {}, b: {} }, false, ['next', 'next', 'next'], 'b'],
+  ['around the end of a loop', { a: {}, b: {}, o: overlay }, true, ['next', 'next', 'next'], 'a'],
+  ['back around its start', { o: overlay, a: {}, b: {}, c: {} }, true, ['next', 'previous'], 'c'],
+  ['on from a cleared slide', { a: {}, b: {}, c: {} }, false, ['next', 'clear', 'next'], 'b'],
+  ['on from where all was cleared', { a: {}, b: {}, c: {} }, false, ['next', 'next', 'clearAll', 'next'], 'c'],
+] as const)('steps %s', async (_case, slides, loopAtEnd, presses, expected) => {
+  await ovcLoadActivePresentation({ ...deckOf(slides), presentationSettings: { loopAtEnd } })
+  for (const press of presses) await steps[press]()
+  expect(getState().ovcLiveSlide?.slideId).toBe(expected)
+  expect(shown()).toEqual([`${expected}-words`])
+})
+
+it('keeps a background under the slides that have none, also when the words are cleared', async () => {
+  const background = layerOf('sea', { tier: 'background', zIndex: 7 })
+  await ovcLoadActivePresentation(deckOf({ a: { layers: [layerOf('a-words'), background] }, b: {} }))
+  await ovcNextSlide()
+  await ovcNextSlide()
+  expect(shown()).toEqual(['sea', 'b-words'])
+  const [below, above] = sent.at(-1)!.renderState!.layers
+  expect(below!.zIndex).toBeLessThan(above!.zIndex)
+  await ovcClearBackground()
+  expect(shown()).toEqual(['b-words'])
+  await ovcPrevSlide()
+  await ovcClearSlide()
+  expect(shown()).toEqual(['sea'])
+  await ovcClearAll()
+  expect(shown()).toEqual([])
+})
+
+it('lets the newest press win, however long an older one had to ask', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {}, b: {} }))
+  let answer = (_may: boolean) => {}
+  vi.spyOn(consolePorts.gates, 'mayActivate').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const slow = ovcActivateSlide('a')
+  await ovcActivateSlide('b')
+  answer(true)
+  await slow
+  expect(sent.map(({ slideId }) => slideId)).toEqual(['b'])
+  expect(getState().ctrlActiveRenderState.slideKey).toBe('deck:b')
+})
+
+it('shows the room its slide although the audience service does not answer', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  vi.spyOn(consolePorts.audience, 'advance').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(consolePorts.audience, 'clear').mockReturnValue(new Promise(() => {}))
+  await ovcActivateSlide('a')
+  await ovcClearAll()
+  expect(sent).toHaveLength(2)
+})
+
+it('follows the saved file: new slides come, deleted ones go, the place and the live slide stay', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {}, b: {}, c: {} }))
+  await ovcActivateSlide('b')
+  const changed = { layers: [layerOf('new words')] }
+  await ovcRefreshFromSavedFile('deck', deckOf({ first: {}, a: {}, b: changed, d: {} }))
+  expect(getState().ovcCurrentPresentationSlides.map(({ id }) => id)).toEqual(['first', 'a', 'b', 'd'])
+  expect(shown()).toEqual(['new words'])
+  expect(getState().ovcLiveSlide).toMatchObject({ slideId: 'b', stepIndex: 2 })
+  await ovcRefreshFromSavedFile('deck', deckOf({ first: {}, a: {}, d: {} }))
+  expect(getState().ovcLiveSlide?.slideId).toBe('b')
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('d')
+})
+
+it('leaves on air what another presentation does not hold', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  await ovcActivateSlide('a')
+  await ovcLoadActivePresentation(deckOf({ x: {}, y: {} }, 'other'))
+  expect(getState()).toMatchObject({ ovcActiveSlideId: null, ovcLiveSlide: { slideId: 'a' } })
+  expect(sent).toHaveLength(1)
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('x')
+})
+
+it('does not bring a cleared slide back with another format', async () => {
+  await ovcLoadActivePresentation({ ...deckOf({ a: {} }), formats: ['hd', 'square'] })
+  await ovcActivateSlide('a')
+  await ovcSetActiveFormatId('square')
+  expect(sent.at(-1)).toMatchObject({ slideId: 'a' })
+  await ovcClearSlide()
+  const before = sent.length
+  await ovcSetActiveFormatId('hd')
+  expect(sent).toHaveLength(before)
+})

@@ -1,0 +1,46 @@
+import type { Container } from 'pixi.js'
+import { expect, it } from 'vitest'
+import { evaluateLayerMotion, type MotionPose } from '../../motion/ambientMotion.ts'
+import { LayerMotionClock } from './LayerMotionClock.ts'
+
+const rest = { dx: 0, dy: 0, scale: 1, rotationDeg: 0, opacity: 1 }
+const node = () => ({ destroyed: false, once: () => {} }) as unknown as Container
+
+it.each([
+  ['nothing', undefined, 500, rest],
+  ['what a later version added', { preset: 'wobble' }, 500, rest],
+  ['a parked motion', { preset: 'pulse', speed: 0 }, 500, rest],
+  ['a push-in at its end', { preset: 'push-in' }, 90_000, { scale: 1.08 }],
+  ['a pulse at its start', { preset: 'pulse' }, 0, { opacity: 1 }],
+  ['a pulse half way', { preset: 'pulse' }, 2000, { opacity: 0.65 }],
+])('moves %s as it should', (_name, motion, at, wanted) => {
+  expect(evaluateLayerMotion(motion, at)).toMatchObject(wanted)
+})
+
+it('never shows an edge of a picture that drifts in its box', () => {
+  const bounds = { width: 400, height: 200, slackX: 4, slackY: 0 }
+  for (let at = 0; at < 16_000; at += 500) {
+    const { dx, dy, scale } = evaluateLayerMotion({ preset: 'drift', seed: 3 }, at, bounds)
+    expect(Math.abs(dx)).toBeLessThanOrEqual(((scale - 1) * 400) / 2 + 4 + 1e-6)
+    expect(Math.abs(dy)).toBeLessThanOrEqual(((scale - 1) * 200) / 2 + 1e-6)
+  }
+})
+
+it('keeps time with the show, lets backgrounds run on, and resumes after a pause without a jump', () => {
+  const epoch = { now: 100_000 }
+  const clock = new LayerMotionClock({ epochNow: () => epoch.now })
+  const poses: MotionPose[] = []
+  clock.register(node(), { preset: 'spin' }, (pose) => void poses.push(pose))
+  expect([clock.tick(0), clock.tick(5), clock.tick(60_000)]).toEqual([true, false, true])
+  expect(clock.getElapsedMs()).toBeLessThan(150)
+  epoch.now += 7000
+  expect(clock.getElapsedMs('background')).toBe(7000)
+  clock.setPhaseOrigin(epoch.now - 6000)
+  expect([clock.getElapsedMs(), clock.driveTo(NaN), clock.driveTo(12_000)]).toEqual([6000, false, true])
+  expect(poses.at(-1)!.rotationDeg).toBe(180)
+  clock.setPhaseOrigin(null)
+  expect(clock.getElapsedMs()).toBe(12_000)
+  clock.register(node(), { preset: 'spin' }, () => false)
+  clock.tick(70_000)
+  expect(clock.count).toBe(1)
+})
