@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
@@ -39,11 +39,14 @@ let disk: TroubledBackend
 let host: Window
 let guest: Window
 
+// Each reads the whole editor, which a busy machine takes its time for.
+beforeAll(async () => {
+  host = await openWindow()
+  guest = await openWindow()
+}, 120_000)
 beforeEach(async () => {
   for (const name of ['log', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   disk = new TroubledBackend()
-  host = await openWindow()
-  guest = await openWindow()
   const { storedFile } = host
   await host.openProject(disk, [
     storedFile('song', { s1: 'Amazing grace', s2: 'How sweet' }),
@@ -55,8 +58,11 @@ afterEach(async () => {
   guest.leaveCollabSession()
   host.leaveCollabSession()
   await guest.inProjectTurn(async () => {})
-  host.forgetEverything()
-  guest.forgetEverything()
+  for (const window of [host, guest]) {
+    window.forgetEverything()
+    window.switchLiveCollab(true)
+    window.setFollowEnabled(true)
+  }
   await relay.stop()
 })
 async function joinSession() {
