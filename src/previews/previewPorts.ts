@@ -10,11 +10,16 @@ export interface StillRequest {
   backgroundColor?: string
   backgroundEnabled?: boolean
   backgroundUrl?: string
+  /** WebP when absent. */
+  mimeType?: string
   quality?: number
+  /** Media as large as they are, not as the window needs them. */
+  fullResolution?: boolean
   sourceProjectPath?: string
 }
 /** A slide as it is now, with what its file decides for it. */
 export interface SlideSource {
+  /** Empty for a project that another window saves: its pictures are stored there. */
   projectPath: string
   slide: Pick<StoreSlide, 'id' | 'variants' | 'primaryLanguage' | 'primaryFormatId' | 'themeRef'>
   fileThemeId?: string

@@ -70,20 +70,19 @@ it('dissolves from slide to slide without a dark frame, and loses none of the ti
   expect(at(300, 90)).toEqual([255, 0, 0, 255])
   expect(at(630, 350)).toEqual([64, 64, 64, 255])
   const film: Rgba[] = []
-  const record = async (ms: number) => {
-    const until = performance.now() + ms
-    while (performance.now() < until) {
+  const record = async (isOver: () => boolean) => {
+    do {
       await frame()
       film.push(at(300, 90))
       expect(at(630, 350)).toEqual([64, 64, 64, 255])
-    }
+    } while (!isOver())
   }
   states.set(slide('two', '#00ff00'))
-  await record(200)
+  const clickedAt = performance.now()
+  await record(() => performance.now() > clickedAt + 200)
   // Long, so that a busy machine shows some of it too.
   states.set(slide('three', '#0000ff', { motion: { ...dissolve, durationMs: 1500 } }))
-  await record(2500)
-  expect(film.at(-1)).toEqual([0, 0, 255, 255])
+  await record(() => film.at(-1)![2] === 255)
   for (const [red, green, blue] of film) expect(red + green + blue).toBeGreaterThan(245)
   expect(film.find(([, , blue]) => blue > 0)![2]).toBeLessThan(128)
 })

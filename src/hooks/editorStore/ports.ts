@@ -55,6 +55,18 @@ export const editorPorts = {
     regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
+  exports: {
+    /** Layers as the text of an SVG file. */
+    writeSvg: (
+      _layers: readonly Layer[],
+      _size: Size,
+      _options: {
+        /** For what SVG has no shapes for. */
+        rasterize: (layers: readonly Layer[], size: Size) => Promise<Blob>
+        resolveColor: (reference: unknown, literal: string) => string
+      },
+    ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
+  },
   engines: {
     /** The decoded pictures that the window's engines shared. */
     clearImageCaches: (): Promise<void> | void => {},

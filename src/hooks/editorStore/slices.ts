@@ -7,6 +7,7 @@ import { createConsoleSlice } from './consoleSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
 import { createEditModesSlice } from './editModesSlice.ts'
+import { createExportSlice } from './exportSlice.ts'
 import { createFileHistorySlice } from './fileHistorySlice.ts'
 import { createFormatSlice } from './formatSlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
@@ -15,6 +16,11 @@ import { createHistorySlice } from './historySlice.ts'
 import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
+import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
+import { createDesignSlice } from './legacy/designSlice.ts'
+import { createImportSlice } from './legacy/importSlice.ts'
+import { createSlideMakingSlice } from './legacy/slideMakingSlice.ts'
+import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
@@ -31,21 +37,25 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createBackgroundSlice,
   createBackgroundTasksSlice,
   createCanvasSlice,
   createClipboardSlice,
   createComponentSlice,
   createConversionSlice,
   createConsoleSlice,
+  createDesignSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,
+  createExportSlice,
   createFileHistorySlice,
   createGuidesSlice,
   createFilesSlice,
   createFormatSlice,
   createHistorySlice,
   createImagePixelsSlice,
+  createImportSlice,
   createLanguageSlice,
   createLayerSlice,
   createMaskSlice,
@@ -55,6 +65,8 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,
+  createSlideMakingSlice,
+  createSlideModeSlice,
   createSlideSlice,
   createSnapshotSlice,
   createStackingSlice,

@@ -8,6 +8,7 @@ import type { CoreFields } from './coreFields.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { EditModesSlice } from './editModesSlice.ts'
+import type { ExportActions } from './exportSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { FormatActions } from './formatSlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
@@ -16,6 +17,11 @@ import type { HistorySlice } from './historySlice.ts'
 import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
 import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
+import type { BackgroundActions } from './legacy/backgroundSlice.ts'
+import type { DesignActions } from './legacy/designSlice.ts'
+import type { ImportSlice } from './legacy/importSlice.ts'
+import type { SlideMakingActions } from './legacy/slideMakingSlice.ts'
+import type { SlideModeActions } from './legacy/slideModeSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
@@ -36,21 +42,25 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    BackgroundActions,
     BackgroundTasksSlice,
     CanvasSlice,
     ClipboardSlice,
     ComponentActions,
     ConversionActions,
     ConsoleSlice,
+    DesignActions,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
+    ExportActions,
     FileHistorySlice,
     GuidesSlice,
     FilesSlice,
     FormatActions,
     HistorySlice,
     ImagePixelsSlice,
+    ImportSlice,
     LanguageActions,
     LayerActions,
     MaskSlice,
@@ -61,6 +71,8 @@ export interface EditorState
     SelectionActions,
     SlideClipboardActions,
     SlideActions,
+    SlideMakingActions,
+    SlideModeActions,
     SnapshotActions,
     StackingActions,
     TextEditSlice,

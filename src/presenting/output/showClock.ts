@@ -3,6 +3,8 @@ const limits = {
   firstStepMs: 17,
   /** Slower frames than this make a change longer: it goes on from where the room saw it. */
   longestStepMs: 100,
+  /** But the room must get its slide: a change waits no longer than this in all. */
+  longestWaitMs: 300,
 }
 
 /** Time as transitions see it: after a stall they go on instead of jumping to their end. */
@@ -10,6 +12,7 @@ export class ShowClock {
   private lostMs = 0
   private steppedAt = 0
   private isFirstStep = false
+  private mayWaitMs = 0
   private readonly clock: () => number
   constructor(clock: () => number = () => performance.now()) {
     this.clock = clock
@@ -20,14 +23,21 @@ export class ShowClock {
   begin(): void {
     this.steppedAt = this.clock()
     this.isFirstStep = true
+    this.mayWaitMs = limits.longestWaitMs
   }
   /** Once a frame; answers its time. Only what moves can lose time. */
   step(isMoving: boolean): number {
     const time = this.clock()
-    const longest = this.isFirstStep ? limits.firstStepMs : limits.longestStepMs
-    if (isMoving) this.lostMs += Math.max(0, time - this.steppedAt - longest)
+    if (isMoving) this.lostMs += this.stall(time - this.steppedAt)
     this.steppedAt = time
     this.isFirstStep = false
     return time - this.lostMs
+  }
+
+  private stall(stepMs: number): number {
+    if (this.isFirstStep) return Math.max(0, stepMs - limits.firstStepMs)
+    const waitMs = Math.min(Math.max(0, stepMs - limits.longestStepMs), this.mayWaitMs)
+    this.mayWaitMs -= waitMs
+    return waitMs
   }
 }

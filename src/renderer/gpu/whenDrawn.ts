@@ -1,6 +1,6 @@
 import type { Application } from 'pixi.js'
 
-const wait = { stepMs: 4, longestMs: 1000 }
+const wait = { stepMs: 4, longestMs: 300 }
 
 /** Resolves when the GPU has drawn what it was given. New pictures and letters keep it busy long after the page. */
 export function whenDrawn({ renderer }: Application): Promise<void> {

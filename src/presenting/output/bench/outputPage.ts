@@ -38,7 +38,7 @@ async function lateFrames(): Promise<number> {
     late += Math.max(0, missed)
     last = now
   }
-  return (100 * late) / (shown + late)
+  return (100 * late) / Math.max(1, shown + late)
 }
 
 const middle = (values: number[]) => Math.round(values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!)
