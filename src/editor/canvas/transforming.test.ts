@@ -40,8 +40,8 @@ it.each([
   ['se', 'fixed'],
   ['s', 'fixed'],
 ] as const)('text that grows with its lines, pulled at %s, is %s then', (handle, resize) => {
-  const text = { content: 'Amen', resize: 'auto-height' } as const
-  const layer = { ...createTextLayer(0, 0, 'Amen'), text }
+  const layer = createTextLayer(0, 0, 'Amen')
+  layer.text!.resize = 'auto-height'
   expect(after(layer, resizeLayer(layer, handle, 20, 20, free)).text!.resize).toBe(resize)
 })
 
