@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { emptyFolder, start } from './driver/index.ts'
+import { emptyFolder, start, within } from './driver/index.ts'
 
 /** One service for everything that the program asks of others. */
 async function startService(): Promise<string> {
@@ -75,4 +75,25 @@ test('the page gets from the host what it cannot do itself', async () => {
     return recording.spoolFinalize({ dir, metaJson: '{}', readme: '', filename })
   })()`)
   expect(readFileSync(recorded.zipPath)).toHaveLength(recorded.bytes)
+})
+
+test('a page can have the program start anew', async () => {
+  const home = emptyFolder()
+  const program = await start({ home })
+  // Every browser writes here where it listens.
+  const browser = () => readFileSync(join(home, '.config/hesk-editor/browser/DevToolsActivePort'), 'utf8')
+  const first = browser()
+  const saved = join(home, 'saved')
+  await program.run(`globalThis.__heskFlushBeforeQuit = async () => {
+    await desktopAPI.fs.writeFile(${JSON.stringify(saved)}, new TextEncoder().encode('the last word'))
+  }`)
+  await program.run('void desktopAPI.permissions.relaunch()')
+  await within(30, async () => browser() !== first)
+  expect(readFileSync(saved, 'utf8')).toBe('the last word')
+  const port = browser().split('\n')[0]!
+  const isEditorThere = async () => {
+    const answer = await fetch(`http://127.0.0.1:${port}/json/list`)
+    return ((await answer.json()) as { url: string }[]).some(({ url }) => url.startsWith('http://hesk.localhost/'))
+  }
+  await within(30, () => isEditorThere().catch(() => false))
 })
