@@ -49,6 +49,8 @@ const fixedFlags = [
   '--disable-background-networking',
   '--password-store=basic',
   '--class=hesk-editor',
+  // Sockets and messages to the console note where they come from: without it each reads the whole program again.
+  '--js-flags=--no-enable-lazy-source-positions',
 ]
 
 function flagsFor(options: BrowserOptions): string[] {
