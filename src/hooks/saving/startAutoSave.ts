@@ -34,7 +34,9 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
     timer = undefined
     if (sync.isSyncing()) return
     try {
-      const result = await sync.save({ activeOnly })
+      // Only the place is new: to tell that as "Saved" would promise it of files that are still being written.
+      const isUnsaved = saveState.isDirty(projectTarget)
+      const result = await (isUnsaved ? sync.save({ activeOnly }) : sync.syncToProjectFolder({ activeOnly }))
       onSyncComplete?.(result)
     } catch (error) {
       console.error('[AutoSave] Sync failed:', error)
