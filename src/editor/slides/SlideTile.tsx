@@ -9,6 +9,8 @@ import { SlideName } from './SlideName.tsx'
 export interface TileSlide {
   name: string
   thumbnail?: string | null
+  /** Nothing is drawn of it, so no picture will come. */
+  isEmpty?: boolean
   isTransparent?: boolean
   previewOnly?: boolean
   tier?: unknown
@@ -63,7 +65,7 @@ const TilePicture = ({ slide, isOld }: { slide: TileSlide; isOld: boolean }) => 
   if (!slide.thumbnail)
     return (
       <Box sx={{ height: '100%', display: 'grid', placeItems: 'center', color: '#8a8a8a', fontSize: 11 }}>
-        {isOld ? <ImageOutlined sx={{ fontSize: 24 }} /> : <em>Rendering…</em>}
+        {isOld ? <ImageOutlined sx={{ fontSize: 24 }} /> : <em>{slide.isEmpty ? 'Empty' : 'Rendering…'}</em>}
       </Box>
     )
   const late = '0.2s linear 1.2s'
