@@ -2,6 +2,7 @@ import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
 import { registerArrivals } from './arrivals.ts'
 import { registerCollabRelay } from './collab/registerCollabRelay.ts'
+import { registerFrameFanOut } from './automation/frameFanOut.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
@@ -60,6 +61,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
+  registerFrameFanOut,
   registerUpdater,
   registerWake,
 ]

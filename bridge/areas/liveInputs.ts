@@ -214,4 +214,10 @@ export const liveInputsInternal = {
     'gaps',
   ),
   gameState: subscription<(state: GameFeedState) => void>('live-input:game-state'),
+  /** An experiment that only a test's driver starts. */
+  fanOutFrame:
+    subscription<(frame: { seq: number; sentAt: number; width: number; height: number; buffer: Uint8Array }) => void>(
+      'g0b-spike:frame',
+    ),
+  fanOutAck: message<(seq: number) => void>('g0b-spike:ack'),
 }

@@ -7,7 +7,24 @@ interface Route {
 }
 
 /** Tested from top to bottom; the editor takes what is left. */
-const routes: Route[] = []
+const routes: Route[] = [
+  {
+    matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
+    load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#/frame-output'),
+    load: async () => (await import('../presenting/pages/experiments/FrameOutputPage.tsx')).FrameOutputPage,
+  },
+  {
+    matches: (_path, fragment) => fragment === '#/spike-video-filter',
+    load: async () => (await import('../presenting/pages/experiments/VideoFilterPage.tsx')).VideoFilterPage,
+  },
+  {
+    matches: (_path, fragment) => /^#orvane-popout(\?|$)/.test(fragment),
+    load: async () => (await import('../presenting/pages/OutputPopoutPage.tsx')).OutputPopoutPage,
+  },
+]
 
 const editor = async () => (await import('./EditorPage.tsx')).EditorPage
 

@@ -123,6 +123,15 @@ it('never leaves a slide without content when its language goes', () => {
   expect(slide('1').variants['de.hd.main']!.layers).toEqual(slide('1').variants['en.hd.main']!.layers)
 })
 
+it('adds a language to the whole file, as one step', () => {
+  getState().updateLayer('a', { name: 'newest' })
+  getState().addLanguage(german)
+  expect(slide('1').variants['de.hd.main']!.layers[0]!.name).toBe('newest')
+  expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([2, 2])
+  getState().undo()
+  expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([1, 1])
+})
+
 const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }
 it('translates what only the primary language has, and keeps what is done when one fails', async () => {
   const translate = vi.spyOn(editorPorts.content, 'translateLayers')

@@ -6,7 +6,8 @@ import { filterVariantKeys, getPrimaryKey, getVariantKey } from '../../services/
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { removeTextValueLanguage, setTextValueLanguage } from '../../text/textLanguages.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
-import { writeSlides } from './slideWrites.ts'
+import { mirrorFileLists } from './fileLists.ts'
+import { slidesOfActiveFile, writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { translateAllVariants, type TranslationProgress, type TranslationResult } from './translateVariants.ts'
 import { removeVariants } from './variantRemoval.ts'
@@ -18,6 +19,8 @@ export interface LanguageActions {
   setLayerTextLanguage(layerId: string, languageCode: string, text: string, options?: { lock?: boolean }): void
   /** From every slide of the open file. English and the last language stay. */
   removeLanguage(languageCode: string, fallbackLanguageCode?: string): void
+  /** To the list, and to every slide of the open file: with the words as they are, to be translated by hand. */
+  addLanguage(language: LanguageOption): void
   addLanguageToSlide(slideId: string, languageCode: string): void
   removeLanguageFromSlide(slideId: string, languageCode: string): void
   translateAllVariants(language: LanguageOption, onProgress?: TranslationProgress): Promise<TranslationResult>
@@ -136,10 +139,24 @@ function removeLanguageFromSlide(set: EditorSet, get: EditorGet, slideId: string
   if (get().activeLanguageCode === code) get().setActiveLanguageCode(next)
 }
 
+function addLanguage(set: EditorSet, get: EditorGet, language: LanguageOption): void {
+  if (get().availableLanguages.some((known) => known.code === language.code)) return
+  withFileMutation(get, get().activeFileId, 'Add language', () => {
+    const changed = slidesOfActiveFile(get()).map((slide) => ({
+      ...slide,
+      variants: { ...slide.variants, ...copiesFor(get, slide, language.code) },
+    }))
+    writeSlides(set, get, changed, { availableLanguages: [...get().availableLanguages, language] })
+    mirrorFileLists(get)
+  })
+  get().triggerAutoSave()
+}
+
 export const createLanguageSlice: SliceCreator<LanguageActions> = (set, get) => ({
   setLayerTextLanguage: (layerId, language, text, options = {}) =>
     setLayerText(set, get, layerId, language, text, options),
   removeLanguage: (code, fallback) => removeLanguage(set, get, code, fallback),
+  addLanguage: (language) => addLanguage(set, get, language),
   addLanguageToSlide: (slideId, code) => addLanguageToSlide(set, get, slideId, code),
   removeLanguageFromSlide: (slideId, code) => removeLanguageFromSlide(set, get, slideId, code),
   translateAllVariants: (language, onProgress) => translateAllVariants(set, get, language, onProgress),

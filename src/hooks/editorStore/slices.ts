@@ -17,6 +17,9 @@ import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
 import { createBackgroundSlice } from './legacy/backgroundSlice.ts'
+import { createDesignSlice } from './legacy/designSlice.ts'
+import { createImportSlice } from './legacy/importSlice.ts'
+import { createSlideMakingSlice } from './legacy/slideMakingSlice.ts'
 import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
@@ -41,6 +44,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createComponentSlice,
   createConversionSlice,
   createConsoleSlice,
+  createDesignSlice,
   createDocumentSlice,
   createEditFocusSlice,
   createEditModesSlice,
@@ -51,6 +55,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createFormatSlice,
   createHistorySlice,
   createImagePixelsSlice,
+  createImportSlice,
   createLanguageSlice,
   createLayerSlice,
   createMaskSlice,
@@ -60,6 +65,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,
+  createSlideMakingSlice,
   createSlideModeSlice,
   createSlideSlice,
   createSnapshotSlice,

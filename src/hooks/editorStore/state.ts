@@ -18,6 +18,9 @@ import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
 import type { LanguageActions } from './languageSlice.ts'
 import type { LayerActions } from './layerSlice.ts'
 import type { BackgroundActions } from './legacy/backgroundSlice.ts'
+import type { DesignActions } from './legacy/designSlice.ts'
+import type { ImportSlice } from './legacy/importSlice.ts'
+import type { SlideMakingActions } from './legacy/slideMakingSlice.ts'
 import type { SlideModeActions } from './legacy/slideModeSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
@@ -46,6 +49,7 @@ export interface EditorState
     ComponentActions,
     ConversionActions,
     ConsoleSlice,
+    DesignActions,
     DocumentActions,
     EditFocusFields,
     EditModesSlice,
@@ -56,6 +60,7 @@ export interface EditorState
     FormatActions,
     HistorySlice,
     ImagePixelsSlice,
+    ImportSlice,
     LanguageActions,
     LayerActions,
     MaskSlice,
@@ -66,6 +71,7 @@ export interface EditorState
     SelectionActions,
     SlideClipboardActions,
     SlideActions,
+    SlideMakingActions,
     SlideModeActions,
     SnapshotActions,
     StackingActions,

@@ -33,7 +33,7 @@ export interface AddFileOptions {
 }
 const createFileId = () => `file_${Date.now()}_${randomBase36(5)}`
 
-function newStoreFile(name: string, fileType: FileKind, defaultSize: Size): StoreFile {
+export function newStoreFile(name: string, fileType: FileKind, defaultSize: Size): StoreFile {
   const now = Date.now()
   const filename = fileNameForName(name)
   return {
@@ -72,7 +72,7 @@ function emptyContent(file: StoreFile, designRole?: string): HeskFile {
   return { ...content, id: file.id, slides: [{ ...first!, ...(designRole && { designRole }) }, ...rest] }
 }
 
-function addSlideFile({ set, get }: Store, file: StoreFile, content: HeskFile, mode: string): void {
+export function addSlideFile({ set, get }: Store, file: StoreFile, content: HeskFile, mode: string): void {
   const loaded = heskFileToStoreSlides(structuredClone(content), file.id)
   const slides = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const first = slides[0]!

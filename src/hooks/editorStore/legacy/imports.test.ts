@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { forgetAllCollabDocuments } from '../../collabDocument/documentRegistry.ts'
+import { useEditorStore } from '../../useEditorStore.ts'
+import { box, openSlides, slideOf } from '../storeFixture.ts'
+
+vi.mock('../../../renderer/engine/registry.ts', () => ({
+  destroyRenderEngine: vi.fn(),
+  destroySharedEngine: vi.fn(),
+  hasLiveRenderEngines: () => false,
+}))
+const { getState } = useEditorStore
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  forgetAllCollabDocuments()
+  vi.useRealTimers()
+})
+
+const canvasSize = { width: 1920, height: 1080 }
+const song = (id: string) => [
+  { name: 'Verse', canvasSize, layers: [box(id)] },
+  { canvasSize, layers: [] },
+]
+
+it('opens an imported presentation as a draft beside what is open, and saves the newest edits there', () => {
+  openSlides([slideOf('1', { 'en.hd': [box('a')] })])
+  getState().updateLayer('a', { name: 'newest' })
+  getState().loadImportedPresentation(song('p'), 'propresenter', { fileName: 'Grace' })
+  const { slides, files, activeFileId, activeSlideId, layers, availableFormats } = getState()
+  expect(files).toMatchObject([{ name: 'Grace', isDraft: true, fileType: 'presentation' }])
+  expect(slides.map((slide) => [slide.name, slide.fileId])).toEqual([
+    ['1', 'f'],
+    ['Verse', activeFileId],
+    ['Slide 2', activeFileId],
+  ])
+  expect(slides[0]!.layers[0]!.name).toBe('newest')
+  expect([activeSlideId, layers[0]!.id, availableFormats.length]).toEqual([slides[1]!.id, 'p', 1])
+  expect(getState()).toMatchObject({ ppImportedFileId: activeFileId, sourceFormat: 'propresenter' })
+
+  // Else saving it would write into the first presentation.
+  getState().setPPImportedUUID('uuid')
+  getState().loadImportedPresentation(song('q'))
+  expect(getState()).toMatchObject({ ppImportedUUID: null, ppImportedFileId: null })
+  expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(5)
+})
+
+it('opens the designs of a manifest as slides, twice if wanted', () => {
+  openSlides([])
+  const background = { color: '#123456' }
+  const layers = [{ name: 'Title', type: 'text', bounds: { x: 5 }, content: { text: 'Hi' } }]
+  const manifest = {
+    designs: [{ id: 'd', name: 'Poster', dimensions: { width: 1080, height: 1920 }, layers, background }],
+  }
+  getState().loadProPresenterManifest(manifest, '', 'project')
+  getState().loadProPresenterManifest(manifest, '', 'project')
+  expect(getState().layers).toMatchObject([{ x: 5, text: { content: 'Hi' } }])
+  expect(getState()).toMatchObject({ backgroundColor: '#123456', activeFormatId: 'vertical' })
+  expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(2)
+})
+
+it('makes slides of several layered files at once, one more for each further artboard', () => {
+  openSlides([])
+  const formats = [
+    { id: 'hd', width: 1920, height: 1080 },
+    { id: 'square', width: 1080, height: 1080 },
+  ]
+  const artboard = (format: number) => ({
+    format: formats[format]!,
+    design: {
+      layers: [
+        { id: 'g', name: 'Group', type: 'group' },
+        { id: 't', name: 'T', type: 'text', parentId: 'Group' },
+      ],
+    },
+  })
+  const file = {
+    success: true,
+    fileName: 'Sunday_Service.psd',
+    manifest: { designs: [] },
+    formats: [artboard(1), artboard(0), artboard(0)],
+  }
+  const failed = { success: false, fileName: 'broken.psd', formats: [] }
+  getState().loadBatchImport({
+    success: true,
+    projectName: 'Batch',
+    detectedFormats: formats,
+    psdResults: [failed, file],
+  })
+  const [first, second] = getState().slides
+  expect([first!.name, second!.name, first!.primaryFormatId]).toEqual(['Sunday Service', 'Sunday Service 2', 'hd'])
+  expect(Object.keys(first!.variants)).toEqual(['en.square.main', 'en.hd.main'])
+  expect(first!.layers[1]!.parentId).toBe(first!.layers[0]!.id)
+  expect(second!.layers[0]!.id).not.toBe(first!.layers[0]!.id)
+})
