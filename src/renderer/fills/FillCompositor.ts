@@ -11,6 +11,7 @@ import type { BuildContext } from '../engine/types.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { digest } from '../hash.ts'
+import { fillsUseLiveValues } from '../../fills/resolveValue.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolverStamp } from '../resolvedValues.ts'
 import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
@@ -162,7 +163,7 @@ const compositeKey = (ctx: BuildContext, fills: readonly Fill[], box: FillBox, o
       ctx.sourceProjectPath,
       options.missingFit,
       resolverStamp(ctx.resolver),
-      rendererPorts.values.revision(),
+      fillsUseLiveValues(fills) ? rendererPorts.values.revision() : 0,
       slideRenderStamp([{ fills: [...fills] } as Layer]),
     ]),
   )
