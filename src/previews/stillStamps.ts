@@ -1,3 +1,4 @@
+import { collectSwatchRefs, resolveValueRef } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
@@ -33,11 +34,19 @@ function digestOf(layers: readonly Layer[]): string {
   digests.set(layers, found)
   return found
 }
+/** The values that the layers follow; empty for layers that follow none. */
+function followedValues(layers: readonly Layer[]): string {
+  const references = layers.flatMap(collectSwatchRefs)
+  if (!references.length) return ''
+  const context = previewPorts.resolverContext()
+  return JSON.stringify(references.map((reference) => resolveValueRef(reference, context)))
+}
 /** Equal as long as the slide looks the same. */
 export function livePreviewStampFor(variant: PicturedVariant, context: StampContext): string {
   const { themeFingerprint, presentationBackgroundEnabled } = context
   const isOn = variantBackgroundEnabled(variant, presentationBackgroundEnabled)
-  return digest([digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn].join('|'))
+  const own = [digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn]
+  return digest([...own, followedValues(variant.layers)].join('|'))
 }
 
 /** For stored variants, which may leave their size to the file. */
