@@ -30,6 +30,9 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   buildResolverContext(state),
   dragOverlay.getRevision(),
   engine.currentResolution,
+  // Another size empties the surface.
+  engine.getCanvas()?.width,
+  engine.getCanvas()?.height,
   rendererPorts.values.revision(),
   rendererPorts.liveInputs.revision(),
 ]
