@@ -135,6 +135,14 @@ function collectReferences(record: object): readonly Fields[] {
 }
 export const collectSwatchRefs = (record: object): SwatchRef[] =>
   collectReferences(record).filter(isSwatchRef) as unknown as SwatchRef[]
+/**
+ * What the swatches behind these records look like now; empty for records that follow none. A swatch that they don't use
+ * changes nothing here, so it has nothing drawn anew.
+ */
+export function followedValues(records: readonly object[], context: ResolverContext): string {
+  const references = records.flatMap(collectSwatchRefs)
+  return references.length ? JSON.stringify(references.map((reference) => resolveValueRef(reference, context))) : ''
+}
 /** Whether the picture changes with values that are live in this window. */
 export const fillsUseLiveValues = (fills: readonly object[]): boolean =>
   fills.some((fill) => collectReferences(fill).some((reference) => !isSwatchRef(reference)))

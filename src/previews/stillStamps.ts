@@ -1,4 +1,4 @@
-import { collectSwatchRefs, resolveValueRef } from '../fills/resolveValue.ts'
+import { followedValues } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
@@ -34,19 +34,12 @@ function digestOf(layers: readonly Layer[]): string {
   digests.set(layers, found)
   return found
 }
-/** The values that the layers follow; empty for layers that follow none. */
-function followedValues(layers: readonly Layer[]): string {
-  const references = layers.flatMap(collectSwatchRefs)
-  if (!references.length) return ''
-  const context = previewPorts.resolverContext()
-  return JSON.stringify(references.map((reference) => resolveValueRef(reference, context)))
-}
 /** Equal as long as the slide looks the same. */
 export function livePreviewStampFor(variant: PicturedVariant, context: StampContext): string {
   const { themeFingerprint, presentationBackgroundEnabled } = context
   const isOn = variantBackgroundEnabled(variant, presentationBackgroundEnabled)
   const own = [digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn]
-  return digest([...own, followedValues(variant.layers)].join('|'))
+  return digest([...own, followedValues(variant.layers, previewPorts.resolverContext())].join('|'))
 }
 
 /** For stored variants, which may leave their size to the file. */

@@ -55,6 +55,10 @@ it('paints the colour that a swatch has now, on the canvas and in stills', async
     const still = await renderPng(linked, size, { resolverCtx: engine.resolverCtx })
     drawn.push([await pixel(engine), still.at(300, 170)])
   }
+  const builds = engine.layerBuildCount
+  engine.resolverCtx = { projectSwatches: { ink: { value: '#0000ff' }, other: { value: '#ffffff' } } }
+  await engine.render(linked, { sourceCanvasSize: size })
+  expect(engine.layerBuildCount).toBe(builds)
   engine.resolverCtx = {}
   const [red, green, blue] = [0, 1, 2].map((channel) =>
     [0, 1, 2, 3].map((at) => (at === channel || at === 3 ? 255 : 0)),

@@ -54,8 +54,9 @@ export interface SwatchSlice {
 
 /** What was drawn with the former values is old now. */
 function writeSwatches(set: EditorSet, get: EditorGet, change: Partial<SwatchSlice>): void {
+  const before = buildResolverContext(get())
   set(change)
-  const old = markSwatchThumbnailsDirty(get())
+  const old = markSwatchThumbnailsDirty(get(), before)
   if (old) set(old)
 }
 function changeSwatch(set: EditorSet, get: EditorGet, id: string, change: (swatch: Swatch) => Swatch): void {
