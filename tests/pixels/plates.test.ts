@@ -26,6 +26,8 @@ async function start(rendererPreference: 'webgl' | 'webgpu'): Promise<void> {
   engine = new RenderEngine()
   await engine.init({ ...size, resolution: 1, rendererPreference, surface: rendererPreference })
   setStyledUnitBuilds(true)
+  // A font that arrives later makes a prepared slide worthless.
+  await engine.renderDetachedToBlob([words('fonts')], { ...size, ...options })
 }
 const options = { sourceCanvasSize: size, backgroundColor: '#000000' }
 const shown = async () => readPicture(await engine.exportToBlob())
@@ -56,7 +58,9 @@ it.each(['webgpu', 'webgl'] as const)('cuts the next slide between frames, on %s
   await engine.render([], options)
   const next = [words('next')]
   expect(await engine.prewarmScene('next', next, options)).toBe(true)
+  const builds = engine.layerBuildCount
   await engine.render(next, options)
+  expect(engine.layerBuildCount).toBe(builds)
   await vi.waitFor(() => expect(engine.getTextBuildTargets('next')?.count).toBe(6), 10_000)
   expect(warn.mock.calls.flat().join()).not.toContain('styled-units')
   const bake = styledUnitStats.bakes.at(-1)!

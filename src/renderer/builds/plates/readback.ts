@@ -35,8 +35,11 @@ async function passFence(gl: WebGL2RenderingContext): Promise<boolean> {
   return !gl.isContextLost()
 }
 
+export const isRendererAlive = ({ renderPipes }: Renderer): boolean => (renderPipes as object | null) !== null
+
 /** Resolves when what was submitted has been drawn. */
 export async function waitForGpuIdle(renderer: Renderer): Promise<void> {
+  if (!isRendererAlive(renderer)) return
   if (isWebGpu(renderer)) await renderer.gpu.device.queue.onSubmittedWorkDone().catch(() => {})
   else if (isWebGl(renderer)) await passFence(renderer.gl)
 }

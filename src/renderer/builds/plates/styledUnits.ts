@@ -8,7 +8,7 @@ import { postBuildNotice, recordBake, toMB, type BakeRecord } from './bakeLog.ts
 import { BakeScheduler, type SliceStats } from './BakeScheduler.ts'
 import type { BakeRow } from './layout.ts'
 import { PlateCache } from './PlateCache.ts'
-import { backendOf, largestTexture } from './readback.ts'
+import { backendOf, isRendererAlive, largestTexture } from './readback.ts'
 
 const CACHE_BYTES = 192 * 2 ** 20
 const DEADLINE_MS = 10_000
@@ -206,6 +206,7 @@ async function bakeSliced(input: StyledUnitInput, key: string, granularity: stri
     })
     return
   }
+  if (!isRendererAlive(input.renderer)) return
   failed.add(key)
   const phrase = phrases[granularity]
   if (outcome === 'deadline')
