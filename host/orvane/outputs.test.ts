@@ -69,6 +69,10 @@ it('tells the console of every closing that it did not ask for, and of no other'
   await close('asked')
   await open('by hand')
   await outputs()[0]!.close()
+  await open('escape')
+  const values = [{ destinationId: 'escape' }]
+  outputs()[0]!.deliver(encodeFrame({ kind: 'request', id: 1, channel: api.close.channel, values }))
+  await vi.waitFor(() => expect(outputs()).toEqual([]))
   await open('panic', { displayId: 'Hall', fullscreen: true })
   const panic = Array.from(shell.heldKeys.values())
   expect(panic).toHaveLength(1)
@@ -77,7 +81,7 @@ it('tells the console of every closing that it did not ask for, and of no other'
   expect(shell.heldKeys.size).toBe(0)
   await open('on to the end')
   await host.quit()
-  expect(pushed(api.onPopoutClosed)).toEqual([{ destinationId: 'by hand' }, { destinationId: 'panic' }])
+  expect(pushed(api.onPopoutClosed)).toEqual(['by hand', 'escape', 'panic'].map((destinationId) => ({ destinationId })))
 })
 
 it.each([

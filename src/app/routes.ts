@@ -20,6 +20,10 @@ const routes: Route[] = [
     matches: (_path, fragment) => fragment === '#/spike-video-filter',
     load: async () => (await import('../presenting/pages/experiments/VideoFilterPage.tsx')).VideoFilterPage,
   },
+  {
+    matches: (_path, fragment) => /^#orvane-popout(\?|$)/.test(fragment),
+    load: async () => (await import('../presenting/pages/OutputPopoutPage.tsx')).OutputPopoutPage,
+  },
 ]
 
 const editor = async () => (await import('./EditorPage.tsx')).EditorPage

@@ -12,16 +12,19 @@ import type { PreviewRender } from '../services/projectFolder/previews/PreviewMa
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { activePlace } from './editorStore/canvasSize.ts'
+import { folderState } from './projectFolder/folderState.ts'
 import { useEditorStore } from './useEditorStore.ts'
 
 function sourceOf(slide: StoreSlide): SlideSource | null {
   const state = useEditorStore.getState()
-  const { projectPath } = getProjectFileService()
-  if (!projectPath) return null
+  const isRemote = folderState.getState().isRemoteWorkspaceMounted
+  // Pictures of another window's project are drawn here too, and stored there alone.
+  const projectPath = isRemote ? '' : getProjectFileService().projectPath
+  if (!projectPath && !isRemote) return null
   const file = state.files.find((one) => one.id === slide.fileId)
   const isOn = file?.presentationSettings?.backgroundEnabled
   return {
-    projectPath,
+    projectPath: projectPath ?? '',
     slide,
     ...(file?.themeId && { fileThemeId: file.themeId }),
     ...(typeof isOn === 'boolean' && { presentationBackgroundEnabled: isOn }),

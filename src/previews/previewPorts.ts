@@ -19,6 +19,7 @@ export interface StillRequest {
 }
 /** A slide as it is now, with what its file decides for it. */
 export interface SlideSource {
+  /** Empty for a project that another window saves: its pictures are stored there. */
   projectPath: string
   slide: Pick<StoreSlide, 'id' | 'variants' | 'primaryLanguage' | 'primaryFormatId' | 'themeRef'>
   fileThemeId?: string

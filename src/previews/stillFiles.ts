@@ -43,6 +43,7 @@ export interface PreviewFiles {
 }
 /** Where a project's pictures lie; null when this page can't reach them. */
 export async function previewFilesOf(projectPath: string): Promise<PreviewFiles | null> {
+  if (!projectPath) return null
   const open = getProjectFileService()
   if (open.projectPath === projectPath) return { read: open.readThumbnail, write: open.writeThumbnail }
   const preview = globalThis.desktopAPI?.preview

@@ -1,10 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { emptyFolder, start, within, type Program } from './driver/index.ts'
 
 const ask = (app: Program, script: string) => app.run(`(async () => { ${script} })()`)
-const openedFiles = (app: Program) => app.run<string[]>('(globalThis.opened ?? []).map(({ filePath }) => filePath)')
+/** A file that lies in no project comes into the open one. */
+const hasArrived = (app: Program, path: string) =>
+  app.json<object>(`**/Projects/Untitled/files/${basename(path)}`) !== null
+const presentation = { heskVersion: 1, type: 'presentation', languages: ['en'], formats: ['hd'], slides: [] }
 
 it('opens the files of this launch, of later ones and of its own menu, and saves before it ends', async () => {
   const home = emptyFolder()
@@ -12,20 +15,18 @@ it('opens the files of this launch, of later ones and of its own menu, and saves
     join(home, 'Show', name),
   )
   mkdirSync(join(home, 'Show'))
-  for (const file of [first!, second!, third!]) writeFileSync(file, '{}')
+  for (const file of [first!, second!, third!]) writeFileSync(file, JSON.stringify(presentation))
 
   const app = await start({ home, open: [first!] })
-  const listen = 'desktopAPI.onOpenHeskFile((file) => (globalThis.opened ??= []).push(file))'
-  await ask(app, listen)
-  await within(5, async () => (await openedFiles(app)).includes(first!))
+  await within(20, () => hasArrived(app, first!))
   expect(await app.startAgain([second!])).toMatchObject({ code: 0 })
-  await within(5, async () => (await openedFiles(app)).includes(second!))
+  await within(20, () => hasArrived(app, second!))
 
   await app.key('Mod+O')
   const question = await app.question()
   await question.type(third!)
   await question.press('Open')
-  await within(5, async () => (await openedFiles(app)).includes(third!))
+  await within(20, () => hasArrived(app, third!))
 
   // The browser's own menu is only for texts.
   const rightClick = `const field = document.body.appendChild(document.createElement('input'))

@@ -17,7 +17,8 @@ import { collabPanel } from './collabPanel.ts'
 import { GuestControl, HostControl } from './ControlAccess.tsx'
 import { PeerList } from './PeerList.tsx'
 
-const places = { position: 'fixed', right: 16, bottom: 16, width: 340, maxHeight: 'calc(100vh - 96px)', zIndex: 1200 }
+/** Above the canvas's own buttons. */
+const place = { position: 'fixed', right: 16, bottom: 64, width: 340, maxHeight: 'calc(100vh - 128px)', zIndex: 1200 }
 
 async function openSecondWindow(): Promise<void> {
   try {
@@ -76,7 +77,7 @@ export function CollabDevPanel() {
   const status = useSyncExternalStore(collabStatus.subscribe, collabStatus.get)
   const isRunning = status.phase === 'hosting' || status.phase === 'joined'
   return (
-    <Paper elevation={8} role="region" aria-labelledby="co-editing-title" sx={{ ...places, p: 2, overflow: 'auto' }}>
+    <Paper elevation={8} role="region" aria-labelledby="co-editing-title" sx={{ ...place, p: 2, overflow: 'auto' }}>
       <Stack direction="row" sx={{ alignItems: 'center', justifyContent: 'space-between', mb: 1 }}>
         <Typography id="co-editing-title" variant="subtitle1" component="h2">
           Co-Editing

@@ -2,7 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import type { CollabDocument } from '../../services/collabDocument/CollabDocument.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { isRecord, jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import type {
   HeskFile,
   HeskSlide,
@@ -166,6 +166,9 @@ function chooseSlide(state: EditorState, slides: readonly StoreSlide[]): void {
   else getEditorStore().setState({ activeSlideId: null, layers: [], selectedLayerIds: [] })
 }
 
+/** The document's record that a store slide was last read from: as long as both stay, nothing is read again. */
+const readFrom = new WeakMap<StoreSlide, HeskSlide>()
+
 /** Brings what others changed into the store's slides of the file. */
 export function refreshStoreSlidesFromCollabDocument(fileId: string): void {
   const cdoc = getCollabDocument(fileId)
@@ -174,11 +177,22 @@ export function refreshStoreSlidesFromCollabDocument(fileId: string): void {
   const state = store.getState()
   const own = slidesOfFile(state, fileId)
   const before = new Map(own.map((slide) => [slide.id, slide]))
-  const fileType = state.files.find((file) => file.id === fileId)?.fileType
-  const loaded = loadFileSlides(structuredClone(readSound(cdoc)), fileId)
-  const slides = loaded.slides.map((slide) => {
-    const previous = before.get(slide.id)
-    return withRuntime({ ...slide, fileType: previous?.fileType ?? fileType ?? slide.fileType! }, previous)
+  const file = readSound(cdoc)
+  const knownSlide = (record: HeskSlide) => {
+    const slide = before.get(record.id)
+    return slide && readFrom.get(slide) === record ? slide : undefined
+  }
+  const records = (file.slides ?? []).filter((record) => isRecord(record))
+  const changed = records.filter((record) => !knownSlide(record))
+  const loaded = loadFileSlides(structuredClone({ ...file, slides: changed }), fileId)
+  const read = new Map(loaded.slides.map((slide) => [slide.id, slide]))
+  const fileType = state.files.find((one) => one.id === fileId)?.fileType
+  const slides = records.flatMap((record) => {
+    const [slide, previous] = [read.get(record.id), before.get(record.id)]
+    if (!slide) return knownSlide(record) ?? []
+    const next = withRuntime({ ...slide, fileType: previous?.fileType ?? fileType ?? slide.fileType! }, previous)
+    readFrom.set(next, record)
+    return next
   })
   if (slides.length === own.length && slides.every((slide, index) => slide === own[index])) return
   const isActive = state.activeFileId === fileId

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
@@ -23,7 +23,7 @@ async function openWindow() {
   const { switchLiveCollab } = await import('../collabDocument/liveCollabSwitch.ts')
   const { saveState } = await import('../saving/saveState.ts')
   const { openCollabSharedFile } = await import('./sharedFile.ts')
-  const { inProjectTurn } = await import('../projectFolder/openProject.ts')
+  const { inProjectTurn, openPlace } = await import('../projectFolder/openProject.ts')
   const { saveTiming } = await import('../saving/autoSave.ts')
   const { editorTuning } = await import('../editorStore/constants.ts')
   saveTiming.delayMs = 100
@@ -31,7 +31,7 @@ async function openWindow() {
   const { getState } = fixture
   const words = () => getState().layers.map((layer) => layer.text?.content)
   const parts = { collabStatus, setFollowEnabled, forgetCollabDocument, switchLiveCollab, saveState }
-  return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, words }
+  return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, openPlace, words }
 }
 type Window = Awaited<ReturnType<typeof openWindow>>
 const settled = { timeout: 8000 }
@@ -39,10 +39,14 @@ let disk: TroubledBackend
 let host: Window
 let guest: Window
 
-beforeEach(async () => {
-  disk = new TroubledBackend()
+// Each reads the whole editor, which a busy machine takes its time for.
+beforeAll(async () => {
   host = await openWindow()
   guest = await openWindow()
+}, 120_000)
+beforeEach(async () => {
+  for (const name of ['log', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
   const { storedFile } = host
   await host.openProject(disk, [
     storedFile('song', { s1: 'Amazing grace', s2: 'How sweet' }),
@@ -54,8 +58,11 @@ afterEach(async () => {
   guest.leaveCollabSession()
   host.leaveCollabSession()
   await guest.inProjectTurn(async () => {})
-  host.forgetEverything()
-  guest.forgetEverything()
+  for (const window of [host, guest]) {
+    window.forgetEverything()
+    window.switchLiveCollab(true)
+    window.setFollowEnabled(true)
+  }
   await relay.stop()
 })
 async function joinSession() {
@@ -136,6 +143,25 @@ test('a guest who leaves has an empty editor, and its own project gets nothing o
     .toEqual({ m1: 'saved again' })
   expect(own.writes.every((path) => /mine|project\.hesk/.test(path))).toBe(true)
   expect(host.words()).toEqual(['Amazing'])
+})
+
+test('a guest who opens a project of its own has left the session, and saves again', async () => {
+  const own = new TroubledBackend()
+  await guest.openProject(own, [guest.storedFile('mine', { m1: 'my own' })])
+  await joinSession()
+  await guest.inProjectTurn(() => guest.openPlace({ backend: own, path: guest.projectPath, storageMode: 'opfs' }))
+  expect(guest.collabStatus.get().phase).toBe('idle')
+  expect(guest.getState().files.map(({ id }) => id)).toEqual(['mine'])
+  await guest.getState().setActiveFile('mine')
+  guest.type('mine again')
+  await expect
+    .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
+    .toEqual({ m1: 'mine again' })
+  host.type('Amazing')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .toEqual({ s1: 'Amazing', s2: 'How sweet' })
+  expect(guest.getState().files).toHaveLength(1)
 })
 
 test('peers go where the others are, and a new file of the host is there for all', async () => {

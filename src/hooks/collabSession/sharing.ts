@@ -29,13 +29,17 @@ export function startWorkspacePublisher(session: CollabSession): () => void {
     })
   }
   // Before the relay has told what an earlier session left, the list would be there twice.
-  void workspaceCollab.waitForFirstSync().then(publish)
+  let mayPublish = false
+  void workspaceCollab.waitForFirstSync().then(() => {
+    mayPublish = true
+    publish()
+  })
   return useEditorStore.subscribe((state, previous) => {
     const isSame =
       state.files === previous.files &&
       state.currentProjectId === previous.currentProjectId &&
       state.currentProjectName === previous.currentProjectName
-    if (!isSame && workspaceCollab.getSnapshot().synced) publish()
+    if (!isSame && mayPublish) publish()
   })
 }
 

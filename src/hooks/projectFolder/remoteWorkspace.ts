@@ -28,5 +28,7 @@ export const mountRemoteWorkspace = (workspace: WorkspaceSnapshot): Promise<bool
 /** Empties the store before anything is saved again: the host's slides belong to no project of this window. */
 export const unmountRemoteWorkspace = (): Promise<void> =>
   inProjectTurn(async () => {
-    if (folderState.getState().isRemoteWorkspaceMounted) await leaveOpenProject({ mayLoseChanges: true })
+    if (!folderState.getState().isRemoteWorkspaceMounted) return
+    await leaveOpenProject({ mayLoseChanges: true })
+    useEditorStore.getState().setEditorMode('home')
   })

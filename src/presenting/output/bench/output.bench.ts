@@ -1,0 +1,3 @@
+import { printPageFigures } from '../../../../tests/bench/pageFigures.ts'
+
+await printPageFigures('src/presenting/output/bench/outputPage.ts', 'measureOutput')

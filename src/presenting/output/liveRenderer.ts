@@ -1,0 +1,252 @@
+import { createShapeLayer } from '../../layers/factories.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
+import { whenDrawn } from '../../renderer/gpu/whenDrawn.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
+import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.ts'
+import { bindEngineScene } from './engineScene.ts'
+import { createFramePresenter } from './framePresenter.ts'
+import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
+import { ShowClock } from './showClock.ts'
+import { createTransitionGate } from './transitionGate.ts'
+
+/** Where the picture comes from: the editor's store, or what an output window was sent. */
+export interface RenderStates {
+  get(): SlideRenderState | null
+  subscribe(listener: () => void): () => void
+}
+export interface LiveRendererOptions {
+  states: RenderStates
+  /** Filled with the picture, which keeps its shape. */
+  element: HTMLElement
+  /** Device pixels per slide unit. */
+  resolution: number
+  fps: number
+  /** Names the surface in log lines and recovery events. */
+  surface?: string
+  /** The room sees the state, or the first frame of its transition. */
+  onShown?: (state: SlideRenderState) => void
+}
+export interface LiveRenderer {
+  /** Starts once; fails when this machine can't draw. */
+  start(): Promise<void>
+  /** The old picture stays until the new engine has drawn its own. */
+  restart(): Promise<void>
+  stop(): Promise<void>
+  /** The element came into view. */
+  refresh(): void
+  /** A transition runs that somebody sees. */
+  isMoving: () => boolean
+}
+
+const emptyStage: Size = { width: 1920, height: 1080 }
+const canvasStyle = 'position:absolute;inset:0;width:100%;height:100%;object-fit:contain'
+
+/** The slide's colour as its lowest layer: a pushed slide then brings its own ground along. */
+export function drawnLayersOf(state: SlideRenderState): Layer[] {
+  const { layers, backgroundColor, backgroundEnabled, width, height } = state
+  if (!backgroundEnabled || !backgroundColor || backgroundColor === 'transparent') return layers
+  const zIndex = Math.min(0, ...layers.map((layer) => layer.zIndex)) - 1
+  const ground = createShapeLayer(0, 0, 'rect', [], backgroundColor)
+  return [{ ...ground, id: 'output-ground', width, height, zIndex }, ...layers]
+}
+
+const signatureOf = (layers: readonly Layer[]): string => JSON.stringify(layers)
+
+/** Draws whatever state is on air, with its transitions. It must know neither the editor nor its store. */
+class OutputRenderer implements LiveRenderer {
+  private readonly options: LiveRendererOptions
+  private readonly surface: string
+  private readonly ref: { current: RenderEngine | null } = { current: null }
+  private readonly clock = new ShowClock()
+  private readonly gate = createTransitionGate(this.ref, undefined, this.clock)
+  private readonly overlays = createSceneTransitionDriver({
+    engine: bindEngineScene(this.ref, 'overlay', () => ({
+      backgroundEnabled: false,
+      sourceCanvasSize: this.shown ?? emptyStage,
+      sourceProjectPath: this.shown?.ownerProjectPath ?? null,
+    })),
+    allowAmbient: false,
+    stageSize: () => this.shown ?? emptyStage,
+    initialSignature: signatureOf([]),
+    now: this.clock.now,
+  })
+  private readonly presenter
+  private starting: Promise<void> | null = null
+  private canvas: HTMLCanvasElement | null = null
+  /** Raised by every start and stop: what an earlier one still does must not count. */
+  private run = 0
+  private shown: SlideRenderState | null = null
+  private changes = 0
+  private ends: (() => void)[] = []
+
+  constructor(options: LiveRendererOptions) {
+    this.options = options
+    this.surface = options.surface ?? 'output'
+    this.presenter = createFramePresenter({
+      targetFps: options.fps,
+      present: () => this.ref.current?.present() ?? true,
+      getFrameRevision: () => rendererPorts.liveInputs.revision(),
+      effectClock: () => this.ref.current?.effectClock ?? null,
+      generativeAnimator: () => this.ref.current?.generativeAnimator ?? null,
+      sceneRevision: () => this.ref.current?.sceneRenderCount ?? 0,
+      motionTick: this.moveOn,
+      isHidden: this.isHidden,
+    })
+  }
+
+  start = (): Promise<void> => {
+    this.starting ??= this.begin().catch((error: unknown) => {
+      this.starting = null
+      throw error
+    })
+    return this.starting
+  }
+  restart = async (): Promise<void> => {
+    const old = { engine: this.ref.current, canvas: this.canvas }
+    this.halt()
+    try {
+      await this.start()
+    } finally {
+      await old.engine?.destroy()
+      old.canvas?.remove()
+    }
+  }
+  stop = async (): Promise<void> => {
+    const { current: engine } = this.ref
+    this.halt()
+    this.canvas?.remove()
+    this.canvas = null
+    await engine?.destroy()
+  }
+  refresh = (): void => this.presenter.markDirty()
+  isMoving = (): boolean => !this.isHidden() && this.isTransitioning()
+  private isTransitioning = (): boolean => this.gate.isTransitioning() || this.overlays.isTransitioning()
+  private moveOn = (): number => {
+    const time = this.clock.step(this.isTransitioning())
+    return this.gate.motionTick(time) + this.overlays.motionTick(time)
+  }
+  private isHidden = (): boolean => document.hidden || !this.options.element.isConnected
+
+  private halt(): void {
+    this.run++
+    this.starting = null
+    this.presenter.stop()
+    this.ends.splice(0).forEach((end) => end())
+    this.gate.stop()
+    this.overlays.stop()
+    this.ref.current = null
+    this.shown = null
+  }
+
+  private async begin(): Promise<void> {
+    const run = ++this.run
+    const engine = new RenderEngine()
+    const { resolution } = this.options
+    const size = this.options.states.get() ?? emptyStage
+    try {
+      await engine.init({
+        width: size.width,
+        height: size.height,
+        antialias: true,
+        resolution,
+        rendererPreference: 'webgl',
+        surface: this.surface,
+      })
+      if (run !== this.run) return await engine.destroy()
+      const canvas = engine.getCanvas()
+      if (!canvas) throw new Error('[liveOutputRenderer] engine init produced no canvas')
+      this.adopt(engine, canvas)
+    } catch (error) {
+      await engine.destroy()
+      throw error
+    }
+    await this.follow()
+    if (run === this.run) reportSurfaceReady(this.surface)
+  }
+
+  private adopt(engine: RenderEngine, canvas: HTMLCanvasElement): void {
+    // Beside it the slide's scene goes on moving while its next slide is built.
+    engine.createScene('overlay', { order: 1 })
+    this.ref.current = engine
+    this.canvas = canvas
+    canvas.style.cssText = canvasStyle
+    const recovery = { surface: this.surface, onRecover: this.restart }
+    this.ends.push(attachDeviceLostRecovery(engine, recovery))
+  }
+
+  private async follow(): Promise<void> {
+    const { states, element } = this.options
+    const { refresh } = this
+    const { wake } = this.presenter
+    document.addEventListener('visibilitychange', refresh)
+    this.ends.push(
+      () => document.removeEventListener('visibilitychange', refresh),
+      rendererPorts.video.onFrameUpdate(wake),
+      states.subscribe(() => {
+        if (states.get() !== this.shown) void this.show(states.get())
+      }),
+    )
+    this.presenter.start()
+    const { canvas } = this
+    await this.show(states.get())
+    // Below an older canvas until now: it is taken away when this one has its picture.
+    if (canvas && canvas === this.canvas) element.prepend(canvas)
+  }
+
+  private async show(state: SlideRenderState | null): Promise<void> {
+    const { current: engine } = this.ref
+    if (!engine) return
+    const change = ++this.changes
+    this.shown = state
+    if (!state) {
+      this.gate.reset()
+      this.overlays.apply([], signatureOf([]))
+      return engine.discardStagedScene()
+    }
+    const uncover = this.fitStage(engine, state)
+    const commit = this.gate.onBeforeRender(state)
+    const overlays = state.overlayLayers ?? []
+    this.overlays.apply(overlays, signatureOf(overlays), state.overlayMotion)
+    this.presenter.markDirty()
+    await engine
+      .render(drawnLayersOf(state), {
+        backgroundEnabled: false,
+        sourceCanvasSize: { width: state.width, height: state.height },
+        sourceProjectPath: state.ownerProjectPath ?? null,
+        buildStep: state.buildStep ?? null,
+        yieldBetweenLayers: true,
+      })
+      // The engine has logged it; the transition goes on with what could be drawn.
+      .catch(() => {})
+    // The first paint uploads the new slide below the old one's picture: no time of the transition is lost to it.
+    if (engine.app && engine === this.ref.current) await whenDrawn(engine.app)
+    this.clock.begin()
+    commit()
+    uncover()
+    if (engine !== this.ref.current) return
+    this.presenter.markDirty()
+    if (change === this.changes) this.options.onShown?.(state)
+  }
+
+  /** Slides of another shape need another surface. A copy of the last picture covers it until theirs is drawn. */
+  private fitStage(engine: RenderEngine, { width, height }: Size): () => void {
+    const screen = engine.app?.screen
+    const { canvas } = this
+    if (!screen || !canvas || (screen.width === width && screen.height === height)) return () => {}
+    const copy = document.createElement('canvas')
+    copy.width = canvas.width
+    copy.height = canvas.height
+    copy.style.cssText = `${canvasStyle};background:#000`
+    engine.present()
+    copy.getContext('2d')?.drawImage(canvas, 0, 0)
+    canvas.after(copy)
+    this.gate.reset()
+    engine.resize(width, height)
+    return () => copy.remove()
+  }
+}
+
+export const createLiveRenderer = (options: LiveRendererOptions): LiveRenderer => new OutputRenderer(options)

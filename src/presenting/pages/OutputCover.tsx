@@ -1,0 +1,72 @@
+import { useEffect, useState, type CSSProperties } from 'react'
+import type { OutputSlidePayload } from '../../layers/renderState.ts'
+
+const centred: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  background: '#000000',
+  color: '#ffffff',
+  fontFamily: 'system-ui, sans-serif',
+}
+const hintTimeMs = 4000
+
+const EscapeHint = () => {
+  const [isShown, setShown] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(false), hintTimeMs)
+    return () => clearTimeout(timer)
+  }, [])
+  const place: CSSProperties = {
+    position: 'absolute',
+    bottom: '6vh',
+    padding: '8px 16px',
+    borderRadius: 8,
+    background: 'rgba(255, 255, 255, 0.14)',
+    fontSize: 15,
+    pointerEvents: 'none',
+  }
+  return isShown && <div style={place}>Press Esc to exit</div>
+}
+
+interface JoinCode {
+  dataUrl: string
+  shortCode: string
+  caption?: string
+}
+const JoinCard = ({ dataUrl, shortCode, caption }: JoinCode) => (
+  <div style={centred}>
+    <div style={{ width: '70vmin', height: '70vmin', background: '#ffffff' }}>
+      <img
+        src={dataUrl}
+        alt={`Audience join QR code · ${shortCode}`}
+        style={{ width: '100%', height: '100%', imageRendering: 'pixelated' }}
+      />
+    </div>
+    <div style={{ margin: '2vmin 0 0', font: '700 9vmin/1 monospace', letterSpacing: '0.2em', textIndent: '0.2em' }}>
+      {shortCode}
+    </div>
+    {caption && <div style={{ marginTop: '1.5vmin', fontSize: '3vmin' }}>{caption}</div>}
+  </div>
+)
+
+interface Props {
+  payload: OutputSlidePayload
+  isKiosk: boolean
+}
+/** What an output shows while no slide is drawn. The room never sees words of the program's own. */
+export function OutputCover({ payload: { qrFullscreen, thumbnailUrl }, isKiosk }: Props) {
+  if (qrFullscreen) return <JoinCard {...(qrFullscreen as JoinCode)} />
+  return (
+    <div style={centred}>
+      {thumbnailUrl && (
+        <img src={thumbnailUrl} alt="Orvane slide" style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
+      )}
+      {!isKiosk && !thumbnailUrl && <div style={{ fontSize: 20, opacity: 0.6 }}>Waiting for slide…</div>}
+      {!isKiosk && <EscapeHint />}
+    </div>
+  )
+}

@@ -1,0 +1,130 @@
+import { afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
+import type { Layer } from '../../src/layers/layer.ts'
+import type { SlideRenderState } from '../../src/layers/renderState.ts'
+import { createLiveRenderer, type LiveRendererOptions } from '../../src/presenting/output/liveRenderer.ts'
+import { createRenderStates } from '../../src/presenting/output/renderStates.ts'
+import type { Rgba } from './picture.ts'
+
+const size = { width: 640, height: 360 }
+const dissolve = { preset: 'dissolve', durationMs: 400 }
+const words = (text: string): Layer => ({ ...createTextLayer(20, 200, text), id: text, width: 600, zIndex: 2 })
+const slide = (key: string, color: string, more: Partial<SlideRenderState> = {}): SlideRenderState => ({
+  layers: [{ ...createShapeLayer(0, 0, 'rect', [], color), width: 640, height: 180, id: key }, words(key)],
+  backgroundColor: '#404040',
+  backgroundEnabled: true,
+  backgroundUrl: null,
+  ...size,
+  slideKey: key,
+  motion: dissolve,
+  backgroundMotion: dissolve,
+  ...more,
+})
+const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+let textures = 0
+
+/** Changes what reaches a method of all objects of a kind. */
+function before(owner: object, name: string, change: (values: unknown[]) => unknown[]): void {
+  const methods = owner as Record<string, (...values: unknown[]) => unknown>
+  const method = methods[name]!
+  methods[name] = function (this: unknown, ...values) {
+    return Reflect.apply(method, this, change(values))
+  }
+}
+beforeAll(() => {
+  // Else a canvas can be read only in the very moment in which it was painted.
+  const readable = ([kind, options]: unknown[]) => [kind, { ...(options as object), preserveDrawingBuffer: true }]
+  before(HTMLCanvasElement.prototype, 'getContext', readable)
+  const count = (by: number) => (values: unknown[]) => {
+    textures += by
+    return values
+  }
+  before(WebGL2RenderingContext.prototype, 'createTexture', count(1))
+  before(WebGL2RenderingContext.prototype, 'deleteTexture', count(-1))
+})
+afterEach(() => vi.restoreAllMocks())
+
+async function startOutput(first: SlideRenderState | null, options: Partial<LiveRendererOptions> = {}) {
+  const element = document.body.appendChild(document.createElement('div'))
+  const states = createRenderStates(first)
+  const renderer = createLiveRenderer({ states, element, resolution: 1, fps: 60, ...options })
+  onTestFinished(async () => {
+    await renderer.stop()
+    element.remove()
+  })
+  await renderer.start()
+  const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+  const at = (x: number, y: number): Rgba => {
+    pen.clearRect(0, 0, 1, 1)
+    // The canvas on top is what the room sees.
+    const canvas = [...element.querySelectorAll('canvas')].at(-1)!
+    pen.drawImage(canvas, x, y, 1, 1, 0, 0, 1, 1)
+    return [...pen.getImageData(0, 0, 1, 1).data] as Rgba
+  }
+  return { element, states, renderer, at }
+}
+
+it('dissolves from slide to slide without a dark frame, and loses none of the time to new texts', async () => {
+  const { states, at } = await startOutput(slide('one', '#ff0000'))
+  expect(at(300, 90)).toEqual([255, 0, 0, 255])
+  expect(at(630, 350)).toEqual([64, 64, 64, 255])
+  const film: Rgba[] = []
+  const record = async (isOver: () => boolean) => {
+    do {
+      await frame()
+      film.push(at(300, 90))
+      expect(at(630, 350)).toEqual([64, 64, 64, 255])
+    } while (!isOver())
+  }
+  states.set(slide('two', '#00ff00'))
+  const clickedAt = performance.now()
+  await record(() => performance.now() > clickedAt + 200)
+  // Long, so that a busy machine shows some of it too.
+  states.set(slide('three', '#0000ff', { motion: { ...dissolve, durationMs: 1500 } }))
+  await record(() => film.at(-1)![2] === 255)
+  for (const [red, green, blue] of film) expect(red + green + blue).toBeGreaterThan(245)
+  expect(film.find(([, , blue]) => blue > 0)![2]).toBeLessThan(128)
+})
+
+it('asks for no frames while nothing changes, and shows the next slide all the same', async () => {
+  const { states, at } = await startOutput(slide('one', '#ff0000'))
+  await pause(600)
+  const ask = vi.spyOn(globalThis, 'requestAnimationFrame')
+  const paint = vi.spyOn(WebGL2RenderingContext.prototype, 'drawElements')
+  await pause(1500)
+  expect(ask.mock.calls.length).toBeLessThanOrEqual(2)
+  expect(paint).not.toHaveBeenCalled()
+  states.set(slide('two', '#00ff00', { motion: { preset: 'cut', durationMs: 0 } }))
+  await vi.waitFor(() => expect(at(300, 90)).toEqual([0, 255, 0, 255]))
+})
+
+it('covers the change to another slide size, and comes back after a lost graphics device', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { element, states, at } = await startOutput(slide('one', '#ff0000'))
+  states.set(slide('tall', '#00ff00', { width: 360, height: 640 }))
+  expect(at(300, 90)).toEqual([255, 0, 0, 255])
+  await vi.waitFor(() => expect(at(180, 90)).toEqual([0, 255, 0, 255]))
+  const canvas = element.querySelector('canvas')!
+  expect([canvas.width, canvas.height]).toEqual([360, 640])
+  canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!.loseContext()
+  await vi.waitFor(() => {
+    expect(element.querySelectorAll('canvas')).toHaveLength(1)
+    expect(element.querySelector('canvas')).not.toBe(canvas)
+    expect(at(180, 90)).toEqual([0, 255, 0, 255])
+  }, 5000)
+})
+
+it('holds no more textures after sixty slides than after ten', { timeout: 120_000 }, async () => {
+  let shown: () => void = () => {}
+  const { states } = await startOutput(slide('first', '#ff0000'), { resolution: 1 / 4, onShown: () => shown() })
+  const change = async (index: number) => {
+    const isShown = new Promise<void>((resolve) => (shown = resolve))
+    states.set(slide(`slide ${index}`, '#00ff00', { motion: { preset: 'dissolve', durationMs: 20 } }))
+    await isShown
+  }
+  for (let index = 0; index < 10; index++) await change(index)
+  const before = textures
+  for (let index = 10; index < 60; index++) await change(index)
+  expect(textures - before).toBeLessThan(12)
+})

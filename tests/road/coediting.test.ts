@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import { emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
+
+it('edits one presentation in two windows, and the one that shares it saves', async () => {
+  const app = await start({ home: emptyFolder() })
+  await openNewFile(app, 'Sunday')
+  await writeWords(app, [300, 300, 900, 200], 'Amazing grace')
+  await app.key('Escape')
+  await app.press('Window')
+  await app.press('Co-Editing…')
+  await app.press('Start Session')
+  await within(5, () => app.has('End Session'))
+  await app.press('Open Second Window')
+  const second = await app.page('Hesk Editor — Collab Test')
+
+  await within(20, () => second.has('Window'))
+  await second.press('Window')
+  await second.press('Co-Editing…')
+  await second.press('Join Session')
+  await within(10, () => second.has('Leave Session'))
+  await within(10, () => second.has('Rename Sunday'))
+  await second.press('Text')
+  await second.dragBox([300, 600, 900, 200])
+  await second.type('How sweet the sound')
+  await second.key('Escape')
+
+  const saved = () => JSON.stringify(app.json('**/files/Sunday.hesk'))
+  await within(15, () => saved().includes('How sweet the sound'))
+  expect(saved()).toContain('Amazing grace')
+  await second.press('Leave Session')
+  await within(10, () => second.has('Join Session'))
+  expect(await second.has('Rename Sunday')).toBe(false)
+})
