@@ -4,7 +4,7 @@ import type { BuildContext, SettleSwap, TextBuildTargetSet, TextBuildUnit } from
 import { paintGlyphs } from '../text/glyphPaint.ts'
 import { buildUnitSheets, isRtlLayer, type PlacedSheet } from '../text/glyphSheet.ts'
 import { measureStyleOf } from '../text/layoutTextLayer.ts'
-import { measureLineWidth } from '../text/measureText.ts'
+import { measureStyledText } from '../text/measureText.ts'
 import { layoutFields, type TextLayer, type TextLayout } from '../text/textLayout.ts'
 import { settleKeyOf, textBuildOf, type LayerBuild } from './layerBuild.ts'
 import { postBuildNotice, watchBuildFrames } from './plates/bakeLog.ts'
@@ -115,7 +115,8 @@ function paragraphsOf({ lines }: TextLayout): number[] {
 function findUnits(layer: TextLayer, layout: TextLayout, granularity: string): UnitBox[] | null {
   const style = measureStyleOf(layer.text)
   const font = { ...style, size: layout.fontSize }
-  const measure = (text: string) => measureLineWidth(text, { ...font, letterSpacing: 0 })
+  const unspaced = { ...font, letterSpacing: 0 }
+  const measure = (text: string) => measureStyledText(text, unspaced).width
   const isRtl = (line: string) => isRtlLayer(layer, line)
   const units = splitLinesIntoBuildUnits(layout.lines, granularity, font, measure, isRtl)
   return units && granularity === 'char' ? mergeLigatureUnits(units) : units
