@@ -1,6 +1,7 @@
 import { slideStills } from '../../previews/slideStills.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
+import { registerProjectFonts } from '../../services/projectFolder/packages/embeddedFontFiles.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -124,6 +125,9 @@ export async function openPlace(place: ProjectPlace): Promise<ProjectService | n
   )
   await publish(place, project, manifest)
   void hydrateStyles(project)
+  void registerProjectFonts(project.getScopedBackend()).catch((error: unknown) => {
+    console.warn('[useProjectFolderV2] the fonts of the project could not be read:', error)
+  })
   return project
 }
 
