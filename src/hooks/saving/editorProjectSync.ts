@@ -61,7 +61,7 @@ const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[]
 /** Carries what belongs to the project itself between the store and `project.hesk`. Slides travel with their files. */
 export class EditorProjectSync {
   private readonly projectService: ProjectService
-  private syncInProgress = false
+  private syncInProgress: Promise<SyncResult> | null = null
   lastSyncTime = 0
 
   constructor(projectService: ProjectService) {
@@ -70,15 +70,15 @@ export class EditorProjectSync {
   getProjectService = (): ProjectService => this.projectService
   hasUnsavedChanges = (): boolean => laterState().isDirty
   getTimeSinceLastSync = (): number => (this.lastSyncTime ? Date.now() - this.lastSyncTime : Infinity)
-  isSyncing = (): boolean => this.syncInProgress
+  isSyncing = (): boolean => this.syncInProgress !== null
 
   async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {
     if (this.syncInProgress) return failure('Sync already in progress')
-    this.syncInProgress = true
+    this.syncInProgress = this.sync(options)
     try {
-      return await this.sync(options)
+      return await this.syncInProgress
     } finally {
-      this.syncInProgress = false
+      this.syncInProgress = null
     }
   }
   private async sync({ onProgress, activeOnly, isNewProject }: SyncOptions): Promise<SyncResult> {
@@ -154,8 +154,9 @@ export class EditorProjectSync {
     }
   }
   async flushSync(): Promise<void> {
-    if (this.syncInProgress) return
     try {
+      // One that runs already may have read what changed since.
+      await this.syncInProgress?.catch(() => {})
       await this.save({ activeOnly: true })
     } catch (error) {
       console.error('[EditorProjectSync] flushSync failed:', error)
