@@ -67,10 +67,6 @@ export const editorPorts = {
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },
-  engines: {
-    /** The decoded pictures that the window's engines shared. */
-    clearImageCaches: (): Promise<void> | void => {},
-  },
   /** The project's swatches. Without them nothing resolves and nothing can be saved. */
   swatches: {
     get: (_state: EditorState, _id: string): Swatch | null => null,
