@@ -18,20 +18,28 @@ function listFiles(path) {
   if (!stats.isDirectory()) return path.endsWith('.test.ts') ? [] : [`${path} ${stats.size} ${stats.mtimeMs}`]
   return readdirSync(path).flatMap((name) => listFiles(join(path, name)))
 }
-const stampOf = (half) =>
+const stampOf = (half, list = listFiles) =>
   createHash('sha256')
-    .update(halves[half].flatMap((path) => listFiles(join(root, path))).join('\n'))
+    .update(halves[half].flatMap((path) => list(join(root, path))).join('\n'))
     .digest('hex')
 const stampFile = (half) => join(out, `${half}.stamp`)
-const isCurrent = (half) => {
+const readStamp = (half) => {
   try {
-    return readFileSync(stampFile(half), 'utf8') === stampOf(half)
+    return readFileSync(stampFile(half), 'utf8')
   } catch {
-    return false
+    return null
   }
 }
 
-export const outdatedHalves = () => Object.keys(halves).filter((half) => !isCurrent(half))
+export function outdatedHalves() {
+  // Both halves are made of the same folders: each is listed once.
+  const listed = new Map()
+  const list = (path) => {
+    if (!listed.has(path)) listed.set(path, listFiles(path))
+    return listed.get(path)
+  }
+  return Object.keys(halves).filter((half) => readStamp(half) !== stampOf(half, list))
+}
 
 /** The host's own programs: `main.ts`, and every `….process.ts` that it starts as a process or thread of its own. */
 function hostEntries(folder = join(root, 'host')) {

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { findChromium, findFfmpeg, findProgram } from './findPrograms.mjs'
@@ -33,6 +33,28 @@ export function packagesAreCurrent(folder = root) {
   })
 }
 
+/** Changes whenever npm adds, removes or replaces a package, or was stopped on its way. */
+export function packagesStamp(folder = root) {
+  const changeOf = (path) => `${path} ${statSync(path, { throwIfNoEntry: false })?.mtimeMs}`
+  const places = foldersAbove(folder)
+    .map((place) => join(place, 'node_modules'))
+    .filter((place) => existsSync(place))
+  const inside = (place) => readdirSync(place).filter((name) => name.startsWith('@') || name === '.package-lock.json')
+  const paths = places.flatMap((place) => [place, ...inside(place).map((name) => join(place, name))])
+  return [join(folder, 'package-lock.json'), ...paths].map(changeOf).join('\n')
+}
+
+const stampFile = join(root, '.build/packages.stamp')
+/** Asking every package takes a quarter of a second: only when something changed since they were all there. */
+function packagesWereCurrent() {
+  const stamp = packagesStamp()
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return true
+  if (!packagesAreCurrent()) return false
+  mkdirSync(dirname(stampFile), { recursive: true })
+  writeFileSync(stampFile, stamp)
+  return true
+}
+
 /** Runs a program to its end, with its last lines in the error when it fails. */
 function runToEnd(command, args, options = {}) {
   return new Promise((resolve, reject) => {
@@ -54,7 +76,7 @@ async function step(words, work) {
 }
 
 async function preparePackages() {
-  if (packagesAreCurrent()) return
+  if (packagesWereCurrent()) return
   // npm itself is a script: started through Node it needs no shell, also on Windows.
   const npm = process.env.npm_execpath
   const [command, before] = npm ? [process.execPath, [npm]] : ['npm', []]

@@ -1,5 +1,8 @@
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { outdatedPackages } from './prepare.mjs'
+import { outdatedPackages, packagesStamp } from './prepare.mjs'
 import { countReport } from './runTests.mjs'
 
 it('finds packages that are missing or have another version, but not those of other platforms', () => {
@@ -14,6 +17,24 @@ it('finds packages that are missing or have another version, but not those of ot
   const installed: Record<string, string> = { 'node_modules/same': '1.0.0', 'node_modules/old': '1.0.0' }
   const outdated = outdatedPackages(wanted, (path: string) => installed[path])
   expect(outdated).toEqual(['node_modules/old', 'node_modules/missing'])
+})
+
+it('asks the packages again after one was removed or the lock file changed', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'packages-'))
+  const lock = join(folder, 'package-lock.json')
+  const scope = join(folder, 'node_modules/@scope')
+  const early = new Date(2020, 1, 1)
+  mkdirSync(join(scope, 'one'), { recursive: true })
+  writeFileSync(lock, '{}')
+  for (const path of [lock, scope, join(folder, 'node_modules')]) utimesSync(path, early, early)
+  const stamps = [packagesStamp(folder)]
+  expect(packagesStamp(folder)).toBe(stamps[0])
+  rmSync(join(scope, 'one'), { recursive: true })
+  stamps.push(packagesStamp(folder))
+  writeFileSync(lock, '{ }')
+  stamps.push(packagesStamp(folder))
+  rmSync(folder, { recursive: true })
+  expect(new Set(stamps).size).toBe(3)
 })
 
 it.each([

@@ -49,6 +49,8 @@ const fixedFlags = [
   '--disable-background-networking',
   '--password-store=basic',
   '--class=hesk-editor',
+  // Sockets and messages to the console note where they come from: without it each reads the whole program again.
+  '--js-flags=--no-enable-lazy-source-positions',
 ]
 
 function flagsFor(options: BrowserOptions): string[] {
@@ -61,6 +63,8 @@ function flagsFor(options: BrowserOptions): string[] {
   if (options.headless) {
     flags.push('--headless', `--screen-info=${options.screens ?? '{0,0 1920x1080}'}`)
     flags.push('--use-angle=swiftshader', '--enable-unsafe-swiftshader')
+    // Letters and boxes drawn by a pretended graphics card take longer and need 130 MB more.
+    flags.push('--disable-gpu-rasterization')
   } else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11')
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
   return [...flags, ...(options.extraFlags ?? [])]

@@ -21,7 +21,9 @@ it('leads to the slide on the whole screen and in a window of its own, by keys a
   await app.run(addSlide)
 
   await app.key('f')
-  await within(10, async () => lit(await app.picture()) > 0.9)
+  // Both pressed before the preview has drawn anything.
+  await app.key('ArrowRight', 2)
+  await within(10, async () => (await app.has('2 / 2')) && lit(await app.picture()) > 0.9)
   await app.key('ArrowRight')
   await within(10, async () => lit(await app.picture()) < 0.1)
   await app.key('ArrowRight')

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
-import { lazy, Suspense, useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
@@ -13,15 +13,11 @@ import { ToastHost } from '../notices/ToastHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
 import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
+import { FullscreenSlidePreview } from './preview/FullscreenSlidePreview.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
 import { useNativeMenuActions } from './useNativeMenuActions.ts'
-
-/** With the render engine, which the first screen does without. */
-const FullscreenSlidePreview = lazy(async () => ({
-  default: (await import('./preview/FullscreenSlidePreview.tsx')).FullscreenSlidePreview,
-}))
 
 function useKeys(): void {
   useEffect(() => {
@@ -51,7 +47,7 @@ export function EditorFrame() {
           <Suspense fallback={<Waiting />}>{showScreen(mode)}</Suspense>
         </ErrorBoundary>
       </Box>
-      <Suspense fallback={null}>{isPreviewOpen && <FullscreenSlidePreview />}</Suspense>
+      {isPreviewOpen && <FullscreenSlidePreview />}
       <FileDialogs />
       <FramePanels />
       <SlideNotesWindow />

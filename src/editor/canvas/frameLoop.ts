@@ -29,6 +29,9 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   state.activeLanguageCode,
   dragOverlay.getRevision(),
   engine.currentResolution,
+  // Another size empties the surface.
+  engine.getCanvas()?.width,
+  engine.getCanvas()?.height,
   rendererPorts.values.revision(),
   rendererPorts.liveInputs.revision(),
 ]

@@ -60,7 +60,6 @@ export function useEditorRenderEngine(options: Options) {
     return () => {
       isCurrent = false
       stopWatching()
-      engine.getCanvas()?.remove()
       setStarted({ engine: null, error: null })
     }
   }, [width, height, maxResolutionMultiplier, attempt])

@@ -43,6 +43,17 @@ function findSource(slide: StoreSlide, place: VariantKeyParts, fromFormatId: str
   return wanted ?? sameLanguage[0] ?? Object.keys(slide.variants)[0]
 }
 
+/** A slide looks the same in every format. */
+const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> => {
+  const { backgroundColor, backgroundColorRef, backgroundUrl } =
+    source ?? ({ backgroundColor: '#000000' } as StoreVariant)
+  return {
+    ...(backgroundColor !== undefined && { backgroundColor }),
+    ...(backgroundColorRef && { backgroundColorRef }),
+    ...(backgroundUrl && { backgroundUrl }),
+  }
+}
+
 function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatRequest): StoreVariant {
   const { format, reflow, mask, linkText, fromFormatId } = request
   const canvasSize = { width: format.width, height: format.height }
@@ -65,7 +76,7 @@ function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatR
     snapshotName: source?.snapshotName ?? 'Main',
     layers,
     canvasSize,
-    ...(format.intent === 'broadcast' && { backgroundColor: 'transparent' }),
+    ...(format.intent === 'broadcast' ? { backgroundColor: 'transparent' } : backgroundOf(source)),
     createdAt: Date.now(),
   }
 }

@@ -6,7 +6,7 @@ import { buildStructuredText, applyStyleToRange } from '../../text/structuredTex
 import { layoutTextLayer } from '../text/layoutTextLayer.ts'
 
 const file = createRequire(import.meta.url).resolve('@fontsource/inter/files/inter-latin-400-normal.woff')
-registerFontBinary('bench', new Uint8Array(readFileSync(file)), 'Inter')
+await registerFontBinary('bench', new Uint8Array(readFileSync(file)), 'Inter')
 
 const words = 'Amazing grace how sweet the sound that saved a wretch like me I once was lost but now am found'.split(
   ' ',

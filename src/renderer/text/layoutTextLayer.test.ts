@@ -40,12 +40,12 @@ test('letters without a font count as 0.6 of their size', () => {
   expect(layout.inkWidth).toBe(10 * 20 * 0.6 + 9 * 2)
 })
 
-test('the same layer gives the same object until it moves or a font arrives', () => {
+test('the same layer gives the same object until it moves or a font arrives', async () => {
   const text = layer({ content: 'AVAVAV', fontFamily: 'Arrives' }, { width: 500 })
   const first = layoutTextLayer(text)
   expect(layoutTextLayer({ ...text, name: 'other' })).toBe(first)
   expect(layoutTextLayer({ ...text, x: text.x + 1 }).snugBox.x).toBe(first.snugBox.x + 1)
-  registerFontBinary('arrives', inter(), 'Arrives')
+  await registerFontBinary('arrives', inter(), 'Arrives')
   const later = layoutTextLayer(text)
   expect(later.inkWidth).not.toBe(first.inkWidth)
   expect(later.capHeight).toBeCloseTo(20 * 0.727, 1)

@@ -13,7 +13,7 @@ import { collectTextFontFaces } from './textFaces.ts'
 const resolve = createRequire(import.meta.url).resolve
 const file = (weight: number) =>
   new Uint8Array(readFileSync(resolve(`@fontsource/inter/files/inter-latin-${weight}-normal.woff`)))
-const inter = registerFontBinary('outline', file(400), 'Outline', 400, 'normal')!
+const inter = (await registerFontBinary('outline', file(400), 'Outline', 400, 'normal'))!
 
 const layer = (text: Partial<TextRecord>) => ({
   ...createTextLayer(0, 0),

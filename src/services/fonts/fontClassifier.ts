@@ -1,7 +1,6 @@
 import { mergeFontClassifications, type FontClassification, type PartialFontClassification } from './fontClasses.ts'
 import { bundledFontFiles } from './bundledFontFiles.ts'
 import { normalizeFamily } from './fontFaceKey.ts'
-import { classifyFontFile } from './fontFileClassifier.ts'
 import { getRegisteredParsedFont } from './fontRegistry.ts'
 import { findPostScriptNameForFamily, readLocalFontBytes } from './systemFonts.ts'
 
@@ -100,7 +99,7 @@ export async function classifyFont(family: string): Promise<FontClassification> 
   if (known) return known
   await ensureGoogleFontTags()
   const bytes = await localFile(family)
-  const file = bytes && classifyFontFile(family, bytes)
+  const file = bytes && (await import('./fontFileClassifier.ts')).classifyFontFile(family, bytes)
   const classification = mergeFontClassifications(family, classifyFromGoogleTags(family), file)
   classifications.set(normalizeFamily(family), classification)
   return classification

@@ -1,7 +1,8 @@
 import { glyphPathBox } from '../../text/glyphPath.ts'
 import { fontFaceKey } from './fontFaceKey.ts'
 import { fontGeneration, getRegisteredParsedFont } from './fontRegistry.ts'
-import { outlineText, type ParsedFont, type ShapeSettings } from './parsedFont.ts'
+import { outlineText } from './outlineText.ts'
+import type { ParsedFont, ShapeSettings } from './parsedFont.ts'
 
 export interface TextMeasures {
   width: number

@@ -21,15 +21,15 @@ const offline = () => {
   return vi.spyOn(console, 'warn').mockImplementation(() => {})
 }
 
-test('the newest file of a family wins; a name inside a file only fills a gap', () => {
+test('the newest file of a family wins; a name inside a file only fills a gap', async () => {
   const before = fontGeneration()
-  registerFontBinary('a', inter('400-normal'))
+  await registerFontBinary('a', inter('400-normal'))
   expect(getRegisteredParsedFont('inter')?.weight).toBe(400)
-  registerFontBinary('b', inter('700-normal'))
+  await registerFontBinary('b', inter('700-normal'))
   expect(getRegisteredParsedFont('Inter')?.weight).toBe(400)
-  registerFontBinary('c', inter('700-normal'), 'Inter')
+  await registerFontBinary('c', inter('700-normal'), 'Inter')
   expect(getRegisteredParsedFont('Inter')?.weight).toBe(700)
-  expect(registerFontBinary('d', new Uint8Array(50), 'Broken')).toBeNull()
+  expect(await registerFontBinary('d', new Uint8Array(50), 'Broken')).toBeNull()
   expect([hasFontBinary('Broken'), fontGeneration() - before]).toEqual([false, 3])
 })
 

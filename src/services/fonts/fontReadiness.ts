@@ -5,6 +5,7 @@ import { fontFaceKey, isSlanted, normalizeFontWeight } from './fontFaceKey.ts'
 import {
   forgetFace,
   hasRegisteredFace,
+  loadFontParser,
   pageFaceWeight,
   raiseFontGeneration,
   registerFontBinary,
@@ -33,7 +34,7 @@ export async function addPageFace(font: ParsedFont, { family, weight, style }: F
 
 async function register(face: Face, id: string, files: readonly Uint8Array[]): Promise<boolean> {
   const { family, weight, style } = face
-  const font = registerFontBinary(id, files, family, weight, style)
+  const font = await registerFontBinary(id, files, family, weight, style)
   if (!font) {
     console.warn(`[fontReadiness] the font file of "${family}" failed to parse`)
     return false
@@ -72,6 +73,8 @@ export function ensureFontReady(
   if (!family?.trim()) return Promise.resolve(false)
   const face = { family, weight: normalizeFontWeight(weight), style }
   return attempt(face, async (key) => {
+    // Starts while the file is on its way.
+    loadFontParser().catch(() => {})
     const data = await resolveFontBytes(family, weight, style)
     if (!data) return false
     return register(face, `provider:${key}`, await Promise.all(data.files.map(unpackWebFont)))
@@ -114,7 +117,7 @@ export async function registerEmbeddedFontFace(
 ): Promise<void> {
   const file = await unpackWebFont(bytes)
   const face = { family, weight: normalizeFontWeight(weight), style }
-  const font = registerFontBinary(`embedded:${fontFaceKey(face)}`, file, family, weight, style)
+  const font = await registerFontBinary(`embedded:${fontFaceKey(face)}`, file, family, weight, style)
   if (!font) throw new Error(`The font file of "${family}" could not be read.`)
   storeEmbeddedFont(family, weight, style, file)
   forgetFontAnswers(family)

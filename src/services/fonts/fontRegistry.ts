@@ -1,5 +1,5 @@
 import { fontFaceKey, normalizeFamily, normalizeFontWeight, type FontFaceSpec } from './fontFaceKey.ts'
-import { parseFont, type ParsedFont } from './parsedFont.ts'
+import type { ParsedFont } from './parsedFont.ts'
 
 const fontsById = new Map<string, ParsedFont>()
 const idsByFace = new Map<string, string>()
@@ -30,7 +30,11 @@ globalThis.document?.fonts?.addEventListener?.('loadingdone', (event) => {
   if (arrived.some((family) => usedFamilies.has(family))) raiseFontGeneration()
 })
 
-function tryParse(bytes: Uint8Array | readonly Uint8Array[]): ParsedFont | null {
+/** With the shaper, whose start would hold back the first screen of every window. */
+export const loadFontParser = () => import('./parsedFont.ts')
+
+async function tryParse(bytes: Uint8Array | readonly Uint8Array[]): Promise<ParsedFont | null> {
+  const { parseFont } = await loadFontParser()
   try {
     return parseFont(bytes)
   } catch {
@@ -39,14 +43,14 @@ function tryParse(bytes: Uint8Array | readonly Uint8Array[]): ParsedFont | null 
 }
 
 /** A face may come in several files that share its characters. Null when the bytes are no font. */
-export function registerFontBinary(
+export async function registerFontBinary(
   id: string,
   bytes: Uint8Array | readonly Uint8Array[],
   family?: string,
   weight?: number | string,
   style?: string,
-): ParsedFont | null {
-  const font = tryParse(bytes)
+): Promise<ParsedFont | null> {
+  const font = await tryParse(bytes)
   if (!font) return null
   fontsById.set(id, font)
   if (family) {

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
-import { outlineText, parseFont, type ParsedFont } from './parsedFont.ts'
+import { outlineText } from './outlineText.ts'
+import { parseFont, type ParsedFont } from './parsedFont.ts'
 
 const resolve = createRequire(import.meta.url).resolve
 const file = (name: string) => new Uint8Array(readFileSync(resolve(`@fontsource/${name}.woff`)))

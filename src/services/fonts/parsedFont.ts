@@ -1,6 +1,6 @@
 import { Blob as FontBlob, Buffer as ShapeBuffer, Direction, Face, Feature, Font, Variation, shape } from 'harfbuzzjs'
 import { visualOrder } from '../../text/bidi.ts'
-import { eachCommand, mapGlyphPath, type GlyphPath } from '../../text/glyphPath.ts'
+import type { GlyphPath } from '../../text/glyphPath.ts'
 import { itemize, type TextItem } from './itemize.ts'
 import { tableReader, toSfnt } from './sfnt.ts'
 
@@ -145,22 +145,4 @@ export function parseFont(file: Uint8Array | readonly Uint8Array[]): ParsedFont 
     },
     table: (tag) => readTable(face, tag),
   }
-}
-
-/** A shaped text as one outline in font units, and how far it advances. */
-export function outlineText(font: ParsedFont, text: string): { path: GlyphPath; advance: number } {
-  const path: GlyphPath = { cmds: [], crds: [] }
-  let advance = 0
-  for (const glyph of font.shape(text)) {
-    const [x, y] = [advance + glyph.dx, glyph.dy]
-    eachCommand(
-      mapGlyphPath(font.outline(glyph), (px, py) => [px + x, py + y]),
-      (command, numbers) => {
-        path.cmds.push(command)
-        path.crds.push(...numbers)
-      },
-    )
-    advance += glyph.advance
-  }
-  return { path, advance }
 }
