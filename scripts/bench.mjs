@@ -19,7 +19,9 @@ await build()
 // One after the other: side by side they would measure each other.
 for (const file of files.toSorted()) {
   const usesVitest = /from 'vitest'/.test(readFileSync(join(root, file), 'utf8'))
-  const command = usesVitest ? `vitest bench --run --project unit ${file}` : `tsx ${file}`
+  const command = usesVitest
+    ? `vitest bench --run --project unit ${file}`
+    : `tsx --import ./scripts/fileAddresses.mjs ${file}`
   console.log(`\n${file}`)
   const { status } = spawnSync(command, { cwd: root, shell: true, stdio: 'inherit' })
   if (status !== 0) process.exitCode = 1

@@ -66,6 +66,10 @@ export class SlideStills {
     this.listeners.add(listener)
     return () => void this.listeners.delete(listener)
   }
+  /** Something outside the slide's record changed how it looks. */
+  announce(address: StillAddress): void {
+    for (const listener of this.listeners) listener(address)
+  }
   /** When the project closes. */
   clear(): void {
     this.generation++
@@ -78,7 +82,7 @@ export class SlideStills {
     const former = this.pictures.get(key)?.url
     this.pictures.set(key, { url: URL.createObjectURL(image), stamp })
     if (former) setTimeout(() => URL.revokeObjectURL(former), releaseAfterMs)
-    for (const listener of this.listeners) listener(address)
+    this.announce(address)
   }
   private async readStored(address: StillAddress): Promise<void> {
     const { generation } = this

@@ -1,5 +1,5 @@
 import { within } from '../road/driver/within.ts'
-import { withProgram } from './withProgram.ts'
+import { measureProgram } from './runningProgram.ts'
 
 const crowdSlide = `(() => {
   const { getState } = __editorStore
@@ -24,7 +24,7 @@ const editLayers = `(async () => {
   return times.sort((a, b) => a - b)
 })()`
 
-await withProgram({ displays: ['1920x1080'] }, async (_link, editor) => {
+await measureProgram({ HESK_SCREENS: '{0,0 1920x1080}' }, async ({ editor }) => {
   await within(30, () => editor.run('Boolean(globalThis.__editorStore?.getState().currentProjectPath)'))
   await editor.press('No, thanks')
   await within(30, async () => !(await editor.has('No, thanks')))

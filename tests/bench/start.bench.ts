@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { readFileSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { root } from '../../scripts/prepare.mjs'
@@ -8,6 +8,7 @@ import { emptyFolder } from '../road/driver/files.ts'
 import { Page } from '../road/driver/page.ts'
 import { familyOf, killAll } from '../road/driver/processes.ts'
 import { within } from '../road/driver/within.ts'
+import { memoryOf } from './runningProgram.ts'
 
 interface Figures {
   paintedMs: number
@@ -21,18 +22,6 @@ const firstPaint = `(() => {
   const paint = performance.getEntriesByName('first-contentful-paint')[0]
   return paint && performance.timeOrigin + paint.startTime
 })()`
-
-/** Memory that several processes share is divided among them. Only Linux tells. */
-function memoryOf(pids: number[]): number {
-  const shares = pids.map((pid) => {
-    try {
-      return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
-    } catch {
-      return 0
-    }
-  })
-  return shares.reduce((sum, kb) => sum + kb, 0) / 1024
-}
 
 async function startOnce(script: string[]): Promise<Figures> {
   const folder = emptyFolder()

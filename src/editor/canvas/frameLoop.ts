@@ -1,3 +1,4 @@
+import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { advanceClocks } from '../../presenting/output/pageClocks.ts'
@@ -26,7 +27,7 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   state.backgroundColor,
   state.backgroundEnabled,
   state.backgroundUrl,
-  state.activeLanguageCode,
+  buildResolverContext(state),
   dragOverlay.getRevision(),
   engine.currentResolution,
   // Another size empties the surface.
@@ -39,12 +40,7 @@ const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, 
 
 function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   const transform = state.transformInProgress as Transform | null
-  const slide = state.slides.find((one) => one.id === state.activeSlideId)
-  engine.resolverCtx = {
-    ...engine.resolverCtx,
-    activeLanguage: state.activeLanguageCode,
-    primaryLanguage: slide?.primaryLanguage ?? state.activeLanguageCode,
-  }
+  engine.resolverCtx = buildResolverContext(state)
   return engine.render(dragOverlay.applyToAll(state.layers), {
     backgroundColor: state.backgroundColor,
     backgroundEnabled: state.backgroundEnabled,

@@ -1,6 +1,7 @@
 import { slideStills } from '../../previews/slideStills.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
+import { registerProjectFonts } from '../../services/projectFolder/packages/embeddedFontFiles.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -9,6 +10,7 @@ import type { StorageBackend } from '../../services/projectFolder/storage/storag
 import { EditorProjectSync } from '../saving/editorProjectSync.ts'
 import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
 import { listStoreFiles } from '../saving/projectFiles.ts'
+import { loadProjectSwatches } from '../saving/projectSwatches.ts'
 import { saveState } from '../saving/saveState.ts'
 import { startAutoSave } from '../saving/startAutoSave.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -29,8 +31,6 @@ export interface ProjectPlace {
   manifest?: Partial<ProjectManifest>
 }
 interface ProjectStyles {
-  resetSwatches?(): void
-  hydrateFromFile?(content: { swatches: object }): void
   hydrateActiveBrandFromConfig?(): unknown
   ensureThemeSwatchTables?(): unknown
 }
@@ -46,11 +46,9 @@ export function inProjectTurn<T>(work: () => Promise<T>): Promise<T> {
 async function hydrateStyles(project: ProjectService | null): Promise<void> {
   const styles = useEditorStore.getState() as ProjectStyles
   try {
-    saveState.withoutMarks(() => styles.resetSwatches?.())
     if (project) {
-      const swatches = await project.loadSwatchesForStore()
+      await loadProjectSwatches(project)
       if (folderState.getState().projectService !== project) return
-      saveState.withoutMarks(() => styles.hydrateFromFile?.(swatches))
       await styles.hydrateActiveBrandFromConfig?.()
       await styles.ensureThemeSwatchTables?.()
     }
@@ -127,6 +125,9 @@ export async function openPlace(place: ProjectPlace): Promise<ProjectService | n
   )
   await publish(place, project, manifest)
   void hydrateStyles(project)
+  void registerProjectFonts(project.getScopedBackend()).catch((error: unknown) => {
+    console.warn('[useProjectFolderV2] the fonts of the project could not be read:', error)
+  })
   return project
 }
 

@@ -1,5 +1,7 @@
 import { registerEmbeddedFontFace } from '../../fonts/fontReadiness.ts'
 import type { HeskFile } from '../model/records.ts'
+import { listHeskFilesRecursive } from '../projectListing.ts'
+import type { StorageBackend } from '../storage/storageBackend.ts'
 import type { Archive } from './archive.ts'
 
 interface PinnedFont {
@@ -53,4 +55,15 @@ export async function registerEmbeddedFonts(
       console.warn('[standaloneHeskFontReader] embedded font unusable, falling back:', family, error)
     }
   }
+}
+
+/** A project that came as a package keeps its fonts in its folder: a program that was started since has forgotten them. */
+export async function registerProjectFonts(project: StorageBackend): Promise<void> {
+  const fonts = (await project.listDirectory?.('fonts').catch(() => [])) ?? []
+  if (!fonts.length) return
+  const list = async (folder: string) =>
+    (await project.listDirectory!(folder)).map(({ name, type }) => ({ name, isDirectory: type === 'directory' }))
+  const files = await listHeskFilesRecursive(list, 'files')
+  const names = [...fonts.map(({ name }) => `fonts/${name}`), ...files.map((name) => `files/${name}`)]
+  await registerEmbeddedFonts({ names, read: (name) => project.readFile(name) }, names, (name) => name)
 }

@@ -15,6 +15,7 @@ import { encodeProjectFile } from './fileText.ts'
 import { forgetProjectSlides } from './folderReaders.ts'
 import { importProjectImage, type ImportedImage } from './importProjectImage.ts'
 import { getManifestStore, manifestPlace, type ManifestStore } from './manifestStore.ts'
+import { migrateOldSlides } from './migrations/oldSlides.ts'
 import { migrateProjectStorage } from './migrations/storageLayout.ts'
 import { completeManifest } from './openManifest.ts'
 import { buildProjectManifest } from './projectLayout.ts'
@@ -122,7 +123,9 @@ export class ProjectFileService {
     const shared = projectPorts.sharedProjectForPath(projectPath)
     // Before anybody looks for the media list: an empty new one would shut the old one out.
     if (!shared?.readOnly) await migrateProjectStorage(project)
-    const found = await api.project.readManifest(projectPath).catch(() => null)
+    const readManifest = () => api.project.readManifest(projectPath).catch(() => null)
+    let found = await readManifest()
+    if (found && !shared?.readOnly && (await migrateOldSlides(project, found))) found = await readManifest()
     const previewsPath = shared?.readOnly ? await sharedPreviewsFolder(shared.id) : null
     // Another project was opened meanwhile.
     if (opening !== this.openings) return found

@@ -1,15 +1,34 @@
 import { spawn } from 'node:child_process'
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from '../../scripts/prepare.mjs'
 import { BrowserLink } from '../road/driver/browserLink.ts'
-import { placeDisplays, screenInfo } from '../road/driver/displays.ts'
 import { emptyFolder } from '../road/driver/files.ts'
 import { Page } from '../road/driver/page.ts'
 import { familyOf, killAll } from '../road/driver/processes.ts'
 import { within } from '../road/driver/within.ts'
 
-export async function pageAt(link: BrowserLink, isWanted: (url: string) => boolean): Promise<Page> {
+export interface RunningProgram {
+  editor: Page
+  /** The person's home and the program's own data. */
+  folder: string
+  pageAt: (isWanted: (url: string) => boolean) => Promise<Page>
+  memoryMb: () => number
+}
+
+/** Memory that several processes share is divided among them. Only Linux tells. */
+export function memoryOf(pids: number[]): number {
+  const shares = pids.map((pid) => {
+    try {
+      return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
+    } catch {
+      return 0
+    }
+  })
+  return shares.reduce((sum, kb) => sum + kb, 0) / 1024
+}
+
+async function pageAt(link: BrowserLink, isWanted: (url: string) => boolean): Promise<Page> {
   let page: Page | null = null
   await within(30, async () => {
     const { targetInfos } = await link.send<{ targetInfos: { targetId: string; url: string }[] }>('Target.getTargets')
@@ -20,30 +39,23 @@ export async function pageAt(link: BrowserLink, isWanted: (url: string) => boole
   return page!
 }
 
-/** Measures the real program, started with nothing of its own, and ends it. */
-export async function withProgram(
-  { displays }: { displays: string[] },
-  measure: (link: BrowserLink, editor: Page) => Promise<void>,
+/** Starts the program with a home of its own for as long as the measuring takes. */
+export async function measureProgram(
+  env: Record<string, string>,
+  measure: (program: RunningProgram) => Promise<void>,
 ): Promise<void> {
   const folder = emptyFolder()
-  const HESK_SCREENS = screenInfo(placeDisplays(displays))
   const child = spawn(process.execPath, ['scripts/run.mjs', 'start', `--user-data-dir=${folder}`], {
     cwd: root,
     stdio: 'ignore',
-    env: {
-      ...process.env,
-      HOME: folder,
-      HESK_RUN_MODE: 'test',
-      HESK_E2E_SHOW: '1',
-      HESK_SCREENS,
-      HESK_OUTPUT_RESOLUTION: '0.33',
-    },
+    env: { ...process.env, HOME: folder, HESK_RUN_MODE: 'test', HESK_E2E_SHOW: '1', ...env },
   })
   try {
     const link = await BrowserLink.open(join(folder, 'browser'), () => child.exitCode === null)
     const editor = await pageAt(link, (url) => url.startsWith('http://hesk.localhost/'))
     await within(30, () => editor.run('globalThis.desktopAPI !== undefined'))
-    await measure(link, editor)
+    const memoryMb = () => memoryOf(familyOf(child.pid!))
+    await measure({ editor, folder, pageAt: (isWanted) => pageAt(link, isWanted), memoryMb })
     link.close()
   } finally {
     killAll(familyOf(child.pid!))
