@@ -6,7 +6,7 @@ import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
 import { findStillVariant } from './stillVariant.ts'
 
 export interface Still {
-  /** Null until there is a picture. */
+  /** Null until there is a picture, and for a slide that has nothing to show. */
   url: string | null
   /** It shows the slide as it is now. */
   fresh: boolean
@@ -16,9 +16,15 @@ interface Picture {
   stamp: string | null
 }
 const none: Still = Object.freeze({ url: null, fresh: false })
+const blank: Still = Object.freeze({ url: null, fresh: true })
 /** An image element that has just been given the old address must still find it. */
 const releaseAfterMs = 2000
 
+/** Its last picture would still show what was deleted. */
+function isBlank({ fileId, slideId, formatId }: StillAddress): boolean {
+  const source = previewPorts.findSlide(fileId, slideId)
+  return source !== null && !findStillVariant(source.slide, formatId)
+}
 function describe({ fileId, slideId, formatId }: StillAddress) {
   const source = previewPorts.findSlide(fileId, slideId)
   const found = source && findStillVariant(source.slide, formatId)
@@ -37,6 +43,7 @@ export class SlideStills {
 
   get(fileId: string, slideId: string, formatId: string): Still {
     const address = { fileId, slideId, formatId }
+    if (isBlank(address)) return blank
     const picture = this.pictures.get(stillKey(address))
     return picture ? { url: picture.url, fresh: picture.stamp === describe(address)?.stamp } : none
   }

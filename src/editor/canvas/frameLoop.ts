@@ -1,7 +1,7 @@
 import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { strokeFlowClock, videoFillClock } from '../../renderer/clocks.ts'
+import { advanceClocks } from '../../presenting/output/pageClocks.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { dragOverlay } from './dragOverlay.ts'
@@ -52,13 +52,6 @@ function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   })
 }
 
-/** Moves on what moves by itself; the sum rises when something did. */
-function advanceClocks(engine: RenderEngine, nowMs: number): number {
-  const clocks = [strokeFlowClock, videoFillClock, engine.effectClock, engine.generativeAnimator]
-  for (const clock of clocks) clock.tick(nowMs / 1000)
-  return clocks.reduce((sum, clock) => sum + clock.getRevision(), 0)
-}
-
 /**
  * Draws the slide whenever it changed, and paints it anew while something on it moves by itself. It asks for frames only
  * then: an editor at rest draws nothing.
@@ -77,7 +70,7 @@ export function startFrameLoop(engine: RenderEngine): () => void {
     const now = performance.now()
     const state = useEditorStore.getState()
     const inputs = sceneInputs(state, engine)
-    const moved = advanceClocks(engine, now)
+    const moved = advanceClocks(now, engine.effectClock, engine.generativeAnimator)
     if (differ(inputs, drawn) || !drawn.length) {
       drawn = inputs
       renderScene(engine, state).catch((error: unknown) => console.error('Drawing the slide failed:', error))

@@ -9,8 +9,8 @@ import { SlideName } from './SlideName.tsx'
 export interface TileSlide {
   name: string
   thumbnail?: string | null
-  /** Nothing is drawn of it, so no picture will come. */
-  isEmpty?: boolean
+  /** Of a slide that holds nothing to make a picture of. */
+  blankColor?: string
   isTransparent?: boolean
   previewOnly?: boolean
   tier?: unknown
@@ -62,10 +62,11 @@ const Badge = ({ text, tip, place }: { text: string; tip: string; place: object 
 
 /** An old picture dims only when the new one takes long: else every edit would make the list flicker. */
 const TilePicture = ({ slide, isOld }: { slide: TileSlide; isOld: boolean }) => {
+  if (slide.blankColor) return <Box sx={{ height: '100%', background: slide.blankColor }} />
   if (!slide.thumbnail)
     return (
       <Box sx={{ height: '100%', display: 'grid', placeItems: 'center', color: '#8a8a8a', fontSize: 11 }}>
-        {isOld ? <ImageOutlined sx={{ fontSize: 24 }} /> : <em>{slide.isEmpty ? 'Empty' : 'Rendering…'}</em>}
+        {isOld ? <ImageOutlined sx={{ fontSize: 24 }} /> : <em>Rendering…</em>}
       </Box>
     )
   const late = '0.2s linear 1.2s'

@@ -66,10 +66,6 @@ export const editorPorts = {
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },
-  engines: {
-    /** The decoded pictures that the window's engines shared. */
-    clearImageCaches: (): Promise<void> | void => {},
-  },
   components: {
     /** The ready-made interactive parts, by id. */
     findPreset: (_id: string): ComponentDefinition | null => null,
