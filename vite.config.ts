@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { pageChunks } from './scripts/pageChunks.mjs'
 
 export default defineConfig({
   plugins: [react()],
@@ -13,9 +14,12 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: Infinity,
     rolldownOptions: {
+      output: { codeSplitting: { groups: pageChunks() } },
       onLog(level, log, report) {
         // Some packages name Node's modules for their own use in Node; in a page they never ask for them.
-        if (!log.message.includes('externalized for browser compatibility')) report(level, log)
+        if (log.message.includes('externalized for browser compatibility')) return
+        // What is imported when wanted may already have come with the first screen.
+        if (log.code !== 'INEFFECTIVE_DYNAMIC_IMPORT') report(level, log)
       },
     },
   },

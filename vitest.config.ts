@@ -42,7 +42,7 @@ export default defineConfig({
         // Packages may lie in a folder above this one.
         server: { fs: { strict: false } },
         // A package found only while a test runs makes its page load anew, and the test fail.
-        optimizeDeps: { entries: ['src/main.tsx', 'tests/pixels/**/*.test.ts'] },
+        optimizeDeps: { entries: ['src/main.ts', 'tests/pixels/**/*.test.ts'] },
         test: {
           name: 'pixels',
           include: ['tests/pixels/**/*.test.ts'],

@@ -43,7 +43,7 @@ const rows = [
   { folders: ['src/hooks'], may: ['src/hooks', ...output, ...services, 'bridge', ...pure], refuses: () => null },
   { folders: screens, may: ['src/hooks', ...screens, ...output, ...services, 'bridge', ...pure], refuses: () => null },
 ]
-const free = ['tests', 'scripts', 'src/main.tsx']
+const free = ['tests', 'scripts', 'src/main.ts']
 
 const holds = (folders, file) => folders.some((folder) => file === folder || file.startsWith(`${folder}/`))
 const isTest = (file) => /\.(test|bench)\.tsx?$/.test(file)

@@ -5,7 +5,7 @@ import { root } from './prepare.mjs'
 
 /** Live output must not wait for the editor: neither its store nor the UI kit may load there. */
 const forbidden = /node_modules\/(@mui|@emotion|zustand)\/|\/src\/hooks\//
-const isOutputPage = (path: string | null) => path?.includes('/src/presenting/pages/') === true
+const isStart = (path: string) => path.endsWith('/src/main.ts') || path.includes('/src/presenting/pages/')
 
 const chunksOf = async (): Promise<Rolldown.OutputChunk[]> => {
   const built = (await build({
@@ -25,13 +25,15 @@ it('loads neither store nor UI kit in what every window and every output page ne
     for (const name of loaded) for (const next of byName.get(name)?.imports ?? []) loaded.add(next)
     return Array.from(loaded).flatMap((name) => byName.get(name)?.moduleIds ?? [])
   }
-  const entries = chunks.filter((chunk) => chunk.isEntry || isOutputPage(chunk.facadeModuleId))
-  for (const entry of entries)
+  const holds = (chunk: Rolldown.OutputChunk, test: (path: string) => boolean) => chunk.moduleIds.some(test)
+  const starts = chunks.filter((chunk) => holds(chunk, isStart))
+  expect(starts).not.toEqual([])
+  for (const start of starts)
     expect(
-      modulesOf(entry).filter((module) => forbidden.test(module)),
-      entry.facadeModuleId ?? '',
+      modulesOf(start).filter((module) => forbidden.test(module)),
+      start.fileName,
     ).toEqual([])
   // The editor shows that the pattern still finds what it looks for.
-  const editor = chunks.find((chunk) => chunk.facadeModuleId?.endsWith('/src/app/EditorPage.tsx'))!
+  const editor = chunks.find((chunk) => holds(chunk, (path) => path.endsWith('/src/app/EditorPage.tsx')))!
   expect(modulesOf(editor).some((module) => forbidden.test(module))).toBe(true)
 })

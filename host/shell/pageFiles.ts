@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
 import type { AddressHandler } from './shell.ts'
 
@@ -25,6 +25,9 @@ const contentTypes: Record<string, string> = {
   '.webm': 'video/webm',
 }
 
+/** Streamed in small pieces, a script arrives much later than it could. */
+const wholeUpToBytes = 8 * 1024 ** 2
+
 /** Serves the built pages from a folder, and nothing outside it. */
 export function servePageFiles(folder: string): AddressHandler {
   const root = normalize(folder + sep)
@@ -40,15 +43,16 @@ export function servePageFiles(folder: string): AddressHandler {
     if (!file.startsWith(root) || name.includes('\0')) return notFound
     const found = await stat(file).catch(() => null)
     if (!found?.isFile()) return notFound
+    const body = found.size <= wholeUpToBytes ? await readFile(file) : createReadStream(file)
     return {
       status: 200,
       headers: {
         'content-type': contentTypes[extname(file).toLowerCase()] ?? 'application/octet-stream',
-        'content-length': String(found.size),
+        'content-length': String(body instanceof Buffer ? body.length : found.size),
         // Built files carry their content's hash in their names; all others must not survive an update.
         'cache-control': /^assets\/.*-[\w-]{8}\.\w+$/.test(name) ? 'max-age=31536000, immutable' : 'no-cache',
       },
-      body: createReadStream(file),
+      body,
     }
   }
 }

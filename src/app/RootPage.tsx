@@ -1,12 +1,14 @@
-import { lazy, Suspense } from 'react'
-import { findPage } from './routes.ts'
-
-const load = findPage(location.pathname, location.hash)
-const Page = lazy(async () => ({ default: await load() }))
+import { lazy, StrictMode, Suspense, type ComponentType } from 'react'
+import { createRoot } from 'react-dom/client'
 
 /** The one page that every window loads; its address decides what it shows. */
-export const RootPage = () => (
-  <Suspense fallback={null}>
-    <Page />
-  </Suspense>
-)
+export function showPage(page: Promise<ComponentType>): void {
+  const Page = lazy(async () => ({ default: await page }))
+  createRoot(document.getElementById('root')!).render(
+    <StrictMode>
+      <Suspense fallback={null}>
+        <Page />
+      </Suspense>
+    </StrictMode>,
+  )
+}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { EditorFrame, filePorts, projectStarted } from '../app/index.ts'
+import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
@@ -20,6 +20,7 @@ function useFlushBeforeQuit(): void {
         .getState()
         .flushAutoSaveNow()
         .catch(() => {})
+      await projectFolder().flushSync()
       return true
     }
     return () => {

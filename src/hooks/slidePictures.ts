@@ -12,6 +12,7 @@ import type { PreviewRender } from '../services/projectFolder/previews/PreviewMa
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { activePlace } from './editorStore/canvasSize.ts'
+import { buildResolverContext } from './editorStore/resolverContext.ts'
 import { folderState } from './projectFolder/folderState.ts'
 import { useEditorStore } from './useEditorStore.ts'
 
@@ -38,7 +39,7 @@ function findSlide(fileId: string, slideId: string): SlideSource | null {
   const key = state.activeSlideId === slideId ? findVariantKey(slide, placeKey(activePlace(state))) : null
   return sourceOf(key ? withVariantLayers(slide, key, state.layers) : slide)
 }
-joinPreviewPorts({ findSlide })
+joinPreviewPorts({ findSlide, resolverContext: () => buildResolverContext(useEditorStore.getState()) })
 
 const addressOf = (slide: StoreSlide, { formatId }: StoreVariant) => ({
   fileId: slide.fileId ?? '',

@@ -15,11 +15,16 @@ import { variantBackgroundEnabled, writeLivePreviewStamp } from './stillStamps.t
 
 /** Draws now: go through the render queue. */
 export async function drawStill(
-  variant: PicturedVariant,
+  variant: PicturedVariant & { languageCode?: string },
   kind: StillKind,
-  options: { projectPath: string; presentationBackgroundEnabled?: boolean; canvasSize?: Size },
+  options: {
+    projectPath: string
+    presentationBackgroundEnabled?: boolean
+    canvasSize?: Size
+    slide?: { primaryLanguage: string }
+  },
 ): Promise<Blob> {
-  const { backgroundColor, backgroundUrl } = variant
+  const { backgroundColor, backgroundUrl, languageCode = options.slide?.primaryLanguage } = variant
   const canvasSize = options.canvasSize ?? variant.canvasSize
   return previewPorts.render({
     layers: await previewPorts.withPosterStills(structuredClone(variant.layers)),
@@ -29,6 +34,7 @@ export async function drawStill(
     ...(backgroundColor && { backgroundColor }),
     ...(backgroundUrl && { backgroundUrl }),
     sourceProjectPath: options.projectPath,
+    ...(languageCode && { languageCode }),
   })
 }
 

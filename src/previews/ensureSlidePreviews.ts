@@ -45,6 +45,7 @@ interface Run {
   kind: StillKind
 }
 interface Wanted {
+  slide: HeskSlide
   address: StillAddress
   variant: HeskSlideVariant
   canvasSize: Size
@@ -76,6 +77,7 @@ function describe(slide: HeskSlide, { request, formatId }: Run): Wanted | null {
   const theme = previewPorts.themeFingerprint(presentation.themeId, slide)
   const { presentationBackgroundEnabled } = backgroundOf(request)
   return {
+    slide,
     address: { fileId, slideId: slide.id, formatId },
     variant,
     canvasSize: variant.canvasSize ?? defaultSize,
@@ -115,7 +117,7 @@ const saveTile = ({ address, canvasSize, stamp }: Wanted, master: Blob, { reques
 async function make(wanted: Wanted, run: Run): Promise<Blob> {
   const { variant, canvasSize, address, stamp } = wanted
   const { projectPath } = run.request
-  const options = { projectPath, canvasSize, ...backgroundOf(run.request) }
+  const options = { projectPath, canvasSize, slide: wanted.slide, ...backgroundOf(run.request) }
   const image = await enqueueThumbnailRender(() => drawStill(variant, run.kind, options))
   if (!wanted.isOwn) return image
   if (run.kind === 'display') await storeStill({ projectPath, address, kind: 'display', image, stamp })

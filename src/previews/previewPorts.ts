@@ -1,3 +1,4 @@
+import type { ResolverContext } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
@@ -16,6 +17,8 @@ export interface StillRequest {
   /** Media as large as they are, not as the window needs them. */
   fullResolution?: boolean
   sourceProjectPath?: string
+  /** Of the words, where layers hold several. */
+  languageCode?: string
 }
 /** A slide as it is now, with what its file decides for it. */
 export interface SlideSource {
@@ -28,12 +31,14 @@ export interface SlideSource {
 
 async function renderWithSharedEngine(request: StillRequest): Promise<Blob> {
   const { getSharedEngine } = await import('../renderer/engine/registry.ts')
-  const { layers, canvasSize, targetSize, ...options } = request
+  const { layers, canvasSize, targetSize, languageCode, ...options } = request
+  const values = previewPorts.resolverContext()
+  const resolverCtx = languageCode ? { ...values, activeLanguage: languageCode } : values
   const engine = getSharedEngine()
   await engine.pendingInit
   // A running engine is the canvas's: starting it again would give the canvas this slide's size.
   if (!engine.isInitialized) await engine.init({ ...canvasSize, backgroundColor: 0, antialias: true })
-  return engine.renderDetachedToBlob(layers, { ...targetSize, sourceCanvasSize: canvasSize, ...options })
+  return engine.renderDetachedToBlob(layers, { ...targetSize, sourceCanvasSize: canvasSize, resolverCtx, ...options })
 }
 
 /** What slide pictures want from areas that join them later. */
@@ -44,6 +49,8 @@ export const previewPorts = {
   /** Changes with everything that a theme lends to the slide. */
   themeFingerprint: (fileThemeId: string | undefined, slide: Pick<StoreSlide, 'themeRef'>): string =>
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
+  /** What references of the layers are looked up in. */
+  resolverContext: (): ResolverContext => ({}),
   /** Videos have no picture of their own in a still. */
   withPosterStills: async (layers: readonly Layer[]): Promise<readonly Layer[]> => layers,
 }

@@ -92,6 +92,8 @@ it('draws one slide at a time, the newest wish first, and shows stored pictures 
   await finish(4)
   await vi.waitFor(() => expect(next.get('f', 'a', 'hd').fresh).toBe(true))
   expect(drawn.slice(3)).toEqual(['edited'])
+  for (const variant of Object.values(slides[0]!.variants)) variant.layers = []
+  expect(next.get('f', 'a', 'hd')).toEqual({ url: null, fresh: true })
 })
 
 it('makes the large still once, until the slide looks different', async () => {

@@ -6,7 +6,7 @@ import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
 import { findStillVariant } from './stillVariant.ts'
 
 export interface Still {
-  /** Null until there is a picture. */
+  /** Null until there is a picture, and for a slide that has nothing to show. */
   url: string | null
   /** It shows the slide as it is now. */
   fresh: boolean
@@ -16,9 +16,15 @@ interface Picture {
   stamp: string | null
 }
 const none: Still = Object.freeze({ url: null, fresh: false })
+const blank: Still = Object.freeze({ url: null, fresh: true })
 /** An image element that has just been given the old address must still find it. */
 const releaseAfterMs = 2000
 
+/** Its last picture would still show what was deleted. */
+function isBlank({ fileId, slideId, formatId }: StillAddress): boolean {
+  const source = previewPorts.findSlide(fileId, slideId)
+  return source !== null && !findStillVariant(source.slide, formatId)
+}
 function describe({ fileId, slideId, formatId }: StillAddress) {
   const source = previewPorts.findSlide(fileId, slideId)
   const found = source && findStillVariant(source.slide, formatId)
@@ -37,6 +43,7 @@ export class SlideStills {
 
   get(fileId: string, slideId: string, formatId: string): Still {
     const address = { fileId, slideId, formatId }
+    if (isBlank(address)) return blank
     const picture = this.pictures.get(stillKey(address))
     return picture ? { url: picture.url, fresh: picture.stamp === describe(address)?.stamp } : none
   }
@@ -59,6 +66,10 @@ export class SlideStills {
     this.listeners.add(listener)
     return () => void this.listeners.delete(listener)
   }
+  /** Something outside the slide's record changed how it looks. */
+  announce(address: StillAddress): void {
+    for (const listener of this.listeners) listener(address)
+  }
   /** When the project closes. */
   clear(): void {
     this.generation++
@@ -71,7 +82,7 @@ export class SlideStills {
     const former = this.pictures.get(key)?.url
     this.pictures.set(key, { url: URL.createObjectURL(image), stamp })
     if (former) setTimeout(() => URL.revokeObjectURL(former), releaseAfterMs)
-    for (const listener of this.listeners) listener(address)
+    this.announce(address)
   }
   private async readStored(address: StillAddress): Promise<void> {
     const { generation } = this

@@ -1,3 +1,4 @@
+import { followedValues } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
@@ -37,7 +38,8 @@ function digestOf(layers: readonly Layer[]): string {
 export function livePreviewStampFor(variant: PicturedVariant, context: StampContext): string {
   const { themeFingerprint, presentationBackgroundEnabled } = context
   const isOn = variantBackgroundEnabled(variant, presentationBackgroundEnabled)
-  return digest([digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn].join('|'))
+  const own = [digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn]
+  return digest([...own, followedValues(variant.layers, previewPorts.resolverContext())].join('|'))
 }
 
 /** For stored variants, which may leave their size to the file. */

@@ -1,6 +1,7 @@
 import type { Container, Filter, Renderer } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
-import type { ResolverContext } from './engine/types.ts'
+import { resolveValueRef, type ResolverContext, type ResolveScope } from '../fills/resolveValue.ts'
+import { liveValues } from '../services/liveValues.ts'
 
 /**
  * What the engine wants from areas that it must not import: playback, live inputs, live values, motion, effects.
@@ -151,7 +152,11 @@ export const rendererPorts: {
     getConfig: () => null,
     revision: () => 0,
   },
-  values: { resolve: () => null, revision: () => 0 },
+  values: {
+    resolve: (reference, context, scope) =>
+      resolveValueRef(reference, context, (scope as ResolveScope | undefined) ?? liveValues.scope()),
+    revision: liveValues.revision,
+  },
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
   effects: {
     filters: () => [],

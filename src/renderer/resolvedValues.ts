@@ -1,13 +1,16 @@
+import type { ResolverContext, SwatchTable } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
-import type { ResolverContext } from './engine/types.ts'
 import { rendererPorts } from './ports.ts'
 
-type Values = Record<string, { value: unknown }> | undefined
-
-const valueParts = (prefix: string, values: Values): string[] =>
-  Object.keys(values ?? {})
+/** Components hold layers of their own, and nothing that is drawn follows them. */
+const valueParts = (prefix: string, swatches: SwatchTable = {}): string[] =>
+  Object.keys(swatches)
     .sort()
-    .flatMap((id) => [prefix, id, JSON.stringify(values![id]?.value)])
+    .filter((id) => swatches[id]!.kind !== 'component')
+    .flatMap((id) => {
+      const { value, modes, roleSlot, roleSlots } = swatches[id]!
+      return [prefix, id, JSON.stringify([value, modes, roleSlots ?? roleSlot])]
+    })
 
 const stamps = new WeakMap<ResolverContext, string>()
 
@@ -26,6 +29,7 @@ export function resolverStamp(context: ResolverContext): string {
     ...Object.keys(brands)
       .sort()
       .flatMap((brand) => valueParts(`bs|${brand}`, brands[brand])),
+    context.brandKits ? JSON.stringify(context.brandKits) : '',
   ].join('|')
   stamps.set(context, stamp)
   return stamp
@@ -56,5 +60,8 @@ export function boundValueParts(layer: Layer, context: ResolverContext, scope: u
   if (trims.length) return ['trims', ...trims.map((one) => String(rendererPorts.values.resolve(one, context, scope)))]
   const binding = bindingOf(layer)!
   const value = binding.resolvedValue ?? rendererPorts.values.resolve({ binding, layer }, context, scope)
-  return [binding.template ? 'bound' : 'sourced', typeof value === 'string' ? value : JSON.stringify(value ?? '')]
+  return [
+    binding.template ? 'bound' : 'sourced',
+    typeof value === 'string' ? value : value === null || value === undefined ? '' : JSON.stringify(value),
+  ]
 }

@@ -170,7 +170,12 @@ test('a flat stack is painted once, and anew when any field of a fill or a swatc
   const first = await paint(stack)
   expect(await paint(structuredClone(stack))).toBe(first)
   expect(await paint([stack[0]!, { ...levels, levels: { composite: { gamma: 2 } } }])).not.toBe(first)
-  expect(await paint(stack, { resolver: { activeThemeId: 'dark' } })).not.toBe(first)
+  const linked = [color('#ff0000', { colorRef: { swatchId: 'ink' } }), levels]
+  const paintWith = (value: string, other = '') =>
+    paint(linked, { resolver: { projectSwatches: { ink: { value }, other: { value: other } } } })
+  const green = await paintWith('#00ff00')
+  expect(await paintWith('#00ff00', 'new')).toBe(green)
+  expect(await paintWith('#0000ff')).not.toBe(green)
 })
 
 test('a flat stack on stage outlives any number of others', async () => {

@@ -99,6 +99,15 @@ it('asks for no frames while nothing changes, and shows the next slide all the s
   await vi.waitFor(() => expect(at(300, 90)).toEqual([0, 255, 0, 255]))
 })
 
+it('moves a layer that has a motion of its own, for as long as it is up', async () => {
+  const bar: Layer = { ...createShapeLayer(220, 160, 'rect', [], '#ffffff'), id: 'bar', width: 200, height: 40 }
+  const { states, at } = await startOutput(slide('one', '#ff0000', { layers: [bar] }))
+  expect(at(230, 180)).toEqual([255, 255, 255, 255])
+  states.set(slide('two', '#ff0000', { layers: [{ ...bar, motion: { preset: 'spin', speed: 4 } }] }))
+  // A quarter of a turn later it stands upright.
+  await vi.waitFor(() => expect([at(230, 180)[0], at(320, 100)[0]]).toEqual([64, 255]), 10_000)
+})
+
 it('covers the change to another slide size, and comes back after a lost graphics device', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { element, states, at } = await startOutput(slide('one', '#ff0000'))

@@ -4,7 +4,7 @@ import type { Layer } from '../../src/layers/layer.ts'
 import type { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
 import { withRenderLock } from '../../src/renderer/gpu/renderLock.ts'
 import { rendererPorts } from '../../src/renderer/ports.ts'
-import { readPicture, testEngine } from './picture.ts'
+import { readPicture, renderPng, testEngine } from './picture.ts'
 
 const size = { width: 320, height: 180 }
 const slide = (id: string, color: string, place: Partial<Layer> = {}): Layer[] => [
@@ -40,6 +40,30 @@ it('drops a prepared slide when a theme changes', async () => {
   expect(record).toHaveBeenCalledWith('prerender.stale', { key: 'themed' })
   expect(engine.layerBuildCount).toBe(builds + 2)
   engine.resolverCtx = {}
+})
+
+it('paints the colour that a swatch has now, on the canvas and in stills', async () => {
+  const engine = await testEngine()
+  const [layer] = slide('linked', '#ff0000')
+  const colorRef = { swatchId: 'ink', source: 'project' as const }
+  const fills = layer!.shape!.fills!.map((fill) => ({ ...fill, colorRef }))
+  const linked = [{ ...layer!, shape: { ...layer!.shape!, fills } }]
+  const drawn: unknown[] = []
+  for (const value of [null, '#00ff00', '#0000ff']) {
+    engine.resolverCtx = value ? { projectSwatches: { ink: { value } } } : {}
+    await engine.render(linked, { sourceCanvasSize: size })
+    const still = await renderPng(linked, size, { resolverCtx: engine.resolverCtx })
+    drawn.push([await pixel(engine), still.at(300, 170)])
+  }
+  const builds = engine.layerBuildCount
+  engine.resolverCtx = { projectSwatches: { ink: { value: '#0000ff' }, other: { value: '#ffffff' } } }
+  await engine.render(linked, { sourceCanvasSize: size })
+  expect(engine.layerBuildCount).toBe(builds)
+  engine.resolverCtx = {}
+  const [red, green, blue] = [0, 1, 2].map((channel) =>
+    [0, 1, 2, 3].map((at) => (at === channel || at === 3 ? 255 : 0)),
+  )
+  expect(drawn).toEqual([red, green, blue].map((color) => [color, color]))
 })
 
 it('goes on painting live while an export holds the page, and leaves no trace of it', async () => {

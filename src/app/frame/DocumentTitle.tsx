@@ -54,7 +54,11 @@ function SaveState() {
   const isDirty = useEditorStore((state) => state.isDirty && state.currentProjectId !== null)
   const shown = isDirty && status !== 'saving' && status !== 'error' ? editedText : saveTexts[status]
   return (
-    <Box component="span" role="status" sx={{ flexShrink: 0, fontSize: 'var(--font-size-xs)', color: shown?.color }}>
+    <Box
+      component="span"
+      role="status"
+      sx={{ flexShrink: 0, '&:not(:empty)': { pr: 1 }, fontSize: 'var(--font-size-xs)', color: shown?.color }}
+    >
       {shown?.text}
     </Box>
   )

@@ -2,6 +2,7 @@ import ArrowForward from '@mui/icons-material/ArrowForward'
 import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
 import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
+import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import CreateNewFolderOutlined from '@mui/icons-material/CreateNewFolderOutlined'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
@@ -70,7 +71,41 @@ const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
   </ButtonBase>
 )
 
-/** Where nothing is open: the few ways to begin. */
+async function goOnWith(fileId: string): Promise<void> {
+  const state = useEditorStore.getState()
+  if (fileId === state.activeFileId) state.setEditorMode('design')
+  else await state.setActiveFile(fileId)
+}
+
+/** The way back to every file of the project, the one being edited first. */
+function OpenedProject() {
+  const files = useEditorStore((state) => state.files)
+  const activeFileId = useEditorStore((state) => state.activeFileId)
+  if (!files.length) return null
+  const isOpen = ({ id }: { id: string }) => id === activeFileId
+  return (
+    <Box
+      component="nav"
+      aria-label="Files of this project"
+      // The half of a fourth file tells that there are more.
+      sx={{ display: 'grid', gap: 1.25, mx: -0.5, mb: 0.75, p: 0.5, maxHeight: 276, overflowY: 'auto' }}
+    >
+      {files
+        .toSorted((a, b) => Number(isOpen(b)) - Number(isOpen(a)))
+        .map((file) => (
+          <ChoiceButton
+            key={file.id}
+            Icon={isOpen(file) ? ArrowForward : SlideshowOutlined}
+            title={`Go on with ${file.name || 'Untitled'}`}
+            text={isOpen(file) ? 'The file that is open' : 'Another file of this project'}
+            act={() => goOnWith(file.id)}
+          />
+        ))}
+    </Box>
+  )
+}
+
+/** Where everything begins: what there is already, and the few ways to something new. */
 export function StartScreen() {
   const projectName = useEditorStore((state) => state.currentProjectName)
   const isEmpty = useEditorStore((state) => !state.files.length)
@@ -88,15 +123,8 @@ export function StartScreen() {
             {isNew ? `${projectName} is ready. What goes into it?` : 'What would you like to do?'}
           </Typography>
         </Box>
+        <OpenedProject />
         <Box sx={{ display: 'grid', gap: 1.25 }}>
-          {projectName && !isEmpty && (
-            <ChoiceButton
-              Icon={ArrowForward}
-              title={`Go on with ${projectName}`}
-              text="The project that is open"
-              act={() => useEditorStore.getState().setEditorMode('design')}
-            />
-          )}
           {choices.map((choice) => (
             <ChoiceButton key={choice.title} {...choice} />
           ))}

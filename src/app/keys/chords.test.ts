@@ -27,4 +27,5 @@ it('names keys as the keyboard does', () => {
   expect(showKeys('Mod+Shift+S', false)).toBe('Ctrl+Shift+S')
   expect(showKeys('Mod+Shift+S', true)).toBe('⇧⌘S')
   expect(showKeys('Mod+Shift+Escape', false)).toBe('Ctrl+Shift+Esc')
+  expect(showKeys('ArrowRight', true)).toBe('→')
 })

@@ -33,12 +33,19 @@ export function matchesKeys(press: KeyPress, keys: string): boolean {
 
 const isMac = () => globalThis.navigator?.platform?.startsWith('Mac') ?? false
 const macSigns: Record<string, string> = { Mod: '⌘', Shift: '⇧', Alt: '⌥' }
+const keySigns: Record<string, string> = {
+  Escape: 'Esc',
+  ArrowLeft: '←',
+  ArrowUp: '↑',
+  ArrowRight: '→',
+  ArrowDown: '↓',
+}
 const macOrder = ['Alt', 'Shift', 'Mod']
 
 /** "Mod+Shift+S" as the person's keyboard names it. */
 export function showKeys(keys: string, onMac = isMac()): string {
   const parts = keys.split(/\+(?=.)/)
-  const key = parts.at(-1)!.replace('Escape', 'Esc')
+  const key = keySigns[parts.at(-1)!] ?? parts.at(-1)!
   if (!onMac) return [...parts.slice(0, -1).map((part) => (part === 'Mod' ? 'Ctrl' : part)), key].join('+')
   return macOrder
     .filter((part) => parts.includes(part))

@@ -1,6 +1,7 @@
+import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { strokeFlowClock, videoFillClock } from '../../renderer/clocks.ts'
+import { advanceClocks } from '../../presenting/output/pageClocks.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { dragOverlay } from './dragOverlay.ts'
@@ -26,7 +27,7 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   state.backgroundColor,
   state.backgroundEnabled,
   state.backgroundUrl,
-  state.activeLanguageCode,
+  buildResolverContext(state),
   dragOverlay.getRevision(),
   engine.currentResolution,
   // Another size empties the surface.
@@ -39,12 +40,7 @@ const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, 
 
 function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   const transform = state.transformInProgress as Transform | null
-  const slide = state.slides.find((one) => one.id === state.activeSlideId)
-  engine.resolverCtx = {
-    ...engine.resolverCtx,
-    activeLanguage: state.activeLanguageCode,
-    primaryLanguage: slide?.primaryLanguage ?? state.activeLanguageCode,
-  }
+  engine.resolverCtx = buildResolverContext(state)
   return engine.render(dragOverlay.applyToAll(state.layers), {
     backgroundColor: state.backgroundColor,
     backgroundEnabled: state.backgroundEnabled,
@@ -54,13 +50,6 @@ function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
     buildStep: state.previewBuildStep,
     sourceProjectPath: state.currentProjectPath,
   })
-}
-
-/** Moves on what moves by itself; the sum rises when something did. */
-function advanceClocks(engine: RenderEngine, nowMs: number): number {
-  const clocks = [strokeFlowClock, videoFillClock, engine.effectClock, engine.generativeAnimator]
-  for (const clock of clocks) clock.tick(nowMs / 1000)
-  return clocks.reduce((sum, clock) => sum + clock.getRevision(), 0)
 }
 
 /**
@@ -81,7 +70,7 @@ export function startFrameLoop(engine: RenderEngine): () => void {
     const now = performance.now()
     const state = useEditorStore.getState()
     const inputs = sceneInputs(state, engine)
-    const moved = advanceClocks(engine, now)
+    const moved = advanceClocks(now, engine.effectClock, engine.generativeAnimator)
     if (differ(inputs, drawn) || !drawn.length) {
       drawn = inputs
       renderScene(engine, state).catch((error: unknown) => console.error('Drawing the slide failed:', error))

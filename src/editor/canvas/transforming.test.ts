@@ -3,6 +3,7 @@ import { box } from '../../hooks/editorStore/storeFixture.ts'
 import type { Handle } from '../../geometry/handles.ts'
 import { applyMatrix, getLayerMatrix } from '../../geometry/transform.ts'
 import { createFill } from '../../fills/createFill.ts'
+import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { DragOverlay } from './dragOverlay.ts'
 import { resizeLayer, resizeMembers, turnLayers } from './transforming.ts'
@@ -32,6 +33,16 @@ it.each<[string, Partial<Layer>, Handle, [number, number], boolean, number[]]>([
   const layer = box('a', { x: 100, y: 100, width: 200, height: 100, ...fields })
   const { x, y, width, height } = after(layer, resizeLayer(layer, handle, dx, dy, { isKeyHeld }))
   expect([x, y, width, height]).toEqual(expected)
+})
+
+it.each([
+  ['e', 'auto-height'],
+  ['se', 'fixed'],
+  ['s', 'fixed'],
+] as const)('text that grows with its lines, pulled at %s, is %s then', (handle, resize) => {
+  const layer = createTextLayer(0, 0, 'Amen')
+  layer.text!.resize = 'auto-height'
+  expect(after(layer, resizeLayer(layer, handle, 20, 20, free)).text!.resize).toBe(resize)
 })
 
 it.each([{}, { pivotOverride: { x: 20, y: 70 } }, { scaleX: 2 }])(

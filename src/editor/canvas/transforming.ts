@@ -76,14 +76,15 @@ export function resizeLayer(
   const place = layer.pivotOverride
     ? { x: tidy(at.x), y: tidy(at.y), pivotOverride: pivot }
     : { x: tidy(at.x - pivot.x), y: tidy(at.y - pivot.y) }
-  const follows = layer.text?.resize && layer.text.resize !== 'fixed'
+  const resize = layer.text?.resize ?? 'fixed'
+  const isStillRight = resize === 'fixed' || (resize === 'auto-height' && (handle === 'e' || handle === 'w'))
   return {
     ...place,
     width: next.width,
     height: next.height,
     ...contentPatch(layer, sx, sy),
     // Else the text would take its own size again as soon as it is let go.
-    ...(follows && { textParams: { resize: 'fixed' } }),
+    ...(!isStillRight && { textParams: { resize: 'fixed' } }),
   }
 }
 

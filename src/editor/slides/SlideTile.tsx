@@ -9,6 +9,8 @@ import { SlideName } from './SlideName.tsx'
 export interface TileSlide {
   name: string
   thumbnail?: string | null
+  /** Of a slide that holds nothing to make a picture of. */
+  blankColor?: string
   isTransparent?: boolean
   previewOnly?: boolean
   tier?: unknown
@@ -60,6 +62,7 @@ const Badge = ({ text, tip, place }: { text: string; tip: string; place: object 
 
 /** An old picture dims only when the new one takes long: else every edit would make the list flicker. */
 const TilePicture = ({ slide, isOld }: { slide: TileSlide; isOld: boolean }) => {
+  if (slide.blankColor) return <Box sx={{ height: '100%', background: slide.blankColor }} />
   if (!slide.thumbnail)
     return (
       <Box sx={{ height: '100%', display: 'grid', placeItems: 'center', color: '#8a8a8a', fontSize: 11 }}>

@@ -51,6 +51,7 @@ function SlideRow({ slide, index, isLast, drag, isRenaming, onRenaming, onMenu }
       slide={{
         name: slide.name,
         thumbnail: still.url,
+        ...(still.fresh && still.url === null && { blankColor: variant?.backgroundColor ?? 'transparent' }),
         isTransparent: !variant?.backgroundColor || variant.backgroundColor === 'transparent',
         previewOnly: slide.previewOnly ?? false,
         tier: slide.tier,

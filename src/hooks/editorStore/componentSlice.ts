@@ -1,3 +1,4 @@
+import { createSwatch } from '../../fills/swatches.ts'
 import {
   captureComponent,
   componentIdOf,
@@ -75,10 +76,12 @@ function saveSelection(set: EditorSet, get: EditorGet, name?: string): string {
     return ''
   }
   const value = { version: 1, ...captureComponent(source, children) }
-  const id = editorPorts.swatches.add(get, { kind: 'component', name: name || source.name, value })
+  const component = { kind: 'component', name: name || source.name, value } as const
+  const swatch = createSwatch(component, { editable: true, replaceable: true }, get().swatches)
+  get().addSwatch(swatch)
   // Only its layers' list knows of the link: nothing looks different.
-  if (id) writeLayers(set, get, { kind: 'patch', id: source.id, patch: linkToComponent(source, id) })
-  return id
+  writeLayers(set, get, { kind: 'patch', id: source.id, patch: linkToComponent(source, swatch.id) })
+  return swatch.id
 }
 
 /** Everywhere but in the working copy, which is ahead of its stored variant. */
@@ -96,8 +99,7 @@ function refreshStoredSlides(get: EditorGet, component: ComponentDefinition): vo
 
 function updateFromSelection(set: EditorSet, get: EditorGet): void {
   const selected = selectedHolder(get)
-  const swatch = selected && editorPorts.swatches.get(get(), componentIdOf(selected.source) ?? '')
-  const stored = componentOf(swatch)
+  const stored = selected && componentOf(get().swatches[componentIdOf(selected.source) ?? ''])
   if (!selected || !stored) return
   const { source, children } = selected
   const refusal = componentRefusal(source, children)
@@ -106,7 +108,7 @@ function updateFromSelection(set: EditorSet, get: EditorGet): void {
     return
   }
   const value = { version: stored.version + 1, ...captureComponent(source, children) }
-  editorPorts.swatches.update(get, stored.id, { value })
+  get().updateSwatch(stored.id, { value })
   const component = { ...value, id: stored.id, name: stored.name }
   refreshStoredSlides(get, component)
   const { layers, changed } = refreshComponentInstances(get().layers, component)
@@ -117,7 +119,7 @@ function updateFromSelection(set: EditorSet, get: EditorGet): void {
 export const createComponentSlice: SliceCreator<ComponentActions> = (set, get) => ({
   insertComponentGroup: (definition) => insertGroup(set, get, definition),
   insertComponentInstance: (swatchId) => {
-    const component = componentOf(editorPorts.swatches.get(get(), swatchId))
+    const component = componentOf(get().swatches[swatchId])
     return component ? insertSet(set, get, instantiateComponentSwatch(component, getActiveCanvasSize(get()))) : ''
   },
   saveSelectionAsComponent: (name) => saveSelection(set, get, name),

@@ -1,5 +1,6 @@
 import type { MediaSource } from '../../fills/fill.ts'
 import { createFill } from '../../fills/createFill.ts'
+import { resolveColorRef } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { convertShapeToPath, shapePathMessage, shapePathRefusal } from '../../layers/shapeConversion.ts'
 import { buildTextOutlinePaths, textOutlineRefusal } from '../../renderer/text/outlines.ts'
@@ -9,7 +10,7 @@ import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { endLayerStep } from './layerSlice.ts'
 import { outlineLayers } from './outlineLayers.ts'
-import { editorPorts } from './ports.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { textEditTarget, withoutTextEditing } from './textEditing.ts'
 import { writeLayers, type LayerChange } from './write.ts'
@@ -59,7 +60,7 @@ async function convertText(set: EditorSet, get: EditorGet, layerId: string): Pro
   const layer = find(get, layerId)
   if (!layer) return ''
   const resolveColor = (reference: unknown, literal: string) =>
-    editorPorts.swatches.resolveColor(get(), reference, literal)
+    resolveColorRef(reference, literal, buildResolverContext(get()))
   const outlines = buildTextOutlinePaths(layer, undefined, resolveColor)
   if (!outlines?.runs.length)
     return refuse(

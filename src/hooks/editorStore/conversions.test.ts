@@ -1,13 +1,11 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Stroke } from '../../fills/fill.ts'
-import type { Swatch } from '../../fills/swatchRef.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import * as outlines from '../../renderer/text/outlines.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { editorPorts } from './ports.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 vi.mock('../../services/fonts/fontReadiness.ts', () => ({ ensureFontReady: () => Promise.resolve(true) }))
@@ -113,33 +111,25 @@ it('puts separated parts above their picture, in its place', () => {
 })
 
 it('saves a group as a component, and brings its changes to every slide', () => {
-  const swatches = new Map<string, Swatch>()
-  vi.spyOn(editorPorts.swatches, 'get').mockImplementation((_state, id) => swatches.get(id) ?? null)
-  vi.spyOn(editorPorts.swatches, 'add').mockImplementation((_get, swatch) => {
-    swatches.set('card', { ...swatch, id: 'card' } as Swatch)
-    return 'card'
-  })
-  vi.spyOn(editorPorts.swatches, 'update').mockImplementation((_get, id, patch) => {
-    swatches.set(id, { ...swatches.get(id)!, ...patch })
-  })
   const group = box('g', { type: 'group', width: 200, height: 100 })
-  const linked = { ...group, id: 'far', group: { componentSwatchId: 'card' } }
   openSlides([
     slideOf('s', { 'en.hd': [group, box('a', { parentId: 'g' }), box('plain')] }),
-    slideOf('other', { 'en.hd': [linked, box('old', { parentId: 'far' })] }),
+    slideOf('other', { 'en.hd': [] }),
   ])
   setState({ selectedLayerIds: ['plain'] })
   expect(getState().saveSelectionAsComponent()).toBe('')
   setState({ selectedLayerIds: ['g'] })
-  expect(getState().saveSelectionAsComponent('Card')).toBe('card')
-  expect(layer('g').group).toEqual({ componentSwatchId: 'card' })
-  const copy = getState().insertComponentInstance('card')
+  const card = getState().saveSelectionAsComponent('Card')
+  expect(layer('g').group).toEqual({ componentSwatchId: card })
+  const linked = { ...group, id: 'far', group: { componentSwatchId: card } }
+  getState().updateVariant('other', 'en.hd.main', { layers: [linked, box('old', { parentId: 'far' })] })
+  const copy = getState().insertComponentInstance(card)
   expect(layer(copy)).toMatchObject({ name: 'Card', x: 860, y: 490 })
   setState({ selectedLayerIds: ['g'] })
   getState().updateLayer('a', { name: 'new a' })
   getState().updateComponentFromSelection()
   getState().updateComponentFromSelection()
-  expect(swatches.get('card')!.value).toMatchObject({ version: 3 })
+  expect(getState().swatches[card]!.value).toMatchObject({ version: 3 })
   const inside = (layers: readonly Layer[], id: string) =>
     layers.filter((one) => one.parentId === id).map((one) => one.name)
   expect(inside(getState().layers, copy)).toEqual(['new a'])

@@ -1,3 +1,4 @@
+import { resolveColorRef } from '../../fills/resolveValue.ts'
 import { layerBox, unionOfRects } from '../../geometry/transform.ts'
 import { shiftTrees } from '../../layers/copies.ts'
 import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
@@ -8,6 +9,7 @@ import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
 import { download } from '../../services/app/download.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import { editorPorts } from './ports.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorState, SliceCreator } from './state.ts'
 
 export interface QuickExportTarget extends Size {
@@ -158,7 +160,7 @@ export const createExportSlice: SliceCreator<ExportActions> = (_set, get) => ({
           { width, height },
           {
             rasterize: drawClear,
-            resolveColor: (reference, literal) => editorPorts.swatches.resolveColor(state, reference, literal),
+            resolveColor: (reference, literal) => resolveColorRef(reference, literal, buildResolverContext(state)),
           },
         )
         return new Blob([text], { type: 'image/svg+xml' })

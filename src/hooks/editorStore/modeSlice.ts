@@ -1,6 +1,5 @@
 import { updateConfig } from '../../services/app/config.ts'
 import { editorTuning } from './constants.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 export interface ModeSlice {
@@ -33,7 +32,9 @@ async function releaseEngines(get: EditorGet): Promise<void> {
   // The user may be back before the old mode's screens are gone.
   if (holdsEngines(get().editorMode)) return
   // A preview window may still draw with what the caches hold.
-  if (!(await endEngines().catch(() => false))) await editorPorts.engines.clearImageCaches()
+  if (await endEngines().catch(() => false)) return
+  const { forgetPictures } = await import('../../renderer/canvas2d/pictures.ts')
+  forgetPictures()
 }
 
 function setEditorMode(set: EditorSet, get: EditorGet, wanted: string): void {

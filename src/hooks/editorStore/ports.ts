@@ -1,4 +1,3 @@
-import type { Swatch } from '../../fills/swatchRef.ts'
 import { instantiateComponentSwatch, type ComponentDefinition } from '../../layers/components.ts'
 import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -66,18 +65,6 @@ export const editorPorts = {
         resolveColor: (reference: unknown, literal: string) => string
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
-  },
-  engines: {
-    /** The decoded pictures that the window's engines shared. */
-    clearImageCaches: (): Promise<void> | void => {},
-  },
-  /** The project's swatches. Without them nothing resolves and nothing can be saved. */
-  swatches: {
-    get: (_state: EditorState, _id: string): Swatch | null => null,
-    /** Answers the new swatch's id; an empty text when it can't be kept. */
-    add: (_get: EditorGet, _swatch: Pick<Swatch, 'kind' | 'name' | 'value'>): string => '',
-    update: (_get: EditorGet, _id: string, _patch: Partial<Swatch>): void => {},
-    resolveColor: (_state: EditorState, _reference: unknown, literal: string): string => literal,
   },
   components: {
     /** The ready-made interactive parts, by id. */

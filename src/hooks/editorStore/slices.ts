@@ -31,6 +31,7 @@ import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
 import { createSnapshotSlice } from './snapshotSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
+import { createSwatchSlice } from './swatchSlice.ts'
 import { createTextEditSlice } from './textEditSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
@@ -70,6 +71,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSlideSlice,
   createSnapshotSlice,
   createStackingSlice,
+  createSwatchSlice,
   createTextEditSlice,
   createUiSlice,
 ]

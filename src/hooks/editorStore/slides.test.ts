@@ -3,11 +3,11 @@ import { createTextLayer } from '../../layers/factories.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { forgetPictures } from '../../renderer/canvas2d/pictures.ts'
 import { destroySharedEngine } from '../../renderer/engine/registry.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
-import { editorPorts } from './ports.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 // The real one needs a browser to draw in.
@@ -16,6 +16,7 @@ vi.mock('../../renderer/engine/registry.ts', () => ({
   destroySharedEngine: vi.fn(),
   hasLiveRenderEngines: () => false,
 }))
+vi.mock('../../renderer/canvas2d/pictures.ts', () => ({ forgetPictures: vi.fn() }))
 
 const { getState, setState } = useEditorStore
 const slide = (id: string) => getState().slides.find((one) => one.id === id)!
@@ -204,7 +205,6 @@ it.each([false, true])('a gesture is one step, also in its middle, live collabor
 
 it('keeps the engines of someone who comes straight back', async () => {
   const release = vi.mocked(destroySharedEngine)
-  const clear = vi.spyOn(editorPorts.engines, 'clearImageCaches')
   getState().setEditorMode('canvas')
   expect(getState().editorMode).toBe('design')
   getState().setEditorMode('document')
@@ -214,7 +214,7 @@ it('keeps the engines of someone who comes straight back', async () => {
   getState().setEditorMode('control')
   await vi.advanceTimersByTimeAsync(500)
   expect(release).toHaveBeenCalledOnce()
-  expect(clear).toHaveBeenCalledOnce()
+  expect(forgetPictures).toHaveBeenCalledOnce()
 })
 
 it('undo stays sound when live collaboration is switched between two steps', () => {

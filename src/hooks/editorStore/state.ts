@@ -32,6 +32,7 @@ import type { SlideClipboardActions } from './slideClipboardSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
 import type { SnapshotActions } from './snapshotSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
+import type { SwatchSlice } from './swatchSlice.ts'
 import type { TextEditSlice } from './textEditSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
 
@@ -75,6 +76,7 @@ export interface EditorState
     SlideModeActions,
     SnapshotActions,
     StackingActions,
+    SwatchSlice,
     TextEditSlice,
     UiSlice {}
 

@@ -10,6 +10,7 @@ import type { StorageBackend } from '../../services/projectFolder/storage/storag
 import { EditorProjectSync } from '../saving/editorProjectSync.ts'
 import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
 import { listStoreFiles } from '../saving/projectFiles.ts'
+import { loadProjectSwatches } from '../saving/projectSwatches.ts'
 import { saveState } from '../saving/saveState.ts'
 import { startAutoSave } from '../saving/startAutoSave.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -30,8 +31,6 @@ export interface ProjectPlace {
   manifest?: Partial<ProjectManifest>
 }
 interface ProjectStyles {
-  resetSwatches?(): void
-  hydrateFromFile?(content: { swatches: object }): void
   hydrateActiveBrandFromConfig?(): unknown
   ensureThemeSwatchTables?(): unknown
 }
@@ -47,11 +46,9 @@ export function inProjectTurn<T>(work: () => Promise<T>): Promise<T> {
 async function hydrateStyles(project: ProjectService | null): Promise<void> {
   const styles = useEditorStore.getState() as ProjectStyles
   try {
-    saveState.withoutMarks(() => styles.resetSwatches?.())
     if (project) {
-      const swatches = await project.loadSwatchesForStore()
+      await loadProjectSwatches(project)
       if (folderState.getState().projectService !== project) return
-      saveState.withoutMarks(() => styles.hydrateFromFile?.(swatches))
       await styles.hydrateActiveBrandFromConfig?.()
       await styles.ensureThemeSwatchTables?.()
     }

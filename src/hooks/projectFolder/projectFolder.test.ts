@@ -92,6 +92,21 @@ it('saves languages, guides and the last place, and brings them back', async () 
   expect(getState().files.map((file) => file.name)).toEqual(['a', 'Later'])
 })
 
+it('saves by itself where somebody works, for the next start', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  folder.enableAutoSync(1)
+  getState().setEditorMode('control')
+  const settings = async () => (await disk.json('projects/morning/project.hesk')).settings
+  await vi.waitFor(async () => expect(await settings()).toMatchObject({ lastState: { editorMode: 'control' } }))
+  expect(getState().isDirty).toBe(false)
+  const running = folder.syncToFolder()
+  await Promise.resolve()
+  getState().renameProject('Lauds')
+  await Promise.all([running, folder.flushSync()])
+  expect(await disk.json('projects/morning/project.hesk')).toMatchObject({ name: 'Lauds' })
+})
+
 it('copies a folder with everything in it, and fails when a file does not arrive', async () => {
   const target = new TroubledBackend()
   expect(await copyStorageTree(disk, target, 'projects', 'copy', 2)).toBe(disk.getAllPaths().length)

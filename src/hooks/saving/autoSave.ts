@@ -6,7 +6,6 @@ import {
   getProjectFileService,
   type ProjectFileService,
 } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
@@ -14,7 +13,8 @@ import { buildFileContent, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { legacyAutoSave } from './legacyAutoSave.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
-import { projectTarget, recordAutoSaveError, saveState } from './saveState.ts'
+import { saveProjectSwatches } from './projectSwatches.ts'
+import { projectTarget, recordAutoSaveError, saveState, swatchesTarget, type SaveTarget } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
 export const saveTiming = {
@@ -37,9 +37,15 @@ const previewTimers = () => (globalThis.__heskThumbnailRegenTimers ??= new Map()
 interface LaterFields {
   isDragging?: boolean
   transformInProgress?: unknown
-  swatches?: Record<string, never>
 }
 const laterFields = (state: EditorState) => state as EditorState & LaterFields
+
+function retryLater(get: EditorGet, target: SaveTarget): void {
+  clearTimeout(retryTimer)
+  retryTimer = setTimeout(() => {
+    if (get().isDirty && saveState.hasFailed(target)) get().triggerAutoSave()
+  }, saveTiming.retryMs)
+}
 
 let holds = 0
 const isWriteBackHeld = () => holds > 0
@@ -72,11 +78,11 @@ function foldWorkingLayers(get: EditorGet, fileId: string): void {
   }
 }
 
-async function saveSwatches(state: EditorState): Promise<void> {
-  const project = getCurrentProjectService()
-  if (!project || !savingPorts.theme.isSwatchPersistenceAllowed(state)) return
-  await project.saveSwatchesForStore(laterFields(state).swatches ?? {}).catch((error: unknown) => {
+/** They come before the files whose layers point at them. A file is saved without them too. */
+async function saveSwatches(get: EditorGet): Promise<void> {
+  await saveProjectSwatches().catch((error: unknown) => {
     console.warn('[swatches] persist failed', error)
+    retryLater(get, swatchesTarget)
   })
 }
 
@@ -85,7 +91,7 @@ const isOpen = (service: ProjectFileService, path: string) => service.projectPat
 async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<boolean> {
   const path = service.requireProject()
   void Promise.resolve(savingPorts.media.refreshPosters(file)).catch(() => {})
-  if (file.fileType !== 'document') await saveSwatches(get())
+  if (file.fileType !== 'document') await saveSwatches(get)
   const built = await buildFileContent(get(), get().files.find((one) => one.id === file.id) ?? file, service)
   // A document that lives elsewhere.
   if (!built) return true
@@ -168,10 +174,7 @@ export async function autoSaveFile(get: EditorGet, service: ProjectFileService, 
   } catch (error) {
     console.error('Auto-save failed:', error)
     recordAutoSaveError(file.id, error, 'Auto-save failed (project file write)')
-    clearTimeout(retryTimer)
-    retryTimer = setTimeout(() => {
-      if (get().isDirty && saveState.hasFailed(file.id)) get().triggerAutoSave()
-    }, saveTiming.retryMs)
+    retryLater(get, file.id)
   }
 }
 
@@ -194,6 +197,7 @@ export function setProjectStateWriter(write: (() => Promise<void>) | null): void
 async function saveAll(get: EditorGet): Promise<void> {
   const service = getProjectFileService()
   if (service.projectPath === null) return
+  await saveSwatches(get)
   for (const file of filesToSave(get)) await autoSaveFile(get, service, file)
 }
 
@@ -226,7 +230,7 @@ export function triggerAutoSave(get: EditorGet): void {
     )
     toastService.warning('Autosave skipped — file looks unloaded')
   }
-  if (filesToSave(get).length) scheduleAutoSave()
+  if (filesToSave(get).length || saveState.isDirty(swatchesTarget)) scheduleAutoSave()
 }
 
 /** Writes everything that is unsaved, and waits for writes that run already. */

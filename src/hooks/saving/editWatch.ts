@@ -1,7 +1,8 @@
 import type { EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { EditorState, EditorStore } from '../editorStore/state.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
-import { legacyTarget, saveState } from './saveState.ts'
+import { legacyTarget, saveState, swatchesTarget } from './saveState.ts'
 
 /** What a change of it alone makes no file different by. */
 const slideMarks = new Set(['createdAt', 'updatedAt', 'variants', 'layers'])
@@ -110,6 +111,7 @@ const fileOnCanvas = ({ slides, activeSlideId, activeFileId, currentProjectId }:
 function markChanges(state: EditorState, previous: EditorState): void {
   if (state.slides !== previous.slides) markSlides(state, previous)
   if (state.files !== previous.files) markFiles(state.files, previous.files)
+  if (state.swatches !== previous.swatches && getCurrentProjectService()) saveState.markDirty(swatchesTarget)
   const [{ documents }, { documents: before }] = [state as WithDocuments, previous as WithDocuments]
   if (documents !== before) markDocuments(documents, before)
   const fileId = fileOnCanvas(state)

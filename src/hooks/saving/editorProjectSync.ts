@@ -1,4 +1,3 @@
-import type { Swatch } from '../../fills/swatchRef.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { collectAssetPaints } from '../../services/projectFolder/model/mediaSpots.ts'
 import type { LanguageOption, ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
@@ -6,14 +5,14 @@ import { normalizeCanvasFormat, normalizeFormatList } from '../../services/proje
 import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import type { SwatchMap } from '../../services/projectFolder/project/swatchesFile.ts'
 import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
+import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { restoreLayerAssets, stripStaleAssetSources, type SwatchTables } from './layerAssets.ts'
+import { restoreLayerAssets, stripStaleAssetSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
+import { loadProjectSwatches, saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, saveState } from './saveState.ts'
-import { savingPorts } from './savingPorts.ts'
 
 export interface SyncResult {
   success: boolean
@@ -47,11 +46,7 @@ interface LaterFields {
   slideOverrides?: Record<string, unknown>
   handoffFileIdByDocumentId?: Record<string, string>
   themes?: { id: string }[]
-  swatches?: SwatchMap
-  hydrateFromFile?(content: { swatches: SwatchMap }): void
-  serializeForFile?(): { swatches?: SwatchMap }
   setActiveTheme?(themeId: string): void
-  brandSwatches?(): Record<string, Record<string, Swatch>>
 }
 const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
@@ -66,7 +61,7 @@ const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[]
 /** Carries what belongs to the project itself between the store and `project.hesk`. Slides travel with their files. */
 export class EditorProjectSync {
   private readonly projectService: ProjectService
-  private syncInProgress = false
+  private syncInProgress: Promise<SyncResult> | null = null
   lastSyncTime = 0
 
   constructor(projectService: ProjectService) {
@@ -75,15 +70,15 @@ export class EditorProjectSync {
   getProjectService = (): ProjectService => this.projectService
   hasUnsavedChanges = (): boolean => laterState().isDirty
   getTimeSinceLastSync = (): number => (this.lastSyncTime ? Date.now() - this.lastSyncTime : Infinity)
-  isSyncing = (): boolean => this.syncInProgress
+  isSyncing = (): boolean => this.syncInProgress !== null
 
   async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {
     if (this.syncInProgress) return failure('Sync already in progress')
-    this.syncInProgress = true
+    this.syncInProgress = this.sync(options)
     try {
-      return await this.sync(options)
+      return await this.syncInProgress
     } finally {
-      this.syncInProgress = false
+      this.syncInProgress = null
     }
   }
   private async sync({ onProgress, activeOnly, isNewProject }: SyncOptions): Promise<SyncResult> {
@@ -128,8 +123,8 @@ export class EditorProjectSync {
       ...(state.defaultLanguageCode && { defaultLanguage: state.defaultLanguageCode }),
       guides: state.guidesByFormat ?? {},
     })
-    const swatches = state.serializeForFile?.().swatches
-    if (swatches && savingPorts.theme.isSwatchPersistenceAllowed(state)) await service.saveSwatchesForStore(swatches)
+    // A failure keeps their own mark.
+    await saveProjectSwatches().catch((error: unknown) => console.warn('[swatches] persist failed', error))
   }
 
   private async forgetOldSlides(present: ReadonlySet<string>): Promise<void> {
@@ -159,8 +154,9 @@ export class EditorProjectSync {
     }
   }
   async flushSync(): Promise<void> {
-    if (this.syncInProgress) return
     try {
+      // One that runs already may have read what changed since.
+      await this.syncInProgress?.catch(() => {})
       await this.save({ activeOnly: true })
     } catch (error) {
       console.error('[EditorProjectSync] flushSync failed:', error)
@@ -186,12 +182,8 @@ export class EditorProjectSync {
     onProgress?.('Loading project...', 0)
     const manifest = await this.projectService.loadProject()
     if (!manifest) return failure('Project not found')
-    const { swatches } = await this.projectService.loadSwatchesForStore().catch(() => ({ swatches: {} }))
-    try {
-      laterState().hydrateFromFile?.({ swatches })
-    } catch {
-      // The project opens without them.
-    }
+    // The project opens without them.
+    await loadProjectSwatches(this.projectService).catch(() => {})
     onProgress?.('Loading files...', 85)
     const service = getProjectFileService()
     const files = await listStoreFiles(service, service.manifest ?? manifest)
@@ -238,11 +230,11 @@ export class EditorProjectSync {
     assetService.revokeAllUrls()
     const errors: string[] = []
     let restored = 0
-    const tables = swatchTables()
+    const context = buildResolverContext(laterState())
     const restore = async (layers: readonly Layer[]) => {
       const copies = structuredClone(layers) as Layer[]
       stripStaleAssetSources(copies)
-      const result = await restoreLayerAssets(copies, assetService, tables)
+      const result = await restoreLayerAssets(copies, assetService, context)
       restored += result.filter((layer) => collectAssetPaints(layer).some((media) => media.src)).length
       return result
     }
@@ -274,13 +266,3 @@ export class EditorProjectSync {
 }
 
 const countVariants = () => laterState().slides.reduce((count, slide) => count + Object.keys(slide.variants).length, 0)
-
-function swatchTables(): SwatchTables {
-  const state = laterState()
-  const brands = state.brandSwatches?.() ?? {}
-  return {
-    swatches: (state.swatches ?? {}) as Record<string, Swatch>,
-    brandSwatches: (brandId) => brands[brandId],
-    swatchOfBrandRole: savingPorts.theme.swatchOfBrandRole,
-  }
-}

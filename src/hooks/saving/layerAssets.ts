@@ -1,41 +1,36 @@
 import type { MediaSource } from '../../fills/fill.ts'
-import type { Swatch } from '../../fills/swatchRef.ts'
+import { findSwatch, type ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { AssetUrls } from '../../services/projectFolder/assets/assetUrls.ts'
 import { assetHashOf } from '../../services/projectFolder/assets/mediaSwatches.ts'
 import { collectAssetPaints, mapMediaSpots, type MediaSpot } from '../../services/projectFolder/model/mediaSpots.ts'
 
-type Swatches = Readonly<Record<string, Swatch>>
-/** What the references of layers are looked up in. */
-export interface SwatchTables {
-  swatches: Swatches
-  /** The swatch that a brand gives a role. */
-  swatchOfBrandRole?(role: string, brandId?: string): Swatch | undefined
-  brandSwatches?(brandId: string): Swatches | undefined
-}
-
 export const collectLayerAssetHashes = (layer: Layer): string[] =>
   collectAssetPaints(layer).flatMap((media) => media.assetHash || [])
 
-function findSwatch(media: MediaSource, tables: SwatchTables): Swatch | undefined {
-  const reference = media.assetRef
-  if (!reference) return undefined
-  if ('brandRole' in reference) return tables.swatchOfBrandRole?.(reference.brandRole, reference.brandId)
-  if (!('swatchId' in reference)) return undefined
-  const own = reference.source === 'brand' && reference.brandId ? tables.brandSwatches?.(reference.brandId) : undefined
-  return (own ?? tables.swatches)[reference.swatchId]
-}
-function hashOf(media: MediaSource, spot: MediaSpot, tables: SwatchTables): string | null {
-  if (media.assetHash || spot.kind === 'mask') return media.assetHash || null
-  const swatch = findSwatch(media, tables)
+function hashOf(media: MediaSource, spot: MediaSpot, context: ResolverContext): string | null {
+  const { assetHash, assetRef } = media
+  if (assetHash || spot.kind === 'mask') return assetHash || null
+  const swatch = assetRef && !('library' in assetRef || 'binding' in assetRef) ? findSwatch(assetRef, context) : null
   return swatch?.kind === 'media' ? (assetHashOf(swatch) ?? null) : null
 }
+
+/**
+ * Media that follow a swatch, with that swatch's medium as their own: where no swatches are, the one beside the link would
+ * be shown.
+ */
+export const followMediaSwatches = (layer: Layer, context: ResolverContext): Layer =>
+  mapMediaSpots(layer, (media, spot) => {
+    const { assetHash: _known, ...linked } = media
+    const assetHash = media.assetRef ? hashOf(linked, spot, context) : null
+    return assetHash && assetHash !== media.assetHash ? { ...media, assetHash, src: '' } : media
+  })
 
 /** Copies whose media have sources wherever the project's asset store can give them. */
 export async function restoreLayerAssets(
   layers: readonly Layer[],
   assets: Pick<AssetUrls, 'getAssetUrl'>,
-  tables: SwatchTables = { swatches: {} },
+  context: ResolverContext = {},
 ): Promise<Layer[]> {
   const copies = structuredClone(layers) as Layer[]
   const hashes = new Set<string>()
@@ -46,7 +41,7 @@ export async function restoreLayerAssets(
       mapMediaSpots(layer, (media, spot) => (media.src || !hasKey(media) ? media : change(media, spot))),
     )
   visit((media, spot) => {
-    const hash = hashOf(media, spot, tables)
+    const hash = hashOf(media, spot, context)
     if (hash) hashes.add(hash)
     return media
   })
@@ -61,7 +56,7 @@ export async function restoreLayerAssets(
 
   const restored = visit((media, spot) => {
     counts.attempted++
-    const hash = hashOf(media, spot, tables)
+    const hash = hashOf(media, spot, context)
     const url = hash && urls.get(hash)
     if (!media.assetHash && media.assetRef && 'swatchId' in media.assetRef) tried.push(media.assetRef.swatchId)
     if (!hash) counts.missingHash++
@@ -70,7 +65,7 @@ export async function restoreLayerAssets(
     return url ? { ...media, src: url } : media
   })
   if (counts.attempted) {
-    const figures = Object.entries({ ...counts, swatchTableSize: Object.keys(tables.swatches).length })
+    const figures = Object.entries({ ...counts, swatchTableSize: Object.keys(context.projectSwatches ?? {}).length })
     console.log(`[restoreLayerAssets] ${figures.map(([name, count]) => `${name}=${count}`).join(' ')}`, tried)
   }
   return restored

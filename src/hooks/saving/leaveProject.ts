@@ -12,7 +12,8 @@ import { useEditorStore } from '../useEditorStore.ts'
 import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
-import { legacyTarget, saveState } from './saveState.ts'
+import { forgetProjectSwatches } from './projectSwatches.ts'
+import { legacyTarget, saveState, swatchesTarget } from './saveState.ts'
 
 /** Of everything that belongs to a project, what the store holds before one is opened. */
 const emptyProject = (): Partial<EditorState> => ({
@@ -51,6 +52,7 @@ export function forgetProject(): void {
   forgetAllCollabDocuments()
   forgetLoadedFiles()
   forgetFieldChanges()
+  forgetProjectSwatches()
   saveState.withoutMarks(() => useEditorStore.setState(emptyProject()))
   saveState.reset()
 }
@@ -58,6 +60,7 @@ export function forgetProject(): void {
 const namesOfUnsaved = (): string[] => {
   const { files, currentProjectName } = useEditorStore.getState()
   const names = files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
+  if (saveState.isDirty(swatchesTarget)) names.push('the project’s swatches')
   return saveState.isDirty(legacyTarget) ? [...names, currentProjectName || 'Untitled Project'] : names
 }
 

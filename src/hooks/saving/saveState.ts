@@ -23,6 +23,7 @@ export const initialSaveFields = (): SaveFields => ({
 /** What is saved on its own: a file by its id, or the state of the project itself. */
 export type SaveTarget = string
 export const projectTarget: SaveTarget = '(project)'
+export const swatchesTarget: SaveTarget = '(swatches)'
 export const legacyTarget: SaveTarget = '(legacy project)'
 
 /** For each target with unsaved changes, the number of its newest one. */

@@ -1,4 +1,3 @@
-import type { Swatch } from '../../fills/swatchRef.ts'
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type {
@@ -10,7 +9,6 @@ import type {
 } from '../../services/projectFolder/model/records.ts'
 import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import type { EditorState } from '../editorStore/state.ts'
 
 export interface PreviewOptions {
   availableFormats: CanvasFormat[]
@@ -32,6 +30,8 @@ export const savingPorts = {
     normalizeSettings: (settings: PresentationSettings): PresentationSettings => settings,
     /** The console may be showing the file that was just saved. */
     refreshFromSavedFile: (_fileId: string, _content: HeskFile): void => {},
+    /** What is on air may follow a swatch that was just saved. */
+    refreshSwatches: (): void => {},
   },
   content: {
     recordStaleProjections: (_stale: StaleProjection[]): void => {},
@@ -49,11 +49,6 @@ export const savingPorts = {
     /** Repairs of older files, after one was opened. Answers what to change in the store. */
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
     sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
-  },
-  theme: {
-    /** Swatches that were not loaded yet must not be written over the project's. */
-    isSwatchPersistenceAllowed: (_state: EditorState): boolean => false,
-    swatchOfBrandRole: (_role: string, _brandId?: string): Swatch | undefined => undefined,
   },
   /** Opens a file of the project that another window shares with this one. False when none is shared. */
   openSharedFile: (_fileId: string): Promise<boolean> => Promise.resolve(false),

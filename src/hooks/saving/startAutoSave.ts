@@ -18,6 +18,8 @@ const projectFields = [
   'guidesByFormat',
   'projectNameDirty',
 ] as const
+/** Where the next start goes on. Nothing is unsaved because of them. */
+const placeFields = ['activeFileId', 'editorMode'] as const
 
 /**
  * Saves the project's own state some time after the first change, and at once when the window loses the user's
@@ -32,7 +34,8 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
     timer = undefined
     if (sync.isSyncing()) return
     try {
-      onSyncComplete?.(await sync.save({ activeOnly }))
+      const result = await sync.save({ activeOnly })
+      onSyncComplete?.(result)
     } catch (error) {
       console.error('[AutoSave] Sync failed:', error)
     }
@@ -51,8 +54,9 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
   if (getState().isDirty) schedule()
   const unsubscribe = useEditorStore.subscribe((state, previous) => {
     const isChanged = projectFields.some((key) => (state as never)[key] !== (previous as never)[key])
+    const isElsewhere = placeFields.some((key) => state[key] !== previous[key])
     if (isChanged && !saveState.isQuiet()) saveState.markDirty(projectTarget)
-    if (isChanged || (state.isDirty && !previous.isDirty)) schedule()
+    if (isChanged || isElsewhere || (state.isDirty && !previous.isDirty)) schedule()
   })
   setProjectStateWriter(write)
   return () => {

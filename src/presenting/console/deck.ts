@@ -1,3 +1,5 @@
+import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
+import { followMediaSwatches } from '../../hooks/saving/layerAssets.ts'
 import { resolveSlideMedia } from '../../hooks/saving/openFile.ts'
 import type { ConsoleFormat, LiveSlide } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -5,6 +7,7 @@ import { normalizeFormatId, sameFormat } from '../../services/projectFolder/mode
 import { defaultFormatIdOf } from '../../services/projectFolder/model/formatLists.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
 import { heskFileToStoreSlides, toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
+import { mapSlideLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcActivateSlide, ovcRerenderLiveSlide } from './activation.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
@@ -28,7 +31,9 @@ export function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
 
 /** A stored file as outputs draw it: old shapes healed, media with addresses that load. */
 async function prepareDeck(stored: HeskFile): Promise<HeskFile> {
-  const { slides } = heskFileToStoreSlides(structuredClone(stored), stored.id)
+  const context = buildResolverContext(getState())
+  const { slides: read } = heskFileToStoreSlides(structuredClone(stored), stored.id)
+  const slides = read.map((slide) => mapSlideLayers(slide, (layer) => followMediaSwatches(layer, context)))
   const service = getProjectFileService()
   const resolved = !service.projectPath
     ? slides

@@ -8,7 +8,7 @@ const load = () => import('./index.ts')
 export default [
   command({
     id: 'present.next',
-    title: 'Next slide',
+    title: 'Next Slide',
     // Remote clickers send the page keys.
     keys: ['ArrowRight', 'PageDown'],
     menuAfter: 'outputs:open',
@@ -17,7 +17,7 @@ export default [
   }),
   command({
     id: 'present.previous',
-    title: 'Previous slide',
+    title: 'Previous Slide',
     keys: ['ArrowLeft', 'PageUp'],
     menuAfter: 'outputs:open',
     when: isPresenting,
@@ -25,7 +25,7 @@ export default [
   }),
   command({
     id: 'present.clear-all',
-    title: 'Clear all',
+    title: 'Clear All',
     keys: 'F1',
     whileTyping: true,
     menuAfter: 'outputs:open',
@@ -34,7 +34,7 @@ export default [
   }),
   command({
     id: 'present.clear-slide',
-    title: 'Clear slide',
+    title: 'Clear Slide',
     keys: 'F2',
     whileTyping: true,
     menuAfter: 'outputs:open',

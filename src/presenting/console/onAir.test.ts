@@ -1,11 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createFill } from '../../fills/createFill.ts'
+import type { Swatch } from '../../fills/swatchRef.ts'
+import { savingPorts } from '../../hooks/saving/savingPorts.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { Layer } from '../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide } from './activation.ts'
 import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
 import { deckOf, layerOf, startConsole } from './consoleFixture.ts'
 import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
 import { consolePorts } from './ports.ts'
+import './presentOpenFile.ts'
 
 const { getState } = useEditorStore
 let sent: OutputSlidePayload[]
@@ -47,6 +52,24 @@ it('keeps a background under the slides that have none, also when the words are 
   expect(shown()).toEqual(['sea'])
   await ovcClearAll()
   expect(shown()).toEqual([])
+})
+
+it('sends colours and words as they are now, and anew when a swatch was saved', async () => {
+  const fills = [createFill('color', { color: '#777777', colorRef: { swatchId: 'ink' } })]
+  const text = { content: { literal: { de: 'Hallo', en: 'Hello' } }, fills } as unknown as Layer['text']
+  const ink = { id: 'ink', kind: 'color', name: 'Ink', value: '#111111' } as Swatch
+  const sentText = () => sent.at(-1)!.renderState!.layers[0]!.text!
+  getState().addSwatch(ink)
+  await ovcLoadActivePresentation(deckOf({ a: { layers: [layerOf('a-words', { type: 'text', text })] } }))
+  await ovcNextSlide()
+  expect(sentText()).toMatchObject({
+    content: 'Hello',
+    fills: [{ color: '#777777', colorRef: { literal: '#111111' } }],
+  })
+  getState().updateSwatch('ink', { value: '#222222' })
+  savingPorts.presenting.refreshSwatches()
+  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]))
+  getState().resetSwatches()
 })
 
 it('lets the newest press win, however long an older one had to ask', async () => {

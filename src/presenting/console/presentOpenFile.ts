@@ -7,6 +7,7 @@ import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { normalizePresentationFormats } from '../../services/projectFolder/model/formatLists.ts'
 import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { ovcRerenderLiveSlide } from './activation.ts'
 import { ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
 import { normalizePresentationSettings } from './presentationSettings.ts'
 
@@ -18,6 +19,10 @@ Object.assign(savingPorts.presenting, {
   refreshFromSavedFile: (fileId: string, content: HeskFile) =>
     void ovcRefreshFromSavedFile(fileId, content).catch((error: unknown) => {
       console.error('[ovc] The saved presentation could not be taken in:', error)
+    }),
+  refreshSwatches: () =>
+    void ovcRerenderLiveSlide().catch((error: unknown) => {
+      console.error('[ovc] The slide on air could not take its new colours:', error)
     }),
 } satisfies typeof savingPorts.presenting)
 

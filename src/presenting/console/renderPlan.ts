@@ -5,8 +5,10 @@ import type {
   StoredMotion,
   VariantSource,
 } from '../../hooks/editorStore/consoleRecords.ts'
+import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
+import { resolveRenderStateSwatches } from '../../layers/resolvedState.ts'
 import {
   getCanvasFormat,
   normalizeFormatId,
@@ -15,6 +17,7 @@ import {
   type CanvasIntent,
 } from '../../services/projectFolder/model/canvasFormats.ts'
 import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
+import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { resolveThemeForContent } from '../../services/projectFolder/model/themeResolution.ts'
@@ -79,7 +82,7 @@ export function buildRenderPlan(
     renderFormatSources[formatThemeKey(wanted, themeId)] = sameFormat(formatIdOfVariantKey(key), wanted)
       ? 'authored'
       : 'primary'
-    return buildRenderStateFromVariant(
+    const made = buildRenderStateFromVariant(
       variant,
       file,
       carried?.layer ?? null,
@@ -90,6 +93,10 @@ export function buildRenderPlan(
       projectPath,
       ctrlGlobalTextBuild,
     )
+    const activeLanguage = parseVariantKey(key)?.languageCode ?? slide.primaryLanguage
+    const { primaryLanguage } = slide
+    const values = { ...buildResolverContext(useEditorStore.getState()), activeLanguage, primaryLanguage }
+    return resolveRenderStateSwatches(made, values, themeId)
   }
   const made = new Map<string, SlideRenderState | null>()
   const renderStateFor: RenderPlan['renderStateFor'] = async (asked) => {

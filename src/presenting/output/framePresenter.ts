@@ -1,5 +1,6 @@
-import { strokeFlowClock, videoFillClock, type FrameClock } from '../../renderer/clocks.ts'
+import type { FrameClock } from '../../renderer/clocks.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { advanceClocks } from './pageClocks.ts'
 
 export interface FramePresenterOptions {
   /** Paints one frame; false when it could not. */
@@ -66,13 +67,8 @@ export function createFramePresenter(options: FramePresenterOptions): FramePrese
   let lastMotion = 0
   let changedAt: number | null = null
 
-  function revisionSum(time: number): number {
-    const moving = [effectClock(), generativeAnimator(), videoFillClock]
-    for (const clock of moving) clock?.tick(time / 1000)
-    strokeFlowClock.tick(time)
-    const clocks = [...moving, strokeFlowClock]
-    return clocks.reduce((sum, clock) => sum + (clock?.getRevision() ?? 0), getFrameRevision() + sceneRevision())
-  }
+  const revisionSum = (time: number): number =>
+    advanceClocks(time, effectClock(), generativeAnimator()) + getFrameRevision() + sceneRevision()
 
   function service(time: number): void {
     const motion = motionTick(time)

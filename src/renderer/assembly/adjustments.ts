@@ -1,9 +1,9 @@
 import { Container, Rectangle, type Filter } from 'pixi.js'
+import { followedValues } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { destroyNode } from '../gpu/ownership.ts'
 import { rendererPorts } from '../ports.ts'
-import { resolverStamp } from '../resolvedValues.ts'
 import { setChildren } from './children.ts'
 
 /** By adjustment layer: its filter, kept while its record stays the same, and the container that carries it. */
@@ -101,7 +101,7 @@ function dropFilter({ filters }: AdjustmentCache, layerId: string): void {
 export function createAdjustmentFilter(ctx: BuildContext, layer: Layer, cache: AdjustmentCache): Filter | null {
   const { adjustment } = layer
   if (!adjustment) return null
-  const key = `${JSON.stringify(adjustment)}|${resolverStamp(ctx.resolver)}`
+  const key = `${JSON.stringify(adjustment)}|${followedValues([adjustment], ctx.resolver)}`
   const cached = cache.filters.get(layer.id)
   if (cached?.key === key) return cached.filter
   dropFilter(cache, layer.id)

@@ -2,7 +2,8 @@ const BUDGET_MS = 6
 /** Hidden windows may get no animation frames at all. */
 const LONGEST_WAIT_MS = 50
 
-function nextFrame(): Promise<void> {
+/** The next frame, or a moment later where none comes. */
+export function nextFrame(): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, LONGEST_WAIT_MS)
     requestAnimationFrame(() => {

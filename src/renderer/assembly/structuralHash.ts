@@ -1,4 +1,5 @@
 import { revealedLines } from '../../layers/buildSteps.ts'
+import { followedValues } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import {
   getMaskDependencyKey,
@@ -14,7 +15,7 @@ import type { BuildContext } from '../engine/types.ts'
 import { digest } from '../hash.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
-import { boundValueParts, resolverStamp } from '../resolvedValues.ts'
+import { boundValueParts } from '../resolvedValues.ts'
 
 const signatures = new WeakMap<Layer, string>()
 
@@ -60,6 +61,12 @@ const mediaParts = (layer: Layer): string[] => [
   slideRenderStamp([layer]),
 ]
 
+function valueParts({ resolver, tree }: BuildContext, layer: Layer): string[] {
+  const inside = layer.type === 'frame' ? tree.descendantsOf([layer.id]) : []
+  const { activeLanguage = '', primaryLanguage = '' } = resolver
+  return [activeLanguage, primaryLanguage, followedValues([layer, ...inside], resolver)]
+}
+
 /** A layer is rebuilt when this changes. Moving, turning or fading it does not change it. */
 export function computeStructuralHash(ctx: BuildContext, layer: Layer): string {
   return [
@@ -67,7 +74,7 @@ export function computeStructuralHash(ctx: BuildContext, layer: Layer): string {
     ...contentParts(ctx, layer),
     ...(layer.type === 'frame' ? frameParts(ctx, layer) : []),
     ...mediaParts(layer),
-    resolverStamp(ctx.resolver),
+    ...valueParts(ctx, layer),
     // Painted textures fit one resolution only.
     `@${ctx.scale.toFixed(3)}${ctx.fullResolution ? '' : 'proxy'}`,
     ...getMaskDependencyKey(layer, ctx.tree),

@@ -1,16 +1,8 @@
-import {
-  AlphaFilter,
-  BlurFilter,
-  Container,
-  Rectangle,
-  Sprite,
-  Texture,
-  type Renderer,
-  type RenderTexture,
-} from 'pixi.js'
+import { BlurFilter, Container, Rectangle, Sprite, type Texture, type Renderer, type RenderTexture } from 'pixi.js'
 import type { TextBuildTargetSet, UnitPose } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
+import { BlurProxy, type BankCell, type BlurLevels } from './blurProxy.ts'
 import { poseNode, readPose } from './poses.ts'
 
 export interface BlurSurface {
@@ -18,20 +10,11 @@ export interface BlurSurface {
   /** Device pixels per unit of the text. */
   resolution: number
 }
-interface Cell {
-  /** In the bank's textures. */
-  frame: Rectangle
-  /** Of the frame's corner, from the node's own origin. */
-  x: number
-  y: number
-  /** Cut out of each level's texture when first shown. */
-  pictures: Map<RenderTexture, Texture>
-}
 /** The pieces of one text, drawn once sharp and once for each strength of blur. Ends with the first piece. */
 interface BlurBank {
   strongestPx: number
   levels: { blurPx: number; texture: RenderTexture }[]
-  cells: Map<Container, Cell>
+  cells: Map<Container, BankCell>
 }
 
 /** Weaker blurs than this are not worth a picture of their own. */
@@ -45,7 +28,7 @@ const banks = new WeakMap<TextBuildTargetSet, BlurBank | 'refused'>()
 interface Layout {
   width: number
   height: number
-  cells: Map<Container, Cell>
+  cells: Map<Container, BankCell>
 }
 /** Rows of pictures, each with enough room around it for the strongest blur. */
 function layOut(nodes: readonly Container[], paddingPx: number, widest: number): Layout {
@@ -59,7 +42,6 @@ function layOut(nodes: readonly Container[], paddingPx: number, widest: number):
       frame: new Rectangle(x, y, w, h),
       x: bounds.x - paddingPx,
       y: bounds.y - paddingPx,
-      pictures: new Map(),
     })
     x += w
     rowHeight = Math.max(rowHeight, h)
@@ -147,20 +129,17 @@ function bankOf(set: TextBuildTargetSet, blurPx: number, surface: BlurSurface): 
   return bank
 }
 
-interface Proxy {
-  holder: Container
-  isolation: AlphaFilter
-}
-const proxies = new WeakMap<Container, Proxy>()
+const proxies = new WeakMap<Container, BlurProxy>()
 
-function proxyOf(node: Container): Proxy {
-  const known = proxies.get(node)
-  if (known) return known
-  const isolation = new AlphaFilter({ alpha: 1, resolution: 'inherit' })
-  const holder = new Container({ label: 'text-build-proxy' })
-  own(holder, isolation)
-  proxies.set(node, { holder, isolation })
-  return { holder, isolation }
+function proxyOf(node: Container, texture: RenderTexture): BlurProxy {
+  let proxy = proxies.get(node)
+  if (!proxy || proxy.mesh.destroyed) {
+    proxy = new BlurProxy(texture)
+    proxies.set(node, proxy)
+  }
+  const { mesh } = proxy
+  if (mesh.parent !== node.parent) node.parent!.addChildAt(mesh, node.parent!.getChildIndex(node) + 1)
+  return proxy
 }
 
 export function endBlur({ units }: TextBuildTargetSet, index: number): void {
@@ -168,43 +147,14 @@ export function endBlur({ units }: TextBuildTargetSet, index: number): void {
     const proxy = proxies.get(node)
     if (!proxy || node.destroyed) continue
     node.renderable = true
-    if (!proxy.holder.destroyed) proxy.holder.visible = false
+    if (!proxy.mesh.destroyed) proxy.mesh.visible = false
   }
 }
 
-function pictureOf(node: Container, { pictures, frame }: Cell, level: RenderTexture): Texture {
-  const known = pictures.get(level)
-  if (known) return known
-  const picture = new Texture({ source: level.source, frame })
-  pictures.set(level, picture)
-  node.once('destroyed', () => picture.destroy())
-  return picture
-}
-
-/** One picture for each moment that the shutter is open. Their average is what the eye sees. */
-function drawCopies(
-  node: Container,
-  level: RenderTexture,
-  cell: Cell,
-  poses: readonly { pose: UnitPose; alpha: number }[],
-  rest: ReturnType<typeof readPose>,
-) {
-  const { holder, isolation } = proxyOf(node)
-  if (holder.parent !== node.parent) node.parent!.addChildAt(holder, node.parent!.getChildIndex(node) + 1)
-  for (const copy of holder.removeChildren()) copy.destroy({ children: true })
-  const picture = pictureOf(node, cell, level)
-  for (const { pose, alpha } of poses) {
-    const sprite = new Sprite({ texture: picture, x: cell.x, y: cell.y })
-    if (poses.length > 1) sprite.blendMode = 'add'
-    const copy = new Container({ children: [sprite] })
-    copy.pivot.copyFrom(node.pivot)
-    poseNode(copy, rest, pose)
-    copy.alpha = rest.alpha * alpha
-    holder.addChild(copy)
-  }
-  holder.filters = poses.length > 1 ? [isolation] : null
-  holder.visible = true
-  node.renderable = false
+function levelsFor({ levels, strongestPx }: BlurBank, blurPx: number): BlurLevels {
+  const level = Math.min(1, blurPx / Math.max(strongestPx, BLUR_THRESHOLD_PX)) * (levels.length - 1)
+  const low = Math.floor(level)
+  return { low: levels[low]!.texture, high: levels[Math.ceil(level)]!.texture, mix: level - low }
 }
 
 /** Draws a piece blurred or smeared in place of its sharp nodes, when its pose asks for that. */
@@ -222,10 +172,10 @@ export function poseBlurred(
   const isWanted = isSeen && (blurPx > BLUR_THRESHOLD_PX || isSmeared)
   const bank = isWanted ? bankOf(set, blurPx, surface) : null
   if (!bank) return endBlur(set, index)
-  const level = Math.round((blurPx / Math.max(bank.strongestPx, BLUR_THRESHOLD_PX)) * (bank.levels.length - 1))
-  const { texture } = bank.levels[Math.min(level, bank.levels.length - 1)]!
-  const moments = isSmeared ? motion : [pose]
-  const poses = moments.map((one) => ({ pose: one, alpha: Math.max(0, one.alpha) / moments.length }))
+  const levels = levelsFor(bank, blurPx)
   const { nodes, rest } = set.units[index]!
-  nodes.forEach((node, at) => drawCopies(node, texture, bank.cells.get(node)!, poses, rest[at]!))
+  for (const [at, node] of nodes.entries()) {
+    proxyOf(node, levels.low).draw(node, rest[at]!, bank.cells.get(node)!, isSmeared ? motion : [pose], levels)
+    node.renderable = false
+  }
 }

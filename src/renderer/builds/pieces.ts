@@ -4,9 +4,12 @@ import type { BuildContext, SettleSwap, TextBuildTargetSet, TextBuildUnit } from
 import { paintGlyphs } from '../text/glyphPaint.ts'
 import { buildUnitSheets, isRtlLayer, type PlacedSheet } from '../text/glyphSheet.ts'
 import { measureStyleOf } from '../text/layoutTextLayer.ts'
-import { measureLineWidth } from '../text/measureText.ts'
+import { measureStyledText } from '../text/measureText.ts'
 import { layoutFields, type TextLayer, type TextLayout } from '../text/textLayout.ts'
 import { settleKeyOf, textBuildOf, type LayerBuild } from './layerBuild.ts'
+import { postBuildNotice, watchBuildFrames } from './plates/bakeLog.ts'
+import { collectBakeRows, createPlateSprites, plateKeyOf } from './plates/mount.ts'
+import { buildStyledUnits, type HeldPlates } from './plates/styledUnits.ts'
 import { readPose } from './poses.ts'
 import { isStyledUnitBuildsEnabled } from './styledUnitSwitch.ts'
 import { mergeLigatureUnits, splitLinesIntoBuildUnits, type UnitBox } from './unitBoxes.ts'
@@ -112,39 +115,145 @@ function paragraphsOf({ lines }: TextLayout): number[] {
 function findUnits(layer: TextLayer, layout: TextLayout, granularity: string): UnitBox[] | null {
   const style = measureStyleOf(layer.text)
   const font = { ...style, size: layout.fontSize }
-  const measure = (text: string) => measureLineWidth(text, { ...font, letterSpacing: 0 })
+  const unspaced = { ...font, letterSpacing: 0 }
+  const measure = (text: string) => measureStyledText(text, unspaced).width
   const isRtl = (line: string) => isRtlLayer(layer, line)
   const units = splitLinesIntoBuildUnits(layout.lines, granularity, font, measure, isRtl)
   return units && granularity === 'char' ? mergeLigatureUnits(units) : units
 }
 
 /**
- * Draws the letters a second time in pieces, hidden until a build moves them, and offers those. Without pieces the text
- * moves as one.
+ * Offers the letters in pieces, hidden until a build moves them. Without pieces the text moves as one. Rich text is cut
+ * into pieces on the GPU; what can't be cut, and plain text, is painted a second time.
  */
 export async function appendTextUnits(ctx: BuildContext, layer: TextLayer, parts: TextParts): Promise<void> {
   const build = textBuildOf(ctx, layer)
-  const { layout, sheet, letters } = parts
+  const { layout, sheet } = parts
   if (!build || layoutFields(layer.text).chordDisplay?.show) return
   const styledUnits = isStyledUnitBuildsEnabled()
   const verdict = resolveBuildUnitSupport(layer, build.request, layout, { styledUnits })
-  const found = verdict.units && findUnits(layer, layout, verdict.granularity ?? build.request.granularity)
-  if (!found) return
-  const paragraphs = paragraphsOf(layout)
-  const revealed = revealedLines(layer, ctx.buildStep)
-  const units = found.filter(({ lineIndex }) => revealed === null || paragraphs[lineIndex]! < revealed)
+  if (!verdict.units) return
+  const granularity = verdict.granularity ?? build.request.granularity
+  if (verdict.via === 'plates' && (await appendPlates(ctx, layer, build, parts, granularity))) return
+  const found = findUnits(layer, layout, granularity)
+  if (!found) {
+    const message = 'builds as one block (no per-unit plates fit)'
+    if (verdict.via === 'plates') postBuildNotice(`${layer.id}|block`, layer.name, message)
+    return
+  }
+  const isShown = revealTest(layer, layout, ctx.buildStep)
+  const units = found.filter(isShown)
   const sheets = buildUnitSheets(layer, layout, sheet, units, ctx.scale)
   const painted = await Promise.all(sheets.map((one) => paintUnit(ctx, layer, one)))
+  offerUnits(ctx, layer, build, parts, { units, sheets, painted })
+}
+
+/** Whether a piece belongs to a paragraph that is shown. */
+function revealTest(layer: TextLayer, layout: TextLayout, buildStep: number | null): (unit: UnitBox) => boolean {
+  const revealed = revealedLines(layer, buildStep)
+  const paragraphs = paragraphsOf(layout)
+  return ({ lineIndex }) => revealed === null || paragraphs[lineIndex]! < revealed
+}
+
+interface PaintedUnits {
+  units: readonly UnitBox[]
+  sheets: readonly PlacedSheet[]
+  /** By piece, then by row, the lowest first. */
+  painted: readonly (readonly (Container | undefined)[])[]
+}
+function offerUnits(
+  ctx: BuildContext,
+  layer: TextLayer,
+  build: LayerBuild,
+  { layout, letters }: TextParts,
+  { units, sheets, painted }: PaintedUnits,
+): Container {
   const split = new Container({ label: `text-build-units-${layer.id}`, visible: false })
   const emPx = layout.fontSize
   stackUnits(split, sheets, painted, build.request, emPx)
   const pieces = sheets.map(({ origin, boxWidth: width, boxHeight: height }, index) => ({
-    nodes: painted[index]!,
+    nodes: painted[index]!.filter((node) => node !== undefined),
     box: { ...origin, width, height },
   }))
+  const revealed = revealedLines(layer, ctx.buildStep)
+  const paragraphs = paragraphsOf(layout)
   const reveal =
     revealed === null ? {} : { reveal: { revealed, groups: units.map((unit) => paragraphs[unit.lineIndex]!) } }
   registerTextBuildTargets(ctx, layer, build, pieces, { emPx, swap: hostBoth(letters, split), ...reveal })
+  return split
+}
+
+const bakeModes = { live: 'cached', prewarm: 'sliced', detached: 'now' } as const
+
+/** False when there is nothing cut, and nothing to come. */
+async function appendPlates(
+  ctx: BuildContext,
+  layer: TextLayer,
+  build: LayerBuild,
+  parts: TextParts,
+  granularity: string,
+): Promise<boolean> {
+  const { layout, sheet, letters } = parts
+  const show = (held: HeldPlates) => {
+    const { granularity: cutBy, plates } = held
+    const found = findUnits(layer, layout, cutBy)!
+    const sheets = buildUnitSheets(layer, layout, sheet, found, ctx.scale)
+    const { units: painted, residuals } = createPlateSprites(plates)
+    const isShown = revealTest(layer, layout, ctx.buildStep)
+    const shown = [...found.keys()].filter((index) => isShown(found[index]!) && painted[index]!.some(Boolean))
+    const pick = <Item>(items: readonly Item[]) => shown.map((index) => items[index]!)
+    const split = offerUnits(ctx, layer, build, parts, {
+      units: pick(found),
+      sheets: pick(sheets),
+      painted: pick(painted),
+    })
+    if (found.every(isShown) && residuals.length) split.addChildAt(new Container({ children: residuals }), 0)
+    // Later than the sprites: they still draw with them.
+    split.once('destroyed', () => queueMicrotask(() => held.release()))
+    watchBuildFrames(split, layer.name)
+  }
+  const held = await buildStyledUnits({
+    renderer: ctx.engine.app!.renderer,
+    root: letters,
+    rows: collectBakeRows(ctx, layer, letters),
+    granularity,
+    cacheKey: plateKeyOf(ctx, layer, letters),
+    resolution: ctx.scale,
+    grid: sheet.origin,
+    layerId: layer.id,
+    layerName: layer.name,
+    piecesAt(cutBy) {
+      const found = findUnits(layer, layout, cutBy)
+      return found && buildUnitSheets(layer, layout, sheet, found, ctx.scale)
+    },
+    mode: bakeModes[ctx.purpose],
+    onBaked(late) {
+      if (takeBlockBack(ctx, layer.id, letters)) replaceBlock(ctx, layer.id, () => show(late))
+      else late.release()
+    },
+  })
+  if (held && held !== 'baking') show(held)
+  return held !== null
+}
+
+/** False when the text has left, or a build already moves it as one. */
+function takeBlockBack({ claims, engine }: BuildContext, layerId: string, letters: Container): boolean {
+  const block = claims.textTargets.get(layerId)
+  if (!block || block.claimed || engine.isDestroying || letters.destroyed || !letters.parent) return false
+  const mask = letters.parent.mask
+  if (mask instanceof Graphics && mask.label === clipLabel) {
+    letters.parent.mask = null
+    mask.destroy()
+  }
+  return true
+}
+
+/** The slide may be on stage by now, where its pieces are looked for. */
+function replaceBlock({ claims, scene }: BuildContext, layerId: string, offer: () => void): void {
+  const { targets } = scene.textBuilds
+  const isOnStage = targets.get(layerId) === claims.textTargets.get(layerId)
+  offer()
+  if (isOnStage) targets.set(layerId, claims.textTargets.get(layerId)!)
 }
 
 async function paintUnit(ctx: BuildContext, layer: TextLayer, sheet: PlacedSheet): Promise<Container[]> {
@@ -161,7 +270,7 @@ async function paintUnit(ctx: BuildContext, layer: TextLayer, sheet: PlacedSheet
 function stackUnits(
   split: Container,
   sheets: readonly PlacedSheet[],
-  painted: readonly Container[][],
+  painted: PaintedUnits['painted'],
   { mask, maskX = false }: LayerBuild['request'],
   emPx: number,
 ): void {

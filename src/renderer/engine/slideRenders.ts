@@ -64,7 +64,9 @@ const loadable = /^(data:|blob:|hesk-asset:|https?:)/
 
 /** What a fill shows in place of a slide's picture that is missing. */
 export async function loadBackupPicture(reference: unknown, projectPath: string | null): Promise<string | null> {
-  if (typeof reference === 'string' && loadable.test(reference)) return reference
-  if (!reference) return null
-  return rendererPorts.slidePictures.assetUrl(reference, projectPath).catch(() => null)
+  const { literal = reference } = (reference ?? {}) as { literal?: unknown }
+  if (typeof literal === 'string' && loadable.test(literal)) return literal
+  if (!literal) return null
+  const media = typeof literal === 'string' ? { assetHash: literal } : literal
+  return rendererPorts.slidePictures.assetUrl(media, projectPath).catch(() => null)
 }

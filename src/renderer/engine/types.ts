@@ -1,4 +1,5 @@
 import type { Container } from 'pixi.js'
+import type { ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -7,7 +8,7 @@ import type { EffectCache } from '../styles/effectCache.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { SubScene } from './SubScene.ts'
 
-export type { TextBuildRequest, UnitPose }
+export type { ResolverContext, TextBuildRequest, UnitPose }
 
 export interface InitOptions {
   width: number
@@ -65,18 +66,6 @@ export interface DetachedRenderOptions {
   resolveScope?: unknown
   motionTimeMs?: number
   textBuild?: ResolvedTextBuild
-}
-
-/** Values behind swatch references, themes and languages while a layer list is drawn. */
-export interface ResolverContext {
-  activeLanguage?: string
-  primaryLanguage?: string
-  activeBrandId?: string | null
-  activeMode?: string
-  activeThemeId?: string | null
-  themeSwatches?: Record<string, Record<string, { value: unknown }>>
-  projectSwatches?: Record<string, { value: unknown }>
-  brandSwatches?: Record<string, Record<string, { value: unknown }>>
 }
 
 /**

@@ -1,6 +1,7 @@
 import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
 import { warpTypes } from '../../fills/createFill.ts'
 import { fillOpacity, isPaintFill, type Fill } from '../../fills/fill.ts'
+import { fillsUseLiveValues, followedValues } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
@@ -12,7 +13,6 @@ import { destroyNode, own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { digest } from '../hash.ts'
 import { rendererPorts } from '../ports.ts'
-import { resolverStamp } from '../resolvedValues.ts'
 import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
 import { effectRow } from './effectRow.ts'
 import type { FillBox } from './fillBox.ts'
@@ -161,8 +161,8 @@ const compositeKey = (ctx: BuildContext, fills: readonly Fill[], box: FillBox, o
       ctx.motionTimeMs,
       ctx.sourceProjectPath,
       options.missingFit,
-      resolverStamp(ctx.resolver),
-      rendererPorts.values.revision(),
+      followedValues(fills, ctx.resolver),
+      fillsUseLiveValues(fills) ? rendererPorts.values.revision() : 0,
       slideRenderStamp([{ fills: [...fills] } as Layer]),
     ]),
   )

@@ -15,7 +15,8 @@ interface Source {
 }
 interface SlideRender extends Partial<SlideRef> {
   fit?: string
-  backup?: unknown
+  /** An address or a medium's key, in a literal. */
+  backupMediaRef?: unknown
 }
 
 function slideBehind({ ctx }: PaintJob, reference: unknown): SlideRender {
@@ -26,9 +27,9 @@ function slideBehind({ ctx }: PaintJob, reference: unknown): SlideRender {
 
 /** The stored picture of another slide, or what stands in for it. */
 async function slidePicture({ ctx }: PaintJob, slide: SlideRender): Promise<Source | null> {
-  const { fileId, slideId, formatId, backup } = slide
+  const { fileId, slideId, formatId, backupMediaRef } = slide
   const stored = fileId && slideId ? await loadSlidePicture({ fileId, slideId, formatId }) : null
-  const url = stored ? null : await loadBackupPicture(backup, ctx.sourceProjectPath)
+  const url = stored ? null : await loadBackupPicture(backupMediaRef, ctx.sourceProjectPath)
   return stored ?? (url ? { url } : null)
 }
 

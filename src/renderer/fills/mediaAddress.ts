@@ -9,7 +9,9 @@ const address = /^(data:|blob:|hesk-asset:|https?:)/
 /** Where a fill's picture or video is loaded from. A reference wins over the address stored beside it. */
 export async function mediaAddress(ctx: Resolving, media: MediaSource): Promise<string | null> {
   const { assetRef, assetHash, src } = media
-  const value = assetRef ? rendererPorts.values.resolve(assetRef, ctx.resolver, ctx.resolveScope) : null
+  // A file of another project is looked for on the disk, further down.
+  const value =
+    assetRef && !('library' in assetRef) ? rendererPorts.values.resolve(assetRef, ctx.resolver, ctx.resolveScope) : null
   if (typeof value === 'string' && address.test(value)) return value
   const isLoadable = !!src && address.test(src)
   const reference = value ?? assetRef ?? (isLoadable || !(src || assetHash) ? null : { src, assetHash })

@@ -79,7 +79,7 @@ function finish({ canvas, scale }: Surface): RasterResult {
 const scaledFont = ({ font, fontSize }: TextSegment, scale: number) => font.replace(/[\d.]+px/, `${fontSize * scale}px`)
 
 function eachText(
-  { pen, scale }: Surface,
+  { pen, scale }: Pick<Surface, 'pen' | 'scale'>,
   sheet: GlyphSheet,
   draw: (segment: TextSegment, x: number, y: number) => void,
 ) {
@@ -149,6 +149,15 @@ export function renderMixedRunFill(fill: GlyphFill, resolution = 1): RasterResul
   return finish(surface)
 }
 export const rasterTextSegments = renderMixedRunFill
+
+/** Only where the letters are, at the pen's place. */
+export function paintSilhouette(pen: Pen, sheet: GlyphSheet, scale: number): void {
+  pen.fillStyle = '#ffffff'
+  eachText({ pen, scale }, sheet, (segment, x, y) => {
+    pen.fillText(segment.text, x, y)
+    drawBars(pen, segment, x, y, scale)
+  })
+}
 
 export interface StrokePlan {
   padding: number

@@ -9,7 +9,7 @@ import {
   type FontSpec,
 } from '../../services/fonts/canvasFont.ts'
 import { measureInkExtents, measureTextWithFont } from '../../services/fonts/fontMeasures.ts'
-import { getRegisteredParsedFont } from '../../services/fonts/fontRegistry.ts'
+import { fontGeneration, getRegisteredParsedFont } from '../../services/fonts/fontRegistry.ts'
 import { splitTextByFallbackFont, withCatchAllFallback, type FontFallback } from './fontFallback.ts'
 
 /** Everything of a style that changes how wide its text is. */
@@ -79,6 +79,28 @@ export const measureBaseMetrics = (style: MeasureStyle): CanvasFontMetrics =>
 export function measureFontBox(style: MeasureStyle): { ascent: number; height: number } | undefined {
   const metrics = measurePageFontMetrics(style)
   return metrics && { ascent: metrics.ascent, height: metrics.ascent + metrics.descent }
+}
+
+interface StyledMeasure {
+  width: number
+  height: number
+  metrics: CanvasFontMetrics
+}
+const MOST_MEASURES = 512
+const measures = new Map<string, StyledMeasure>()
+
+/** One line of text, remembered: to find the letters of a text, the same stretches are measured again and again. */
+export function measureStyledText(text: string, style: MeasureStyle): StyledMeasure {
+  const key = `${fontGeneration()}|${JSON.stringify(style)}\0${text}`
+  let measure = measures.get(key)
+  if (measure) measures.delete(key)
+  else {
+    const metrics = measureRunMetrics(style)
+    measure = { width: measureLineWidth(text, style), height: metrics.ascent + metrics.descent, metrics }
+  }
+  measures.set(key, measure)
+  if (measures.size > MOST_MEASURES) measures.delete(measures.keys().next().value!)
+  return measure
 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))

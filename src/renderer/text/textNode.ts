@@ -2,7 +2,8 @@ import { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 import { whenFontSettingsLoaded } from '../../services/fonts/canvasFont.ts'
-import type { BuildContext, BuildResult, ResolverContext } from '../engine/types.ts'
+import { swatchTexts } from '../../text/swatchTexts.ts'
+import type { BuildContext, BuildResult } from '../engine/types.ts'
 import { rendererPorts } from '../ports.ts'
 import { readsLiveValues, boundValueParts } from '../resolvedValues.ts'
 import { buildTextBoxShadows } from '../styles/outlineShadows.ts'
@@ -13,7 +14,7 @@ import { paintGlyphs } from './glyphPaint.ts'
 import { buildCircleSegments, buildTextSegments } from './glyphSheet.ts'
 import { layoutTextLayer } from './layoutTextLayer.ts'
 import { hideBelow, revealedBottom } from './paragraphReveal.ts'
-import { shownTextLayer, type ShownTextContext } from './shownText.ts'
+import { shownTextLayer } from './shownText.ts'
 import { collectTextFontFaces } from './textFaces.ts'
 import { getEffectiveFontSize, getTextBoxGeometry, isTextLayer, layoutFields, type TextLayer } from './textLayout.ts'
 import { lineBoxesOf } from './textLines.ts'
@@ -45,16 +46,6 @@ async function waitForFonts(ctx: Pick<BuildContext, 'purpose'>, layer: TextLayer
   if (ctx.purpose === 'live') loads.push(new Promise((resolve) => setTimeout(resolve, liveFontWaitMs)))
   await Promise.race(loads)
 }
-
-const swatchTexts =
-  (resolver: ResolverContext): ShownTextContext['swatchResolver'] =>
-  (id, source, brandId) => {
-    const brand = brandId ?? resolver.activeBrandId ?? ''
-    const swatches = source === 'brand' ? resolver.brandSwatches?.[brand] : resolver.projectSwatches
-    const value = swatches?.[id]?.value as { values?: Record<string, string> } | string | undefined
-    if (typeof value === 'string') return { values: { [resolver.primaryLanguage ?? 'en']: value } }
-    return value?.values ? { values: value.values } : null
-  }
 
 /** The words as this pass shows them. */
 export function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, layer: TextLayer): TextLayer {

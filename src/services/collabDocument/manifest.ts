@@ -27,6 +27,16 @@ export function hydrateManifest(manifest: unknown, doc = new Y.Doc()): Y.Doc {
   return doc
 }
 
+/** As above, slide by slide: a large file must not keep the window from drawing while it opens. */
+export async function hydrateInSteps(file: HeskFile, breathe: () => Promise<void> | void): Promise<Y.Doc> {
+  const doc = hydrateManifest({ ...file, slides: [] })
+  for (const slide of file.slides) {
+    doc.transact(() => slidesOf(doc)!.push([toReplicatedValue(slide)]), hydrationOrigin)
+    await breathe()
+  }
+  return doc
+}
+
 /** In the order in which they were made, which all editors see alike: a slide's first variant has a meaning. */
 function variantKeysInOrder(slide: ReplicatedMap): string[] {
   const variants = slide.get('variants')

@@ -1,11 +1,13 @@
 import * as decoding from 'lib0/decoding'
 import * as encoding from 'lib0/encoding'
 import * as Y from 'yjs'
+import { createBreather } from '../app/pageTime.ts'
 import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
 import { alignFileSources } from '../projectFolder/model/fileComparison.ts'
 import type { HeskFile } from '../projectFolder/model/records.ts'
 import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
 import { CollabDocument } from './CollabDocument.ts'
+import { hydrateInSteps } from './manifest.ts'
 import { hydrationOrigin } from './origins.ts'
 
 /**
@@ -126,5 +128,5 @@ export async function loadCollabDocumentFromSidecar(
   })
   const stored = bytes ? decode(bytes, file, path) : null
   if (bytes && !stored) await deleteCollabSidecar(backend, filePath).catch(() => {})
-  return stored ?? CollabDocument.fromManifest(file)
+  return stored ?? CollabDocument.fromDoc(await hydrateInSteps(file, createBreather()))
 }

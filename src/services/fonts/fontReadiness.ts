@@ -93,11 +93,18 @@ async function loadShipped(font: ShippedFont): Promise<void> {
   })
 }
 
-/** Reading a font takes the page's thread: all in one go, they would keep the window from painting for seconds. */
+const quietWithinMs = 1000
+const whenQuiet = () =>
+  new Promise<unknown>((resolve) => {
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout: quietWithinMs })
+    else setTimeout(resolve)
+  })
+
+/** Reading a font takes the page's thread: each waits until the window has painted and answered what was pressed. */
 async function loadAllShipped(): Promise<void> {
   for (const font of shippedFonts) {
+    await whenQuiet()
     await loadShipped(font)
-    await new Promise((resolve) => setTimeout(resolve))
   }
 }
 

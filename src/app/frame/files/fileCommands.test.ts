@@ -11,6 +11,7 @@ import { save } from './saveProject.ts'
 import { useSaveProgress } from './saveProgress.ts'
 import { generateAllExports, shareAsFile } from './shareFile.ts'
 import { renameTitle, titleOf } from './title.ts'
+import { useProjectStart } from '../../startup/projectStart.ts'
 
 const get = useEditorStore.getState
 const calls: string[] = []
@@ -26,6 +27,7 @@ const operate = (operations: object) => Object.assign(projectFolderOperations, o
 
 let endNotes = () => {}
 beforeEach(() => {
+  useProjectStart.setState({ phase: 'finished' })
   calls.length = notes.length = 0
   stored.clear()
   endNotes = toastService.subscribe(({ severity, message }) => void notes.push(`${severity}: ${message}`))

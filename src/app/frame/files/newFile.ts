@@ -8,6 +8,7 @@ import {
 } from '../../../services/projectFolder/model/canvasFormats.ts'
 import type { FileKind } from '../../../services/projectFolder/model/records.ts'
 import { projectFolder } from '../../projectFolder.ts'
+import { projectStarted } from '../../startup/projectStart.ts'
 import { creationPlace } from './workspaceProjects.ts'
 
 export type NewFileKind = Extract<FileKind, 'presentation' | 'design' | 'document' | 'print' | 'video'>
@@ -20,6 +21,8 @@ export function sizesFor(kind: NewFileKind): CanvasFormat[] {
 
 /** Into the open project; without one, into the library or a project of its own. */
 export async function createFile(name: string, fileType: FileKind, size: Size): Promise<string | undefined> {
+  // Asked for in the first second, it would land beside the project that is just being opened.
+  await projectStarted()
   const { root, deps } = await creationPlace()
   const { project } = projectFolder()
   const options = project ? { target: { kind: 'project' as const, projectId: project.id } } : {}

@@ -3,6 +3,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { updateConfig } from '../../../services/app/config.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
+import { projectStarted } from '../../startup/projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
@@ -45,6 +46,8 @@ async function finishOpening(opened: ProjectService | null, intervalMs: number):
 /** True when the project is open in place of the one before. */
 export async function openProjectAt(path: string): Promise<boolean> {
   if (!(await holdsProject(path))) return (noProjectThere(), false)
+  // The project of the last session would otherwise open over this one.
+  await projectStarted()
   if (!(await finishOpening(await projectFolder().openProjectByDesktopPath(path), syncIntervalMs))) return false
   rememberLastProject({ path, storageMode: 'filesystem' })
   return true
@@ -103,6 +106,7 @@ export async function importProject(): Promise<void> {
 
 export async function createProject(get: EditorGet, name: string, parentDir?: string): Promise<boolean> {
   try {
+    await projectStarted()
     const { path } = await createProjectIn(name, parentDir)
     if (parentDir) {
       const answer = await openOrRegisterProjectFolder(path)

@@ -16,12 +16,12 @@ const newText = {
   widthShare: 0.5,
 }
 
-function textIn({ x, y, width, height }: Rect): Layer {
+function textIn({ x, y, width, height }: Rect, resize: 'fixed' | 'auto-height'): Layer {
   const state = useEditorStore.getState()
   const { layers, activeLanguageCode, defaultForegroundColor, defaultForegroundColorUserSet } = state
   const color = defaultForegroundColorUserSet ? defaultForegroundColor : newText.color
   const layer = createTextLayer(x, y, { literal: { [activeLanguageCode || 'en']: '' } }, layers, color)
-  return { ...layer, width, height, text: { ...layer.text!, fontSize: newText.fontSize } }
+  return { ...layer, width, height, text: { ...layer.text!, fontSize: newText.fontSize, resize } }
 }
 
 const whole = ({ x, y, width, height }: Rect): Rect => ({
@@ -31,7 +31,7 @@ const whole = ({ x, y, width, height }: Rect): Rect => ({
   height: Math.max(1, Math.round(height)),
 })
 
-/** A click gives a box of a usual size that begins where the first letter is wanted. */
+/** A click gives a box of a usual width that begins where the first letter is wanted, and grows with the lines. */
 function clickedBox(input: CanvasInput, press: PointerEvent): Rect {
   const { x, y } = slidePoint(input, press)
   const height = Math.ceil(newText.fontSize * newText.lineHeight)
@@ -61,7 +61,8 @@ export const pressText: Press = (input, press): Drag => {
       stop()
       const hit = box ? null : layerUnder(input, press)
       if (hit?.type === 'text') useEditorStore.getState().beginTextEdit(hit.id)
-      else beginNewText(textIn(whole(box ?? clickedBox(input, press))))
+      else if (box) beginNewText(textIn(whole(box), 'fixed'))
+      else beginNewText(textIn(whole(clickedBox(input, press)), 'auto-height'))
       useEditorStore.getState().setActiveTool('select')
     },
     cancel: gesture.cancel,

@@ -11,7 +11,7 @@ import { OutputsList } from './OutputsList.tsx'
 const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
 
 const panelStyle = {
-  width: 320,
+  width: 312,
   p: 2,
   my: 1,
   bgcolor: livePalette.surfaceElevated,

@@ -17,7 +17,7 @@ function makeMediaSwatch(hash: string, name: string): Swatch {
     lastModified: now,
   }
 }
-export const assetHashOf = (swatch: Swatch): string | undefined =>
+export const assetHashOf = (swatch: Pick<Swatch, 'value'>): string | undefined =>
   (swatch.value as { assetHash?: string } | null | undefined)?.assetHash
 
 /** Finds or makes the swatch by which layers point at a medium. The back end is the project's own. */

@@ -26,3 +26,11 @@ export const withVariantLayers = (slide: StoreSlide, key: VariantKey, layers: La
   ...slide,
   ...variantLayersPatch(slide, key, layers),
 })
+
+/** Changes layers in every variant. The slide itself when `change` answers each layer unchanged. */
+export const mapSlideLayers = (slide: StoreSlide, change: (layer: Layer) => Layer): StoreSlide =>
+  Object.keys(slide.variants).reduce((next, key) => {
+    const layers = variantLayers(slide, key)
+    const changed = layers.map(change)
+    return changed.some((layer, index) => layer !== layers[index]) ? withVariantLayers(next, key, changed) : next
+  }, slide)

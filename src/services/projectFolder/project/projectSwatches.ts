@@ -32,7 +32,9 @@ export abstract class ProjectSwatches {
       this.known = file.swatches ?? {}
     } catch (error) {
       console.warn('[assets] orphan prune skipped (manifest read failed)', error)
-      this.known = (await readSwatches(this.project).catch(() => null))?.swatches ?? {}
+      // One that can't be read now still holds what it held.
+      const file = await readSwatches(this.project).catch(() => ({ swatches: this.known }))
+      this.known = file?.swatches ?? {}
     }
     return { swatches: structuredClone(this.known) }
   }
