@@ -16,7 +16,8 @@ function makeVideo(folder: string): string {
   const encoder = '-c:v libvpx -deadline realtime -cpu-used 8 -qmin 0 -qmax 4 -b:v 100M -g 25'.split(' ')
   ffmpeg('-f', 'lavfi', '-i', noise, ...encoder, clip)
   const repeats = Math.ceil(wantedBytes / statSync(clip).size)
-  ffmpeg('-stream_loop', String(repeats), '-i', clip, '-c', 'copy', video)
+  // Without its index in front, the browser reads up to each place that it is sent to.
+  ffmpeg('-stream_loop', String(repeats), '-i', clip, '-c', 'copy', '-cues_to_front', '1', video)
   rmSync(clip)
   return video
 }
