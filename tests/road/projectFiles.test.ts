@@ -105,8 +105,15 @@ async function useFiles(home: string) {
     groupForgotten: (await sharedProjects.forgetGroup(`${home}/Shared`)).removed.length,
   }
   await preview.delete(folder, 'files')
-  for (let wait = 0; wait < 100 && !(events.includes('add') && events.some((one) => one.startsWith('changed'))); wait++)
-    await new Promise((done) => setTimeout(done, 100))
+  // The watcher tells only of files that come after its first look around, whenever that ends.
+  for (
+    let wait = 0;
+    wait < 30 && !(events.includes('add') && events.some((one) => one.startsWith('changed')));
+    wait++
+  ) {
+    await fs.writeFile(`${folder}/late ${wait}.txt`, bytes)
+    await new Promise((done) => setTimeout(done, 500))
+  }
   await fs.unwatch(folder)
   await libraryWatcher.stop({ rootId: 'r' })
   for (const end of ends) end()
