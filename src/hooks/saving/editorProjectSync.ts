@@ -71,6 +71,10 @@ export class EditorProjectSync {
   hasUnsavedChanges = (): boolean => laterState().isDirty
   getTimeSinceLastSync = (): number => (this.lastSyncTime ? Date.now() - this.lastSyncTime : Infinity)
   isSyncing = (): boolean => this.syncInProgress !== null
+  /** One that runs may have read what changed since: whoever needs that saved waits, and starts another. */
+  async whenIdle(): Promise<void> {
+    while (this.syncInProgress) await this.syncInProgress.catch(() => {})
+  }
 
   async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {
     if (this.syncInProgress) return failure('Sync already in progress')
@@ -155,8 +159,7 @@ export class EditorProjectSync {
   }
   async flushSync(): Promise<void> {
     try {
-      // One that runs already may have read what changed since.
-      await this.syncInProgress?.catch(() => {})
+      await this.whenIdle()
       await this.save({ activeOnly: true })
     } catch (error) {
       console.error('[EditorProjectSync] flushSync failed:', error)
