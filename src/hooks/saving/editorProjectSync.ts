@@ -9,7 +9,7 @@ import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { restoreLayerAssets, stripStaleAssetSources } from './layerAssets.ts'
+import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
 import { loadProjectSwatches, saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, saveState } from './saveState.ts'
@@ -237,7 +237,7 @@ export class EditorProjectSync {
     const restore = async (layers: readonly Layer[]) => {
       const copies = structuredClone(layers) as Layer[]
       stripStaleAssetSources(copies)
-      const result = await restoreLayerAssets(copies, assetService, context)
+      const result = withKnownSources(await restoreLayerAssets(copies, assetService, context), layers)
       restored += result.filter((layer) => collectAssetPaints(layer).some((media) => media.src)).length
       return result
     }
