@@ -30,3 +30,13 @@ it('keeps a picture that the media list does not know, after the window was hidd
   const layers = (await fileOnDisk(disk, 'a')).slides[0]!.variants['en.hd.main']!.layers
   expect(layers.find(({ id }) => id === 'p')).toMatchObject({ x: 5, image })
 })
+
+it('keeps the addresses that the canvas shows while the project is saved', async () => {
+  const disk = new TroubledBackend()
+  await openProject(disk, [storedFile('a', { a1: 'one' })])
+  const project = new ProjectService(projectPath, disk)
+  const { hash } = await project.assetService.importBlob(new Blob(['bytes']), 'notes.txt')
+  const address = await project.assetService.getAssetUrl(hash)
+  await new EditorProjectSync(project).syncToProjectFolder({ activeOnly: true })
+  expect(await (await fetch(address!)).text()).toBe('bytes')
+})
