@@ -35,8 +35,9 @@ interface WriteOptions {
 }
 async function writeEntry(entry: ArchiveEntry, path: string, { onBytes, signal }: WriteOptions = {}): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
+  const contents = await entry.open()
   const target = createWriteStream(path)
-  await whileReporting(pipeline(await entry.open(), target, { signal }), () => onBytes?.(target.bytesWritten))
+  await whileReporting(pipeline(contents, target, { signal }), () => onBytes?.(target.bytesWritten))
 }
 
 /** Unpacks an archive from the disk, entry by entry. Names that lead out of the folder are left out. */

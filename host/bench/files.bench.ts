@@ -1,14 +1,14 @@
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { answerAssetRequest } from '../assetProtocol.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { registerAssetHandlers } from '../ipc/assetHandlers.ts'
 import { joinPageAndHost } from '../ipc/joinPageAndHost.ts'
 import { registerProjectHandlers } from '../ipc/projectHandlers.ts'
+import { measure } from './measure.ts'
 
-/** Run with `tsx`. Live frames pass through the host's event loop: its longest stall matters as much as the speed. */
+/** Run with `tsx`. */
 const GB = 1024 ** 3
 const SIZE = 3 * GB
 const folder = mkdtempSync(join(tmpdir(), 'hesk-bench-'))
@@ -16,26 +16,6 @@ const video = join(folder, 'long.mp4')
 const { page, router } = joinPageAndHost()
 registerAssetHandlers({ router })
 registerProjectHandlers({ router })
-
-async function measure(name: string, bytes: number, run: () => Promise<unknown>): Promise<void> {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  const before = process.memoryUsage.rss()
-  let peak = before
-  const watch = setInterval(() => (peak = Math.max(peak, process.memoryUsage.rss())), 20)
-  delay.enable()
-  const startedAt = performance.now()
-  await run()
-  const seconds = (performance.now() - startedAt) / 1000
-  delay.disable()
-  clearInterval(watch)
-  const figures = [
-    `${seconds.toFixed(2)} s`,
-    `${(bytes / seconds / 1e6).toFixed(0)} MB/s`,
-    `longest stall ${(delay.max / 1e6).toFixed(1)} ms`,
-    `memory +${((peak - before) / 1e6).toFixed(0)} MB`,
-  ]
-  console.log(`${name.padEnd(34)} ${figures.join(', ')}`)
-}
 
 async function readRange(start: number, length: number): Promise<void> {
   const headers = { range: `bytes=${start}-${start + length - 1}` }
