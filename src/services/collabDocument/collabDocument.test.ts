@@ -15,6 +15,7 @@ import {
   moveCollabSidecar,
   writeCollabSidecar,
 } from './sidecar.ts'
+import { encodeInParts } from './stateParts.ts'
 import { CollabUndoManager } from './undoManager.ts'
 
 const layer = (id: string, more: object = {}) =>
@@ -240,6 +241,31 @@ it('takes the stored document only while it says what the file says', async () =
   await backend.writeFile(collabSidecarPath(path), new Uint8Array([1, 2, 3]))
   expect((await loadCollabDocumentFromSidecar(backend, path, edited)).serialize()).toEqual(edited)
   expect(await backend.fileExists(collabSidecarPath(path))).toBe(false)
+})
+
+it('stores its state in parts that can be read one after the other', () => {
+  const first = open(...Array.from({ length: 200 }, (_, index) => layer(`l${index}`)))
+  const { second, sync } = join(first)
+  for (let round = 0; round < 5; round++) {
+    for (const [cdoc, name] of [
+      [first, 'a'],
+      [second, 'b'],
+    ] as const) {
+      cdoc.insertLayer(at, layer(`${name}${round}`), 3)
+      cdoc.updateLayerProps(at, 'l9', { text: { content: `${name}${round}` } } as never)
+      cdoc.removeLayers(at, [`l${10 + round}`, `b${round - 1}`])
+      sync()
+    }
+  }
+  const parts = encodeInParts(first.doc)
+  expect(parts.length).toBeGreaterThan(6)
+  const copy = CollabDocument.fromDoc(new Y.Doc())
+  for (const part of parts) {
+    Y.applyUpdate(copy.doc, part)
+    expect(copy.doc.store.pendingStructs).toBeNull()
+  }
+  expect(copy.serialize()).toEqual(first.serialize())
+  expect(Y.encodeStateAsUpdate(copy.doc)).toEqual(Y.encodeStateAsUpdate(first.doc))
 })
 
 it('ends alike for both editors, whatever they do to one list at once', () => {
