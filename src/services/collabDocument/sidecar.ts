@@ -32,11 +32,9 @@ interface StateLog {
 }
 const logs = new WeakMap<Y.Doc, StateLog>()
 
-/** Turning a large document into bytes takes longer than a frame: that happens once, and again when its changes outgrow it. */
-function logOf(doc: Y.Doc): StateLog {
+/** `whole` is what the document holds now. */
+function startLog(doc: Y.Doc, whole: Uint8Array[]): StateLog {
   const known = logs.get(doc)
-  if (known && known.updateBytes <= known.wholeBytes) return known
-  const whole = encodeInParts(doc)
   const wholeBytes = whole.reduce((sum, part) => sum + part.length, 0)
   const log: StateLog = Object.assign(known ?? {}, { whole, wholeBytes, updates: [], updateBytes: 0 })
   if (known) return log
@@ -46,6 +44,32 @@ function logOf(doc: Y.Doc): StateLog {
     log.updateBytes += update.length
   })
   return log
+}
+
+/** Turning a large document into bytes takes longer than a frame: that happens once, and again when its changes outgrow it. */
+function logOf(doc: Y.Doc): StateLog {
+  const known = logs.get(doc)
+  if (known && known.updateBytes <= known.wholeBytes) return known
+  const parts = encodeInParts(doc)
+  const whole: Uint8Array[] = []
+  let step = parts.next()
+  for (; !step.done; step = parts.next()) whole.push(step.value)
+  return startLog(doc, [...whole, step.value])
+}
+
+/** The same in steps, for a document that was just opened: its first save finds it done. */
+export async function captureStateAhead({ doc }: CollabDocument, breathe: Breather): Promise<void> {
+  const parts = encodeInParts(doc)
+  const whole: Uint8Array[] = []
+  let step = parts.next()
+  for (; !step.done; step = parts.next()) {
+    whole.push(step.value)
+    await breathe()
+    // A save was faster.
+    if (logs.has(doc)) return
+  }
+  // At once after the last part: an edit in between would be in neither.
+  startLog(doc, [...whole, step.value])
 }
 
 /** Taken before the file is written, so that both say the same. */
