@@ -57,3 +57,10 @@ it('has copied and deleted files before a flush ends', async () => {
   forgetEverything()
   expect(namesOnDisk()).toEqual(['Song', 'Song Copy'])
 })
+
+it('shows the file that was chosen last, also after one that had to be saved first', async () => {
+  getState().renameFile('Song', 'Hymn')
+  disk.slow = [{ match: /Hymn/, wait: new Promise((resolve) => setTimeout(resolve, 20)) }]
+  await Promise.all([getState().setActiveFile('Song'), getState().setActiveFile('Taken')])
+  expect(getState()).toMatchObject({ activeFileId: 'Taken', activeSlideId: 't' })
+})
