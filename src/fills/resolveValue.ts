@@ -118,19 +118,20 @@ export function resolveColorRef(
   return typeof value === 'string' && value ? value : literal
 }
 
-/** Every reference that a record holds, however deep. Cached by record: whoever changes one makes a new one. */
+/**
+ * Every reference that a record holds, however deep. Cached by record: whoever changes one makes a new one, in which all
+ * the others stay.
+ */
 const referencesIn = new WeakMap<object, readonly Fields[]>()
+const none: readonly Fields[] = []
 function collectReferences(record: object): readonly Fields[] {
   const known = referencesIn.get(record)
   if (known) return known
   const found: Fields[] = []
-  const visit = (value: unknown): void => {
-    if (typeof value !== 'object' || value === null) return
-    if (isFields(value) && (isSwatchRef(value) || isVariable(value) || 'template' in value)) found.push(value)
-    for (const entry of Object.values(value)) if (typeof entry === 'object') visit(entry)
-  }
-  visit(record)
-  referencesIn.set(record, found)
+  if (isFields(record) && (isSwatchRef(record) || isVariable(record) || 'template' in record)) found.push(record)
+  for (const value of Object.values(record))
+    if (typeof value === 'object' && value !== null) found.push(...collectReferences(value))
+  referencesIn.set(record, found.length ? found : none)
   return found
 }
 export const collectSwatchRefs = (record: object): SwatchRef[] =>

@@ -22,12 +22,24 @@ const unseen = [
   '_isPrimaryVariant',
   'credits',
 ]
-const placed = ['x', 'y', 'rotation', 'opacity', 'scaleX', 'scaleY', 'skewX', 'skewY', 'flipX', 'flipY']
 
 /** Fields that change nothing in the picture. */
 export const RENDER_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set(unseen)
-/** The same, and those that only place what is already drawn. */
-export const STRUCTURAL_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([...unseen, ...placed])
+/** Fields that only place what is already drawn. */
+export const PLACE_KEYS = [
+  'x',
+  'y',
+  'rotation',
+  'opacity',
+  'scaleX',
+  'scaleY',
+  'skewX',
+  'skewY',
+  'flipX',
+  'flipY',
+] as const
+/** Fields that change nothing in the picture, and those that place it. */
+export const STRUCTURAL_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([...unseen, ...PLACE_KEYS])
 
 /** Fields that make no component another one. */
 export const TEMPLATE_HASH_IGNORED_KEYS: ReadonlySet<string> = new Set([

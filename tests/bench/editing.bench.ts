@@ -1,3 +1,4 @@
+import type { Page } from '../road/driver/page.ts'
 import { within } from '../road/driver/within.ts'
 import { measureProgram } from './runningProgram.ts'
 
@@ -24,6 +25,40 @@ const editLayers = `(async () => {
   return times.sort((a, b) => a - b)
 })()`
 
+const prepareDrag = `(() => {
+  __editorStore.getState().setSelectedLayerIds(__editorStore.getState().layers.map(({ id }) => id))
+  globalThis.__frames = 0
+  const count = () => requestAnimationFrame(count, globalThis.__frames++)
+  count()
+  const { left, top } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
+  return [left + 10, top + 10]
+})()`
+
+/** The page's processor time, which other programs on a busy machine hardly lengthen, and its frames so far. */
+async function pageWork(editor: Page): Promise<{ ms: number; frames: number }> {
+  const { metrics } = await editor.send<{ metrics: { name: string; value: number }[] }>('Performance.getMetrics')
+  const seconds = metrics.find(({ name }) => name === 'TaskDuration')!.value
+  return { ms: seconds * 1000, frames: await editor.run<number>('globalThis.__frames') }
+}
+
+async function dragAllLayers(editor: Page): Promise<number> {
+  const [left, top] = await editor.run<[number, number]>(prepareDrag)
+  const mouse = (type: string, moved: number, values = {}) =>
+    editor.send('Input.dispatchMouseEvent', { type, x: left + moved, y: top + moved, button: 'left', ...values })
+  const moveTo = async (moved: number) => {
+    await mouse('mouseMoved', moved, { buttons: 1 })
+    await new Promise((resolve) => setTimeout(resolve, 16))
+  }
+  await editor.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await mouse('mousePressed', 0, { clickCount: 1 })
+  for (let moved = 1; moved <= 10; moved++) await moveTo(moved)
+  const before = await pageWork(editor)
+  for (let moved = 11; moved <= 100; moved++) await moveTo(moved)
+  const after = await pageWork(editor)
+  await mouse('mouseReleased', 100, { clickCount: 1 })
+  return (after.ms - before.ms) / (after.frames - before.frames)
+}
+
 await measureProgram({ HESK_SCREENS: '{0,0 1920x1080}' }, async ({ editor }) => {
   await within(30, () => editor.run('Boolean(globalThis.__editorStore?.getState().currentProjectPath)'))
   await editor.press('No, thanks')
@@ -39,4 +74,6 @@ await measureProgram({ HESK_SCREENS: '{0,0 1920x1080}' }, async ({ editor }) => 
   const times = await editor.run<number[]>(editLayers)
   const [middle, late] = [0.5, 0.95].map((share) => times[Math.floor(times.length * share)]!.toFixed(1))
   console.log(`edit of one layer among 200, all listeners included: ${middle} ms, one of 20 over ${late} ms (hold 4)`)
+  const frameMs = await dragAllLayers(editor)
+  console.log(`drag of 200 layers: ${frameMs.toFixed(1)} ms of the page's processor time for each frame (hold 16)`)
 })

@@ -1,6 +1,6 @@
 import { createBreather } from '../../services/app/pageTime.ts'
 import { readSlidesAhead } from '../../services/collabDocument/manifest.ts'
-import { captureCollabState } from '../../services/collabDocument/sidecar.ts'
+import { captureCollabState, captureStateAhead } from '../../services/collabDocument/sidecar.ts'
 import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
 import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
 import { fileKeys, inKeyOrder } from '../../services/projectFolder/model/keyOrder.ts'
@@ -115,8 +115,8 @@ async function toStoredSlide(slide: HeskSlide, service: ProjectFileService): Pro
 export async function prepareForSaving(fileId: string, service: ProjectFileService): Promise<void> {
   const cdoc = getCollabDocument(fileId)
   if (!cdoc) return
-  captureCollabState(cdoc)
   const breathe = createBreather()
+  await captureStateAhead(cdoc, breathe)
   await readSlidesAhead(cdoc.doc, breathe)
   for (const slide of cdoc.read().slides) {
     if (getCollabDocument(fileId) !== cdoc) return

@@ -1,3 +1,4 @@
+import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides } from '../../services/projectFolder/assets/assetRefs.ts'
 import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
@@ -9,7 +10,7 @@ import type {
   StoreFile,
   StoreSlide,
 } from '../../services/projectFolder/model/records.ts'
-import { heskFileToStoreSlides, toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
+import { loadFileSlidesInSteps, toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
 import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import {
   getProjectFileService,
@@ -112,7 +113,7 @@ export async function readSlideFile(
   const isTaken = (id: string) => get().slides.some((slide) => slide.id === id && slide.fileId !== file.id)
   const renewed = renewSlideIds(stored, isTaken)
   const json = renewed ?? stored
-  const loaded = heskFileToStoreSlides(json, file.id)
+  const loaded = await loadFileSlidesInSteps(json, file.id, createBreather())
   savingPorts.content.recordStaleProjections(loaded.staleProjections)
   const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const slides = inSlideOrder(await resolveSlideMedia(ofKind, service))

@@ -1,12 +1,7 @@
 import { revealedLines } from '../../layers/buildSteps.ts'
 import { followedValues } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
-import {
-  getMaskDependencyKey,
-  RENDER_HASH_IGNORED_KEYS,
-  stableLayerSignature,
-  STRUCTURAL_HASH_IGNORED_KEYS,
-} from '../../layers/signatures.ts'
+import { getMaskDependencyKey, RENDER_HASH_IGNORED_KEYS, stableLayerSignature } from '../../layers/signatures.ts'
 import { isStyledUnitBuildsEnabled } from '../builds/styledUnitSwitch.ts'
 import { settleKeyOf, textBuildOf } from '../builds/layerBuild.ts'
 import { mediaKeyOf, paintFills } from '../engine/mediaContinuity.ts'
@@ -14,19 +9,9 @@ import { slideRenderStamp } from '../engine/slideRenders.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { digest } from '../hash.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
+import { contentDigest } from '../layerDigests.ts'
 import { rendererPorts } from '../ports.ts'
 import { boundValueParts } from '../resolvedValues.ts'
-
-const signatures = new WeakMap<Layer, string>()
-
-function ownSignature(layer: Layer): string {
-  let signature = signatures.get(layer)
-  if (signature === undefined) {
-    signature = digest(stableLayerSignature(layer, STRUCTURAL_HASH_IGNORED_KEYS))
-    signatures.set(layer, signature)
-  }
-  return signature
-}
 
 const showsLiveInput = (layer: Layer) => paintFills(layer).some((fill) => mediaKeyOf(fill)?.startsWith('live'))
 
@@ -70,7 +55,7 @@ function valueParts({ resolver, tree }: BuildContext, layer: Layer): string[] {
 /** A layer is rebuilt when this changes. Moving, turning or fading it does not change it. */
 export function computeStructuralHash(ctx: BuildContext, layer: Layer): string {
   return [
-    ownSignature(layer),
+    contentDigest(layer),
     ...contentParts(ctx, layer),
     ...(layer.type === 'frame' ? frameParts(ctx, layer) : []),
     ...mediaParts(layer),

@@ -1,22 +1,15 @@
 import type { Layer } from '../../layers/layer.ts'
-import { RENDER_HASH_IGNORED_KEYS, stableLayerSignature } from '../../layers/signatures.ts'
-import { digest } from '../hash.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
+import { pictureDigest } from '../layerDigests.ts'
 import { rendererPorts } from '../ports.ts'
 import { boundValueParts, readsLiveValues, resolverStamp } from '../resolvedValues.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { slideRenderStamp } from './slideRenders.ts'
 import type { RenderOptions } from './types.ts'
 
-const layerDigests = new WeakMap<Layer, string>()
-
-/** Everything of a layer that shows. Cached by record: whoever changes a layer makes a new one. */
+/** Everything of a layer that shows. */
 export function computeLayerHash(engine: RenderEngine, layer: Layer): string {
-  let own = layerDigests.get(layer)
-  if (own === undefined) {
-    own = digest(stableLayerSignature(layer, RENDER_HASH_IGNORED_KEYS))
-    layerDigests.set(layer, own)
-  }
+  const own = pictureDigest(layer)
   if (!readsLiveValues(layer)) return own
   return [own, ...boundValueParts(layer, engine.resolverCtx, engine.resolveScope)].join('|')
 }

@@ -10,11 +10,13 @@ import { createCollabProjection } from './projection.ts'
 import type { ReplicatedMap } from './replicatedValues.ts'
 import {
   captureCollabState,
+  captureStateAhead,
   collabSidecarPath,
   loadCollabDocumentFromSidecar,
   moveCollabSidecar,
   writeCollabSidecar,
 } from './sidecar.ts'
+import { encodeInParts } from './stateParts.ts'
 import { CollabUndoManager } from './undoManager.ts'
 
 const layer = (id: string, more: object = {}) =>
@@ -240,6 +242,50 @@ it('takes the stored document only while it says what the file says', async () =
   await backend.writeFile(collabSidecarPath(path), new Uint8Array([1, 2, 3]))
   expect((await loadCollabDocumentFromSidecar(backend, path, edited)).serialize()).toEqual(edited)
   expect(await backend.fileExists(collabSidecarPath(path))).toBe(false)
+})
+
+it('captures its state in parts that can be read one after the other, while it is edited', () => {
+  const first = open(...Array.from({ length: 200 }, (_, index) => layer(`l${index}`)))
+  const { second, sync } = join(first)
+  const edit = (round: number) => {
+    for (const [cdoc, name] of [
+      [first, 'a'],
+      [second, 'b'],
+    ] as const) {
+      cdoc.insertLayer(at, layer(`${name}${round}`), 3)
+      cdoc.updateLayerProps(at, 'l9', { name: `${name}${round}` })
+      cdoc.removeLayers(at, [`l${10 + round}`, `l${150 - round}`, `b${round - 1}`])
+      sync()
+    }
+  }
+  for (let round = 0; round < 5; round++) edit(round)
+  const copy = CollabDocument.fromDoc(new Y.Doc())
+  const parts = encodeInParts(first.doc)
+  let count = 0
+  let step = parts.next()
+  for (; !step.done; step = parts.next()) {
+    Y.applyUpdate(copy.doc, step.value)
+    expect(copy.doc.store.pendingStructs).toBeNull()
+    if (count++ < 9) edit(count + 5)
+  }
+  Y.applyUpdate(copy.doc, step.value)
+  expect(count).toBeGreaterThan(9)
+  expect(copy.serialize()).toEqual(first.serialize())
+  expect(Y.encodeStateVector(copy.doc)).toEqual(Y.encodeStateVector(first.doc))
+})
+
+it('misses no edit that is made while the state is captured ahead', async () => {
+  const cdoc = open(...Array.from({ length: 200 }, (_, index) => layer(`l${index}`)))
+  let round = 0
+  await captureStateAhead(cdoc, () => cdoc.updateLayerProps(at, `l${round}`, { name: `edit ${round++}` }))
+  expect(round).toBeGreaterThan(2)
+  cdoc.removeLayers(at, ['l7'])
+  const backend = new MemoryStorageBackend()
+  await writeCollabSidecar(backend, 'a.hesk', captureCollabState(cdoc))
+  warnings.mockClear()
+  const loaded = await loadCollabDocumentFromSidecar(backend, 'a.hesk', cdoc.serialize())
+  expect(loaded.serialize()).toEqual(cdoc.serialize())
+  expect(warnings).not.toHaveBeenCalled()
 })
 
 it('ends alike for both editors, whatever they do to one list at once', () => {

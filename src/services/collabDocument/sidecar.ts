@@ -7,8 +7,9 @@ import { alignFileSources } from '../projectFolder/model/fileComparison.ts'
 import type { HeskFile } from '../projectFolder/model/records.ts'
 import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
 import { CollabDocument } from './CollabDocument.ts'
-import { hydrateInSteps } from './manifest.ts'
+import { hydrateInSteps, readSlidesAhead } from './manifest.ts'
 import { hydrationOrigin } from './origins.ts'
+import { encodeInParts } from './stateParts.ts'
 
 /**
  * Beside the file, hidden, and with an ending of its own: whoever lists or packages project files must not take it for
@@ -20,20 +21,22 @@ export function collabSidecarPath(filePath: string): string {
 }
 export const isCollabSidecar = (name: string): boolean => /^\..*\.hesk-collab$/.test(name)
 
+type Breather = ReturnType<typeof createBreather>
+
 interface StateLog {
-  whole: Uint8Array
+  whole: Uint8Array[]
+  wholeBytes: number
   /** What changed since. */
   updates: Uint8Array[]
   updateBytes: number
 }
 const logs = new WeakMap<Y.Doc, StateLog>()
 
-/** Turning a large document into bytes takes longer than a frame: that happens once, and again when its changes outgrow it. */
-function logOf(doc: Y.Doc): StateLog {
+/** `whole` is what the document holds now. */
+function startLog(doc: Y.Doc, whole: Uint8Array[]): StateLog {
   const known = logs.get(doc)
-  if (known && known.updateBytes <= known.whole.length) return known
-  const log = known ?? { whole: new Uint8Array(), updates: [], updateBytes: 0 }
-  Object.assign(log, { whole: Y.encodeStateAsUpdate(doc), updates: [], updateBytes: 0 })
+  const wholeBytes = whole.reduce((sum, part) => sum + part.length, 0)
+  const log: StateLog = Object.assign(known ?? {}, { whole, wholeBytes, updates: [], updateBytes: 0 })
   if (known) return log
   logs.set(doc, log)
   doc.on('update', (update: Uint8Array) => {
@@ -43,18 +46,45 @@ function logOf(doc: Y.Doc): StateLog {
   return log
 }
 
+/** Turning a large document into bytes takes longer than a frame: that happens once, and again when its changes outgrow it. */
+function logOf(doc: Y.Doc): StateLog {
+  const known = logs.get(doc)
+  if (known && known.updateBytes <= known.wholeBytes) return known
+  const parts = encodeInParts(doc)
+  const whole: Uint8Array[] = []
+  let step = parts.next()
+  for (; !step.done; step = parts.next()) whole.push(step.value)
+  return startLog(doc, [...whole, step.value])
+}
+
+/** The same in steps, for a document that was just opened: its first save finds it done. */
+export async function captureStateAhead({ doc }: CollabDocument, breathe: Breather): Promise<void> {
+  const parts = encodeInParts(doc)
+  const whole: Uint8Array[] = []
+  let step = parts.next()
+  for (; !step.done; step = parts.next()) {
+    whole.push(step.value)
+    await breathe()
+    // A save was faster.
+    if (logs.has(doc)) return
+  }
+  // At once after the last part: an edit in between would be in neither.
+  startLog(doc, [...whole, step.value])
+}
+
 /** Taken before the file is written, so that both say the same. */
 export function captureCollabState(cdoc: CollabDocument): Uint8Array {
   const { whole, updates } = logOf(cdoc.doc)
   const encoder = encoding.createEncoder()
-  for (const part of [whole, ...updates]) encoding.writeVarUint8Array(encoder, part)
+  for (const part of [...whole, ...updates]) encoding.writeVarUint8Array(encoder, part)
   return encoding.toUint8Array(encoder)
 }
-function applyCollabState(doc: Y.Doc, state: Uint8Array): void {
+async function applyCollabState(doc: Y.Doc, state: Uint8Array, breathe: Breather): Promise<void> {
   const decoder = decoding.createDecoder(state)
-  doc.transact(() => {
-    while (decoding.hasContent(decoder)) Y.applyUpdate(doc, decoding.readVarUint8Array(decoder), hydrationOrigin)
-  }, hydrationOrigin)
+  while (decoding.hasContent(decoder)) {
+    Y.applyUpdate(doc, decoding.readVarUint8Array(decoder), hydrationOrigin)
+    await breathe()
+  }
 }
 
 export async function writeCollabSidecar(
@@ -79,32 +109,43 @@ export async function moveCollabSidecar(backend: StorageBackend | null, from: st
 const warn = (what: string, path: string, ...more: unknown[]) =>
   console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
 
-function matches(cdoc: CollabDocument, file: HeskFile): boolean {
-  const [held, read] = [cdoc.serialize(), structuredClone(file)]
-  alignFileSources(read, held)
-  return jsonValuesEqual(held.slides, read.slides)
+async function matches(cdoc: CollabDocument, { slides }: HeskFile, breathe: Breather): Promise<boolean> {
+  await readSlidesAhead(cdoc.doc, breathe)
+  const held = cdoc.read().slides
+  if (held?.length !== slides.length) return false
+  for (const [index, slide] of slides.entries()) {
+    const [ours, theirs] = structuredClone([{ slides: [held[index]!] }, { slides: [slide] }])
+    alignFileSources(theirs, ours)
+    if (!jsonValuesEqual(ours, theirs)) return false
+    await breathe()
+  }
+  return true
 }
 
 /**
  * The state may hold media addresses of the window that wrote it, and saving sets fields that the document never had:
  * both are taken from the file.
  */
-function takeOver(cdoc: CollabDocument, { slides, ...fields }: HeskFile): void {
-  cdoc.transact(() => {
-    for (const slide of slides)
+async function takeOver(cdoc: CollabDocument, { slides, ...fields }: HeskFile, breathe: Breather): Promise<void> {
+  for (const slide of slides) {
+    cdoc.transact(() => {
       for (const [variantKey, variant] of Object.entries(slide.variants))
-        cdoc.setVariantLayers({ slideId: slide.id, variantKey }, variant.layers)
-    const gone = Object.keys(cdoc.getDocumentMeta()).map((key) => [key, undefined])
-    cdoc.updateDocumentMeta({ ...Object.fromEntries(gone), ...fields })
-  }, hydrationOrigin)
+        cdoc.setVariantLayers({ slideId: slide.id, variantKey }, variant.layers, hydrationOrigin)
+    }, hydrationOrigin)
+    await breathe()
+  }
+  const gone = Object.keys(cdoc.getDocumentMeta()).map((key) => [key, undefined])
+  cdoc.updateDocumentMeta({ ...Object.fromEntries(gone), ...fields }, hydrationOrigin)
 }
 
-function decode(bytes: Uint8Array, file: HeskFile, path: string): CollabDocument | null {
+/** In steps, so that the window goes on drawing. Nobody else has the document yet: no edit can come in between. */
+async function decode(bytes: Uint8Array, file: HeskFile, path: string): Promise<CollabDocument | null> {
   const cdoc = CollabDocument.fromDoc(new Y.Doc())
+  const breathe = createBreather()
   try {
-    applyCollabState(cdoc.doc, bytes)
-    if (matches(cdoc, file)) {
-      takeOver(cdoc, file)
+    await applyCollabState(cdoc.doc, bytes, breathe)
+    if (await matches(cdoc, file, breathe)) {
+      await takeOver(cdoc, file, breathe)
       return cdoc
     }
     warn('sidecar content does not match the on-disk .hesk file', path)
@@ -126,7 +167,7 @@ export async function loadCollabDocumentFromSidecar(
     warn('failed to read sidecar', path, error)
     return null
   })
-  const stored = bytes ? decode(bytes, file, path) : null
+  const stored = bytes ? await decode(bytes, file, path) : null
   if (bytes && !stored) await deleteCollabSidecar(backend, filePath).catch(() => {})
   return stored ?? CollabDocument.fromDoc(await hydrateInSteps(file, createBreather()))
 }

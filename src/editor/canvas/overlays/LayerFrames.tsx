@@ -1,5 +1,7 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react'
+import type { Point } from '../../../fills/fill.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import { dragOverlay } from '../dragOverlay.ts'
 import { layerFrame, type LayerFrame } from '../stage.ts'
 import { onStageFrame } from '../stageFrames.ts'
@@ -7,34 +9,84 @@ import { onStageFrame } from '../stageFrames.ts'
 /** Sides below this many pixels have no room for a handle in their middle. */
 const shortPx = 40
 
-function place(element: HTMLElement, frame: LayerFrame, zoom: number): void {
+function place(element: HTMLElement, frame: LayerFrame): void {
   const { left, top, width, height, rotation, originX, originY } = frame
   Object.assign(element.style, {
     display: '',
-    left: `${left * zoom}px`,
-    top: `${top * zoom}px`,
-    width: `${width * zoom}px`,
-    height: `${height * zoom}px`,
-    transformOrigin: `${(originX - left) * zoom}px ${(originY - top) * zoom}px`,
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+    transformOrigin: `${originX - left}px ${originY - top}px`,
     transform: rotation ? `rotate(${rotation}deg)` : '',
   })
-  element.toggleAttribute('data-narrow', width * zoom < shortPx)
-  element.toggleAttribute('data-low', height * zoom < shortPx)
+  element.toggleAttribute('data-narrow', width < shortPx)
+  element.toggleAttribute('data-low', height < shortPx)
+}
+
+const inPixels = (frame: LayerFrame, zoom: number): LayerFrame => ({
+  left: frame.left * zoom,
+  top: frame.top * zoom,
+  width: frame.width * zoom,
+  height: frame.height * zoom,
+  rotation: frame.rotation,
+  originX: frame.originX * zoom,
+  originY: frame.originY * zoom,
+})
+
+/** By layer; null for one that is gone. */
+type Frames = ReadonlyMap<string, LayerFrame | null>
+
+function readFrames(ids: Iterable<string>): Frames {
+  const { layers, cameraZoom } = useEditorStore.getState()
+  const shown = dragOverlay.applyToAll(layers)
+  const byId = new Map(shown.map((layer) => [layer.id, layer]))
+  const frameOf = (layer: Layer | undefined) => (layer ? inPixels(layerFrame(layer, shown), cameraZoom) : null)
+  return new Map(Array.from(ids, (id) => [id, frameOf(byId.get(id))]))
+}
+
+/** Pixels that nobody sees: sums that are equal on paper differ by less. */
+const unseenPx = 0.001
+const isNear = (a: number, b: number) => Math.abs(a - b) < unseenPx
+
+/** How far a frame moved; null when it changed in any other way. */
+function moveOf(before: LayerFrame | null | undefined, now: LayerFrame | null): Point | null {
+  if (!before || !now) return null
+  const [x, y] = [now.left - before.left, now.top - before.top]
+  const isSame =
+    isNear(now.width, before.width) &&
+    isNear(now.height, before.height) &&
+    isNear(now.rotation, before.rotation) &&
+    isNear(now.originX - before.originX, x) &&
+    isNear(now.originY - before.originY, y)
+  return isSame ? { x, y } : null
+}
+const areEqual = (a: Point | null, b: Point | null) => !!a && !!b && isNear(a.x, b.x) && isNear(a.y, b.y)
+const nowhere: Point = { x: 0, y: 0 }
+
+/** How far all frames moved together; null when one of them did anything else. */
+export function sharedMove(before: Frames, now: Frames): Point | null {
+  const moves = Array.from(now, ([id, frame]) => moveOf(before.get(id), frame))
+  const [first = null] = moves
+  return moves.every((move) => areEqual(move, first)) ? first : null
 }
 
 /** Moves each element onto its layer; one whose layer is gone hides. Only what changed is written. */
-function follow(elements: ReadonlyMap<string, HTMLElement>, written: Map<string, string>): void {
-  const { layers, cameraZoom: zoom } = useEditorStore.getState()
-  const shown = dragOverlay.applyToAll(layers)
-  const byId = new Map(shown.map((layer) => [layer.id, layer]))
-  for (const [id, element] of elements) {
-    const layer = byId.get(id)
-    const frame = layer && layerFrame(layer, shown)
-    const key = frame ? [...Object.values(frame), zoom].join('|') : 'gone'
-    if (written.get(id) === key) continue
-    written.set(id, key)
-    if (frame) place(element, frame, zoom)
-    else element.style.display = 'none'
+function follow(
+  holder: HTMLElement,
+  elements: ReadonlyMap<string, HTMLElement>,
+  placed: Map<string, LayerFrame | null>,
+) {
+  const frames = readFrames(elements.keys())
+  const move = sharedMove(placed, frames)
+  // Written one by one, hundreds of boxes that are dragged together would all be laid out anew in every frame.
+  holder.style.transform = move && !areEqual(move, nowhere) ? `translate(${move.x}px, ${move.y}px)` : ''
+  if (move) return
+  for (const [id, frame] of frames) {
+    if (areEqual(moveOf(placed.get(id), frame), nowhere)) continue
+    placed.set(id, frame)
+    if (frame) place(elements.get(id)!, frame)
+    else elements.get(id)!.style.display = 'none'
   }
 }
 
@@ -48,26 +100,31 @@ interface Props {
 
 /** One element over each layer, which follows it through drags without rendering anything anew. */
 export function LayerFrames({ layerIds, mark, className, children }: Props) {
+  const holder = useRef<HTMLDivElement>(null)
   const elements = useRef(new Map<string, HTMLElement>())
   const ids = layerIds.join()
   useLayoutEffect(() => {
-    const written = new Map<string, string>()
-    return onStageFrame(() => follow(elements.current, written))
+    const placed = new Map<string, LayerFrame | null>()
+    return onStageFrame(() => follow(holder.current!, elements.current, placed))
   }, [ids])
   const keep = (id: string) => (element: HTMLElement | null) => {
     if (element) elements.current.set(id, element)
     else elements.current.delete(id)
   }
-  return layerIds.map((id) => (
-    <div
-      key={id}
-      ref={keep(id)}
-      data-layer-id={id}
-      {...{ [mark]: '' }}
-      className={className}
-      style={{ position: 'absolute', display: 'none', boxSizing: 'border-box' }}
-    >
-      {children}
+  return (
+    <div ref={holder} style={{ position: 'absolute', left: 0, top: 0 }}>
+      {layerIds.map((id) => (
+        <div
+          key={id}
+          ref={keep(id)}
+          data-layer-id={id}
+          {...{ [mark]: '' }}
+          className={className}
+          style={{ position: 'absolute', display: 'none', boxSizing: 'border-box' }}
+        >
+          {children}
+        </div>
+      ))}
     </div>
-  ))
+  )
 }

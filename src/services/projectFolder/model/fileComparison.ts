@@ -26,7 +26,8 @@ export const alignFillSources = (a: Fill[] | undefined, b: Fill[] | undefined): 
 const byId = <T extends { id: string }>(list: readonly T[] | undefined) =>
   new Map((list ?? []).filter(isRecord).map((entry) => [entry.id as string, entry as unknown as T]))
 
-export function alignFileSources(a: HeskFile, b: HeskFile): void {
+type Slides = Pick<HeskFile, 'slides'>
+export function alignFileSources(a: Slides, b: Slides): void {
   const slidesOfB = byId<HeskSlide>(b.slides)
   for (const slide of byId<HeskSlide>(a.slides).values())
     for (const [key, variant] of Object.entries(slide.variants ?? {})) {

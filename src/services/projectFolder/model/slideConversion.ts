@@ -212,17 +212,38 @@ export interface LoadedSlides {
   staleProjections: StaleProjection[]
 }
 
-/** From a file as it was read to healed slides. The payload's own records are repaired in place and taken over. */
-export function loadFileSlides(file: HeskFile, fileId: string): LoadedSlides {
-  const availableFormats = normalizeFormatList(
+const readFormats = (file: HeskFile) =>
+  normalizeFormatList(
     (file.availableFormats ?? []).filter((format) => isRecord(format)).map((format) => normalizeCanvasFormat(format)),
   )
-  const stored = (file.slides ?? []).filter((slide) => isRecord(slide))
-  const converted = stored.map((slide) => heskSlideToStoreSlide(slide, fileId, 'design', availableFormats))
+const soundSlides = (file: HeskFile) => (file.slides ?? []).filter((slide) => isRecord(slide))
+
+function healSlides(converted: StoreSlide[], availableFormats: CanvasFormat[], fileId: string): LoadedSlides {
   const { slides: renumbered, remappedSlideCount } = dedupeLayerIds(converted)
   if (remappedSlideCount)
     console.info(`[layerIdDedup] healed ${remappedSlideCount} slide(s) with duplicate layer ids in file ${fileId}`)
   const healed = healProjectionStamps(healSlideCorruption(renumbered).slides)
   return { slides: healed.slides, availableFormats, staleProjections: healed.staleVariantKeys }
+}
+
+/** From a file as it was read to healed slides. The payload's own records are repaired in place and taken over. */
+export function loadFileSlides(file: HeskFile, fileId: string): LoadedSlides {
+  const formats = readFormats(file)
+  const converted = soundSlides(file).map((slide) => heskSlideToStoreSlide(slide, fileId, 'design', formats))
+  return healSlides(converted, formats, fileId)
+}
+/** The same slide by slide, for a large file that must not keep the window from drawing. */
+export async function loadFileSlidesInSteps(
+  file: HeskFile,
+  fileId: string,
+  breathe: () => Promise<void> | void,
+): Promise<LoadedSlides> {
+  const formats = readFormats(file)
+  const converted: StoreSlide[] = []
+  for (const slide of soundSlides(file)) {
+    converted.push(heskSlideToStoreSlide(slide, fileId, 'design', formats))
+    await breathe()
+  }
+  return healSlides(converted, formats, fileId)
 }
 export const heskFileToStoreSlides = loadFileSlides
