@@ -60,8 +60,7 @@ test('no other page or frame finds the link', async () => {
   expect(await stranger.run('typeof host')).toBe('undefined')
 })
 
-// The last one here: this browser opens no further window.
-test('a page finds back to the host after its link broke, and learns that it did', async () => {
+test('pages find back to the host after the network process died, and new windows open', async () => {
   received.splice(0)
   const win = await openPage(shell, 'first')
   await until(() => received.shift(), 'the greeting')
@@ -76,4 +75,6 @@ test('a page finds back to the host after its link broke, and learns that it did
   expect(await until(() => received.shift(), 'the page')).toMatchObject({ text: 'again', from: { win } })
   expect(win.post(bytes('back'))).toBe(true)
   await until(async () => (await win.run('document.title')) === 'back', 'the answer in the page')
+  await openPage(shell, 'first')
+  expect(await win.process()).not.toBeNull()
 })
