@@ -1,4 +1,4 @@
-import { request, subscription } from '../members.ts'
+import { message, request, subscription } from '../members.ts'
 
 export interface FolderEntry {
   name: string
@@ -125,6 +125,28 @@ export interface ContentDownloadProgress {
   overallProgress: number
 }
 
+export interface PackRequest {
+  sourceDir: string
+  outputPath: string
+  /** Below the folder, with "/" between the parts. */
+  files: string[]
+  compressionLevel?: number
+  provenance?: { keepDerivedFrom?: boolean; keepScript?: boolean }
+}
+export interface UnpackRequest {
+  archivePath: string
+  folder: string
+  /** Each entry's name in the archive, and its path below the folder. */
+  entries: { name: string; path: string }[]
+}
+export interface ArchiveProgress {
+  /** The archive that is made, or the folder that one is unpacked into. */
+  target: string
+  name: string
+  /** 0 to 1 over all bytes. */
+  share: number
+}
+
 export const transferArea = {
   download: {
     start: request<(request: ContentDownloadRequest) => { success: true; fileCount: number }>('download:start'),
@@ -135,6 +157,14 @@ export const transferArea = {
       request<
         (options: { outputPath: string; sourceDir: string; include?: string[] }) => { bytes: number; entries: number }
       >('zip:createFromDir'),
+    packProject: request<(options: PackRequest) => { bytes: number; entries: number }>('zip:packProject'),
+    /** The names of its files; null when it is no archive that can be read. */
+    list: request<(archivePath: string) => string[] | null>('zip:list'),
+    readEntry: request<(archivePath: string, name: string) => Uint8Array | null>('zip:readEntry'),
+    unpack: request<(options: UnpackRequest) => void>('zip:unpack'),
+    /** Ends the packing or unpacking with this target; its request fails. */
+    cancel: message<(target: string) => void>('zip:cancel'),
+    onProgress: subscription<(progress: ArchiveProgress) => void>('zip:progress'),
   },
   resolveProjectExportsPdfDir: request<(projectPath: string) => string>('pdf:resolveProjectExportsPdfDir'),
   getDownloadsDir: request<() => string>('pdf:getDownloadsDir'),

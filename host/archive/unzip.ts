@@ -1,22 +1,81 @@
 import { createWriteStream } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import type { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { getFileNameLowLevel, openPromise } from 'yauzl'
+import type { UnpackRequest } from '../../bridge/areas/files.ts'
+import { ACCESS_DENIED } from '../allowedPaths.ts'
 import { containedEntryPath } from '../pathContainment.ts'
+import { whileReporting } from './whileReporting.ts'
+
+interface ArchiveEntry {
+  name: string
+  size: number
+  open(): Promise<Readable>
+}
+
+async function* entriesOf(archivePath: string): AsyncGenerator<ArchiveEntry> {
+  // Left to itself, the reader gives up the whole archive for one name that it dislikes.
+  const zip = await openPromise(archivePath, { lazyEntries: true, decodeStrings: false })
+  try {
+    for await (const entry of zip.eachEntry()) {
+      const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
+      yield { name, size: entry.uncompressedSize, open: () => zip.openReadStreamPromise(entry) }
+    }
+  } finally {
+    zip.close()
+  }
+}
+
+interface WriteOptions {
+  onBytes?: (bytes: number) => void
+  signal?: AbortSignal
+}
+async function writeEntry(entry: ArchiveEntry, path: string, { onBytes, signal }: WriteOptions = {}): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  const target = createWriteStream(path)
+  await whileReporting(pipeline(await entry.open(), target, { signal }), () => onBytes?.(target.bytesWritten))
+}
 
 /** Unpacks an archive from the disk, entry by entry. Names that lead out of the folder are left out. */
 export async function unzip(archivePath: string, folder: string, onRefused: (name: string) => void): Promise<void> {
-  // Left to itself, the reader gives up the whole archive for one name that it dislikes.
-  const zip = await openPromise(archivePath, { lazyEntries: true, decodeStrings: false })
-  for await (const entry of zip.eachEntry()) {
-    const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
-    const path = containedEntryPath(name, folder)
-    if (!path) onRefused(name)
-    else if (name.endsWith('/')) await mkdir(path, { recursive: true })
-    else {
-      await mkdir(dirname(path), { recursive: true })
-      await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(path))
-    }
+  for await (const entry of entriesOf(archivePath)) {
+    const path = containedEntryPath(entry.name, folder)
+    if (!path) onRefused(entry.name)
+    else if (entry.name.endsWith('/')) await mkdir(path, { recursive: true })
+    else await writeEntry(entry, path)
+  }
+}
+
+export async function listEntries(archivePath: string): Promise<string[]> {
+  const names: string[] = []
+  for await (const { name } of entriesOf(archivePath)) if (!name.endsWith('/')) names.push(name)
+  return names
+}
+
+export async function readEntry(archivePath: string, wanted: string): Promise<Uint8Array | null> {
+  for await (const entry of entriesOf(archivePath)) if (entry.name === wanted) return buffer(await entry.open())
+  return null
+}
+
+/** Unpacks the chosen entries to the places that were chosen for them. */
+export async function unpackEntries(
+  { archivePath, folder, entries }: UnpackRequest,
+  onProgress: (path: string, share: number) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  const places = new Map(entries.map(({ name, path }) => [name, { path, target: containedEntryPath(path, folder) }]))
+  if ([...places.values()].some(({ target }) => !target)) throw new Error(ACCESS_DENIED)
+  let totalBytes = 0
+  for await (const { name, size } of entriesOf(archivePath)) if (places.has(name)) totalBytes += size
+  let done = 0
+  for await (const entry of entriesOf(archivePath)) {
+    const place = places.get(entry.name)
+    if (!place) continue
+    const onBytes = (bytes: number) => onProgress(place.path, (done + bytes) / (totalBytes || 1))
+    await writeEntry(entry, place.target!, { onBytes, signal })
+    done += entry.size
   }
 }

@@ -21,7 +21,7 @@ export const temporarySibling = (path: string): string =>
   join(dirname(path), `.${basename(path)}.tmp-${randomBase36(8)}`)
 
 /** Fills a file or folder beside its place and then puts it there whole; what fails on the way leaves nothing. */
-async function placeWhole(
+export async function placeWhole(
   target: string,
   fill: (temporary: string) => Promise<void>,
   place: (temporary: string) => Promise<void>,

@@ -2,9 +2,13 @@ import { mkdir, open, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { ACCESS_DENIED } from '../allowedPaths.ts'
+import { packProject } from '../archive/packProject.ts'
+import { listEntries, readEntry, unpackEntries } from '../archive/unzip.ts'
 import { zipFolder } from '../archive/zipFolder.ts'
 import type { Host } from '../host.ts'
 import { putFile, type SendRequest } from '../net/putFile.ts'
+import type { Sender } from '../shell/shell.ts'
+import { sendIfAlive, type Router } from './router.ts'
 
 type ArchiveHost = Pick<Host, 'router' | 'files' | 'shell' | 'mainWindow'>
 
@@ -58,6 +62,41 @@ async function upload(filePath: string, presignedUrl: string, contentType: strin
   return { ok: true as const, status, bytes: size }
 }
 
+/** Whole projects as one file, which with a few videos is larger than a page can hold. */
+function registerProjectPackages(router: Router, requireAllowed: (...paths: string[]) => void): void {
+  const { zip } = desktopApi
+  const running = new Map<string, AbortController>()
+  type Report = (name: string, share: number) => void
+  const run = async <T>({ win }: Sender, target: string, work: (report: Report, signal: AbortSignal) => Promise<T>) => {
+    if (running.has(target)) throw new Error('This is being written already.')
+    const controller = new AbortController()
+    running.set(target, controller)
+    try {
+      const report: Report = (name, share) => sendIfAlive(win, zip.onProgress, { target, name, share })
+      return await work(report, controller.signal)
+    } finally {
+      running.delete(target)
+    }
+  }
+  router.handle(zip.packProject, (from, request) => {
+    requireAllowed(request.outputPath, request.sourceDir)
+    return run(from, request.outputPath, (report, signal) => packProject(request, report, signal))
+  })
+  router.handle(zip.unpack, (from, request) => {
+    requireAllowed(request.folder)
+    return run(from, request.folder, (report, signal) => unpackEntries(request, report, signal))
+  })
+  router.listen(zip.cancel, (_from, target) => running.get(target)?.abort())
+  // Like a dropped file, a package may lie anywhere; what is written may not.
+  router.handle(zip.list, (_from, archivePath) =>
+    listEntries(archivePath).catch((error: unknown) => {
+      console.warn('[zip:list] not a readable archive:', archivePath, error)
+      return null
+    }),
+  )
+  router.handle(zip.readEntry, (_from, archivePath, name) => readEntry(archivePath, name))
+}
+
 /** Large results of exports: saved under a free name, packed, or sent to a storage service. */
 export function registerArchiveHandlers(host: ArchiveHost, options: { send?: SendRequest } = {}): void {
   const { router, shell, files, mainWindow } = host
@@ -89,6 +128,7 @@ export function registerArchiveHandlers(host: ArchiveHost, options: { send?: Sen
     requireAllowed(request.outputPath, request.sourceDir)
     return zipFolder(request)
   })
+  registerProjectPackages(router, requireAllowed)
   router.handle(desktopApi.submission.uploadFileToS3, (_from, { filePath, presignedUrl, contentType }) => {
     requireAllowed(filePath)
     return upload(filePath, presignedUrl, contentType, options.send)

@@ -9,7 +9,7 @@ import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
 import { readLaunch } from '../launch.ts'
 import { startReadyPhase } from '../readyPhase.ts'
 import { MemoryShell, memoryDisplay } from '../shell/memoryShell.ts'
-import type { MemoryWin } from '../shell/memoryWindow.ts'
+import { MemoryWin } from '../shell/memoryWindow.ts'
 
 const api = desktopApi.orvanePopout
 const desk = memoryDisplay('Desk', 0)
@@ -82,6 +82,17 @@ it('tells the console of every closing that it did not ask for, and of no other'
   await open('on to the end')
   await host.quit()
   expect(pushed(api.onPopoutClosed)).toEqual(['by hand', 'escape', 'panic'].map((destinationId) => ({ destinationId })))
+})
+
+it('tells the console of an output that was closed by Escape while it still opened', async () => {
+  const { open, outputs, pushed } = await startOutputs()
+  const values = [{ destinationId: 'a' }]
+  vi.spyOn(MemoryWin.prototype, 'run').mockImplementationOnce(async () => {
+    outputs()[0]!.deliver(encodeFrame({ kind: 'request', id: 1, channel: api.close.channel, values }))
+  })
+  await open('a')
+  await vi.waitFor(() => expect(outputs()).toEqual([]))
+  expect(pushed(api.onPopoutClosed)).toEqual(values)
 })
 
 it.each([

@@ -100,9 +100,11 @@ export function registerOutputs(host: Host): void {
   router.handle(api.listDisplays, () => listOutputDisplays(shell, mainWindow()))
   router.handle(api.open, (_from, id, opts = {}) => inTurn(id, () => openPopout(id, opts)))
   router.handle(api.close, async (from, id) => {
-    // Escape in the output itself: it goes as by hand, so that the console hears of it.
-    if (bindings.get(id)?.handle.win === from.win) await from.win.close(true)
-    else await inTurn(id, () => bindings.unbindDestination(id))
+    await inTurn(id, async () => {
+      // Escape in the output itself: it goes as by hand, so that the console hears of it.
+      if (bindings.get(id)?.handle.win === from.win) await from.win.close(true)
+      else await bindings.unbindDestination(id)
+    })
     return { ok: true as const }
   })
   router.handle(api.postSlide, (_from, id, payload) => {

@@ -5,13 +5,11 @@ import { AppRoot } from '../home/index.ts'
 import { CrashScreen } from './errors/CrashScreen.tsx'
 import { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 import { FontPreloader } from './startup/FontPreloader.ts'
-import { joinLibrary } from './startup/joinLibrary.ts'
 import { prepareWindow } from './startup/prepareWindow.ts'
 import { UsageConsentDialog } from './startup/UsageConsentDialog.tsx'
 import { V2ProjectInitializer } from './startup/V2ProjectInitializer.tsx'
 import { editorTheme } from './theme/index.ts'
 
-joinLibrary()
 void prepareWindow()
 
 export const EditorPage = () => (

@@ -50,17 +50,25 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
 
   const openOne = async (path: string): Promise<Opened | null> => {
     const name = lastPart(path)
-    const bytes = await readLooseHesk(path)
-    if (!bytes) throw new Error(`Couldn't read "${name}"`)
-    const kind = /\.heskproject$/i.test(name) ? 'heskproject' : isZipBytes(bytes) ? 'zip' : 'json'
+    const read = async () => {
+      const bytes = await readLooseHesk(path)
+      if (!bytes) throw new Error(`Couldn't read "${name}"`)
+      return bytes
+    }
+    // A whole project stays on the disk: with a few videos it is larger than a page can hold.
+    const bytes = /\.heskproject$/i.test(name) ? null : await read()
+    const kind = !bytes ? 'heskproject' : isZipBytes(bytes) ? 'zip' : 'json'
     const places = { explicitTargetPath, openProjectPath, libraryProjectPath }
     const destination = pickLooseHeskDestination({ kind, ...(via && { via }), ...places })
     if (!destination) {
       toastService.error(`Couldn't open "${name}" — set up your Library first`)
       return null
     }
-    if (destination.kind === 'newProject') return { projectPath: await importPackage(name, bytes) }
-    const results = await importLooseHeskBytes(path, bytes, destination.projectPath)
+    if (destination.kind === 'newProject') {
+      const projectPath = await importPackage(name, path)
+      return projectPath ? { projectPath } : null
+    }
+    const results = await importLooseHeskBytes(path, bytes ?? (await read()), destination.projectPath)
     missing.push(...results.flatMap((result) => result.missing))
     return { projectPath: destination.projectPath, filename: results.at(-1)!.filename }
   }

@@ -1,6 +1,7 @@
 import type { ResolverContext } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
+import type { RenderEngine } from '../renderer/engine/RenderEngine.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
 import { resolveThemeForContent } from '../services/projectFolder/model/themeResolution.ts'
 
@@ -34,11 +35,21 @@ async function renderWithSharedEngine(request: StillRequest): Promise<Blob> {
   const { layers, canvasSize, targetSize, languageCode, ...options } = request
   const values = previewPorts.resolverContext()
   const resolverCtx = languageCode ? { ...values, activeLanguage: languageCode } : values
-  const engine = getSharedEngine()
-  await engine.pendingInit
-  // A running engine is the canvas's: starting it again would give the canvas this slide's size.
-  if (!engine.isInitialized) await engine.init({ ...canvasSize, backgroundColor: 0, antialias: true })
-  return engine.renderDetachedToBlob(layers, { ...targetSize, sourceCanvasSize: canvasSize, resolverCtx, ...options })
+  const draw = async (engine: RenderEngine) => {
+    await engine.pendingInit
+    // A running engine is the canvas's: starting it again would give the canvas this slide's size.
+    if (!engine.isInitialized) await engine.init({ ...canvasSize, backgroundColor: 0, antialias: true })
+    return engine.renderDetachedToBlob(layers, { ...targetSize, sourceCanvasSize: canvasSize, resolverCtx, ...options })
+  }
+  const first = getSharedEngine()
+  try {
+    return await draw(first)
+  } catch (error) {
+    // Whoever leaves the canvas ends its engine, also under an export or a picture of a list.
+    const next = getSharedEngine()
+    if (next === first) throw error
+    return draw(next)
+  }
 }
 
 /** What slide pictures want from areas that join them later. */

@@ -89,6 +89,17 @@ it('comes back with the picture after a lost context', async () => {
   expect(await middle(engine)).toEqual([255, 0, 0, 255])
 })
 
+it('gives no empty picture for a slide that was drawn while the context was lost', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const engine = await testEngine()
+  vi.spyOn(rendererPorts.liveOutput, 'whenIdle').mockImplementation(async () => {
+    void loseContext(engine)
+    return { waitedMs: 0, gaveUp: false }
+  })
+  const still = engine.renderDetachedToBlob([red], { ...size, sourceCanvasSize: size })
+  await expect(still).rejects.toThrow('the graphics device was lost')
+})
+
 it('lends one shared engine, and another once that one is lost or ended', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const first = getSharedEngine()

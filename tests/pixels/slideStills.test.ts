@@ -2,7 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createPicturedSlide } from '../../src/previews/previewFixture.ts'
 import { ensureSlidePreviews } from '../../src/previews/ensureSlidePreviews.ts'
 import { stillPath } from '../../src/previews/stillFiles.ts'
+import { previewPorts } from '../../src/previews/previewPorts.ts'
 import { destroySharedEngine } from '../../src/renderer/engine/registry.ts'
+import { rendererPorts } from '../../src/renderer/ports.ts'
 import { near, readPicture } from './picture.ts'
 
 afterEach(async () => {
@@ -36,4 +38,15 @@ test('a slide is drawn large and small, in its own proportions', async () => {
     expect(near(picture.at(picture.width * 0.75, picture.height / 2), [0, 0, 255, 255], 6)).toBe(true)
   }
   expect(thumbnails.get('s')).toMatch(/^blob:/)
+})
+
+test('a picture is drawn although the canvas ends its engine meanwhile', async () => {
+  vi.spyOn(rendererPorts.liveOutput, 'whenIdle').mockImplementationOnce(async () => {
+    await destroySharedEngine()
+    return { waitedMs: 0, gaveUp: false }
+  })
+  const { layers } = createPicturedSlide('s').variants['en.hd.main']!
+  const size = { width: 320, height: 180 }
+  const image = await previewPorts.render({ layers, canvasSize: size, targetSize: size, backgroundColor: '#0000ff' })
+  expect(near((await readPicture(image)).at(310, 170), [0, 0, 255, 255], 6)).toBe(true)
 })

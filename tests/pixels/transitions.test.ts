@@ -1,3 +1,4 @@
+import { Sprite, Texture } from 'pixi.js'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createShapeLayer } from '../../src/layers/factories.ts'
 import type { Fill } from '../../src/fills/fill.ts'
@@ -47,6 +48,23 @@ it('mixes two slides without a dip in brightness or coverage', async () => {
   engine.setTransitionMix(null)
   engine.setTransitionOverlay(null)
   expect((await shown()).at(50, 50)).toEqual([0, 0, 255, 255])
+})
+
+it('cuts to the next slide when something on the old one has died', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const motion = { preset: 'dissolve', durationMs: 400 }
+  const state = (slideKey: string) => ({ ...size, slideKey, layers: [], motion }) as unknown as SlideRenderState
+  const gate = createTransitionGate({ current: engine })
+  await show([box('a', '#ff0000')])
+  gate.onBeforeRender(state('red'))()
+  const texture = Texture.from(new OffscreenCanvas(8, 8) as unknown as HTMLCanvasElement, true)
+  engine.scene().mainContainer!.addChild(new Sprite({ texture, label: 'dead' }))
+  texture.destroy(true)
+  const commit = gate.onBeforeRender(state('blue'))
+  await show([box('b', '#0000ff')])
+  commit()
+  expect((await shown()).at(50, 50)).toEqual([0, 0, 255, 255])
+  gate.stop()
 })
 
 it('begins a change during a running one with exactly what the room sees', async () => {

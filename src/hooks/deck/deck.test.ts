@@ -35,7 +35,8 @@ beforeEach(async () => {
   for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   disk = new TroubledBackend()
   await openProject(disk, [storedFile('a', { a1: 'one', a2: 'two', a3: 'three' }), storedFile('b', { b1: 'four' })])
-  vi.stubGlobal('desktopAPI', { heskfile: createWebProjectApi(disk).heskfile })
+  const fs = { exists: (at: string) => disk.fileExists(at) }
+  vi.stubGlobal('desktopAPI', { heskfile: createWebProjectApi(disk).heskfile, fs })
 })
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -87,6 +88,13 @@ it('answers false when the open file could not be saved, and when there is nothi
   const fallback = { id: 'x' } as Partial<HeskFile>
   expect(await persistPresentationSettingsToFile(path('missing'), { mode: 'loop' }, fallback)).toBe(true)
   expect(await fileOnDisk(disk, 'missing')).toEqual({ id: 'x', presentationSettings: { mode: 'loop' } })
+})
+
+it('never writes over a file that is there but can not be read now', async () => {
+  disk.unreadable = [/files\/a\.hesk$/]
+  expect(await persistPresentationSettingsToFile(path('a'), { loopAtEnd: true }, {})).toBe(false)
+  expect(await save('a', rename('!'))).toBe(false)
+  expect(await namesOnDisk('a')).toEqual(['a1', 'a2', 'a3'])
 })
 
 describe('arrangements of older versions', () => {

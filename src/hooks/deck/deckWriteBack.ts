@@ -63,9 +63,11 @@ async function changeHeldFile(file: StoreFile, change: Change): Promise<boolean>
 }
 
 async function changeOnDisk(filePath: string, fallback: Presentation, tag: string, change: Change): Promise<boolean> {
-  const { heskfile } = globalThis.desktopAPI!
+  const { heskfile, fs } = globalThis.desktopAPI!
   try {
     const read: unknown = await heskfile.read(filePath).catch(() => null)
+    // The caller's copy is for a file that is missing, not for one that is locked or still in a cloud.
+    if (!isRecord(read) && (await fs.exists(filePath))) throw new Error("The file can't be read right now")
     const next = isRecord(read) ? change(read, false) : change(fallback, true)
     if (!next) return false
     await heskfile.write(filePath, next)

@@ -85,6 +85,8 @@ export async function leaveOpenProject({ mayLoseChanges = false } = {}): Promise
   if (mayLoseChanges) await useEditorStore.getState().flushAutoSaveNow()
   else if (!(await saveBeforeLeaving())) return false
   if (openProject.sync && useEditorStore.getState().projectNameDirty) await openProject.sync.flushSync()
+  // It reads the store until its end, and would write an emptied one.
+  while (openProject.sync?.isSyncing()) await openProject.sync.whenIdle()
   release()
   return true
 }

@@ -107,6 +107,44 @@ it('saves by itself where somebody works, for the next start', async () => {
   expect(await disk.json('projects/morning/project.hesk')).toMatchObject({ name: 'Lauds' })
 })
 
+it('keeps what was changed in the project while its state was being saved', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  folder.enableAutoSync(60_000)
+  disk.slow = [{ match: /project\.hesk/, wait: new Promise((resolve) => setTimeout(resolve, 40)) }]
+  const running = folder.syncToFolder()
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  getState().addGuide('hd', 'x', 100)
+  await folder.closeProject()
+  await running
+  const { settings } = await disk.json('projects/morning/project.hesk')
+  expect(settings).toMatchObject({ guides: { hd: [{ position: 100 }] } })
+})
+
+it('lets a save of the project end before its slides leave the store', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  disk.slow = [{ match: /project\.hesk/, wait: new Promise((resolve) => setTimeout(resolve, 40)) }]
+  const running = folder.syncToFolder()
+  await folder.closeProject()
+  await running
+  const { settings } = await disk.json('projects/morning/project.hesk')
+  expect(settings).toMatchObject({ lastState: { activeSlideId: 'a1' } })
+})
+
+it('asks before it closes a project whose own state could not be saved', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  folder.enableAutoSync(60_000)
+  disk.failingWrites = [/project\.hesk/]
+  getState().addGuide('hd', 'x', 100)
+  const confirm = vi.spyOn(confirmService, 'confirm').mockResolvedValue(false)
+  expect(await folder.closeProject()).toBe(false)
+  expect(confirm.mock.calls[0]![0].body).toContain('the project’s settings')
+  confirm.mockResolvedValue(true)
+  expect(await folder.closeProject()).toBe(true)
+})
+
 it('copies a folder with everything in it, and fails when a file does not arrive', async () => {
   const target = new TroubledBackend()
   expect(await copyStorageTree(disk, target, 'projects', 'copy', 2)).toBe(disk.getAllPaths().length)

@@ -1,6 +1,10 @@
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import { createHeskFile, type PackageOptions } from '../../services/projectFolder/packages/projectPackage.ts'
+import {
+  createHeskFile,
+  saveHeskFile,
+  type PackageOptions,
+} from '../../services/projectFolder/packages/projectPackage.ts'
 import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
@@ -25,12 +29,23 @@ async function updateSwatches(part: SwatchesFile): Promise<void> {
   const swatches = await folderState.getState().projectService?.updateSwatches(part)
   if (swatches) folderState.setState({ swatches })
 }
-/** The open project as one file, with everything that was typed. Null when none is open or it could not be saved. */
-async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
+/** The open project with everything that was typed; null when none is open or it could not be saved. */
+async function savedProject() {
   const { projectService } = folderState.getState()
   if (!projectService || !(await saveBeforeLeaving())) return null
   await openProject.sync?.flushSync()
-  return createHeskFile(projectService.getProjectPath(), projectService.getStorage(), options)
+  return projectService
+}
+/** The open project as one file in the page's memory; null when there is none that is saved. */
+async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
+  const project = await savedProject()
+  return project && createHeskFile(project.getProjectPath(), project.getStorage(), options)
+}
+/** The same straight to the disk, for projects of any size. False when there is none that is saved. */
+async function saveAsHeskFile(outputPath: string, options?: PackageOptions & { signal?: AbortSignal }) {
+  const project = await savedProject()
+  if (project) await saveHeskFile(project.getProjectPath(), project.getStorage(), outputPath, options)
+  return project !== null
 }
 /** Null when no project is open. */
 const addContentItems = async (items: NewContentItem[]): Promise<ContentItem[] | null> =>
@@ -74,6 +89,7 @@ export const projectFolderOperations = {
   refreshStructure,
   updateSwatches,
   exportAsHeskFile,
+  saveAsHeskFile,
   enableAutoSync: (debounceMs?: number) => enableAutoSync(debounceMs),
   disableAutoSync,
   syncToFolder: (options?: SyncOptions): Promise<SyncResult> =>
@@ -104,6 +120,7 @@ const inert = {
   listAllProjects: async () => [],
   copyProjectToDropbox: async () => false,
   deleteProject: async () => false,
+  saveAsHeskFile: async () => false,
   syncToFolder: async () => notSynced(),
   loadFromFolder: async () => notSynced(),
   restoreAssetUrls: async () => ({ restored: 0, errors: [] }),

@@ -10,7 +10,7 @@ import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
 import { buildFileContent, slidesOfFile } from './fileContent.ts'
-import { inTurnOfFile } from './fileTurns.ts'
+import { filesPlaced, inTurnOfFile } from './fileTurns.ts'
 import { legacyAutoSave } from './legacyAutoSave.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
 import { saveProjectSwatches } from './projectSwatches.ts'
@@ -242,6 +242,8 @@ export async function flushAutoSaveNow(get: EditorGet): Promise<void> {
   const { activeFileId } = get()
   // The newest edit of the open slide may not have reached any list yet.
   if (activeFileId && isFileContentConfirmed(activeFileId)) foldWorkingLayers(get, activeFileId)
+  // A copy that is still being written has no unsaved changes, and would be lost with the project that closes.
+  await filesPlaced()
   await saveAll(get)
   if (saveState.isDirty(projectTarget)) await saveProjectState?.()
 }

@@ -9,7 +9,7 @@ import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { restoreLayerAssets, stripStaleAssetSources } from './layerAssets.ts'
+import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
 import { loadProjectSwatches, saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, saveState } from './saveState.ts'
@@ -71,6 +71,10 @@ export class EditorProjectSync {
   hasUnsavedChanges = (): boolean => laterState().isDirty
   getTimeSinceLastSync = (): number => (this.lastSyncTime ? Date.now() - this.lastSyncTime : Infinity)
   isSyncing = (): boolean => this.syncInProgress !== null
+  /** One that runs may have read what changed since: whoever needs that saved waits, and starts another. */
+  async whenIdle(): Promise<void> {
+    while (this.syncInProgress) await this.syncInProgress.catch(() => {})
+  }
 
   async syncToProjectFolder(options: SyncOptions = {}): Promise<SyncResult> {
     if (this.syncInProgress) return failure('Sync already in progress')
@@ -155,8 +159,7 @@ export class EditorProjectSync {
   }
   async flushSync(): Promise<void> {
     try {
-      // One that runs already may have read what changed since.
-      await this.syncInProgress?.catch(() => {})
+      await this.whenIdle()
       await this.save({ activeOnly: true })
     } catch (error) {
       console.error('[EditorProjectSync] flushSync failed:', error)
@@ -234,7 +237,7 @@ export class EditorProjectSync {
     const restore = async (layers: readonly Layer[]) => {
       const copies = structuredClone(layers) as Layer[]
       stripStaleAssetSources(copies)
-      const result = await restoreLayerAssets(copies, assetService, context)
+      const result = withKnownSources(await restoreLayerAssets(copies, assetService, context), layers)
       restored += result.filter((layer) => collectAssetPaints(layer).some((media) => media.src)).length
       return result
     }

@@ -43,14 +43,43 @@ function inNameOrder<T>(job: () => Promise<T>): Promise<T> {
   return turn
 }
 
+interface Place {
+  /** The file's name on disk now. The store may give it one that is another file's, until the move has found it taken. */
+  filename: string
+  jobs: number
+}
+const places = new Map<string, Place>()
+
+/** Runs a change of the file's place after those that were asked for before, in the project that is open now. */
+function changePlace(file: StoreFile, filename: string, job: (place: Place) => Promise<void>): Promise<void> {
+  const service = getProjectFileService()
+  const project = service.projectPath
+  const place = places.get(file.id) ?? { filename, jobs: 0 }
+  places.set(file.id, place)
+  place.jobs++
+  return inNameOrder(async () => {
+    try {
+      if (service.projectPath !== project) throw new Error('The project was closed before the file was written')
+      await job(place)
+    } finally {
+      place.jobs--
+      if (!place.jobs) places.delete(file.id)
+    }
+  })
+}
+/** A newer name in the store is the next job's. */
+const showPlace = (store: Store, fileId: string, place: Place) => {
+  if (place.jobs === 1) setFilename(store, fileId, place.filename)
+}
+
 /** Puts a new file into the project's folder and list, under a name that nothing has. Its first save waits for it. */
 export function createOnDisk(store: Store, file: StoreFile, readContent: () => Promise<HeskFile | DocumentFile>): void {
   const service = getProjectFileService()
   if (service.projectPath === null) return
   const project = service.projectPath
-  const work = inNameOrder(async () => {
-    const filename = await findFreeFilename(store.get, service, file)
-    if (filename !== file.filename) setFilename(store, file.id, filename)
+  const work = changePlace(file, file.filename, async (place) => {
+    const filename = (place.filename = await findFreeFilename(store.get, service, file))
+    if (filename !== file.filename) showPlace(store, file.id, place)
     const content = await readContent()
     if (service.projectPath !== project) throw new Error('The project was closed before the file was written')
     await inTurnOfPath(service, filename, () => service.writeFile(filename, content, { newIdentity: true }))
@@ -70,35 +99,41 @@ export function createOnDisk(store: Store, file: StoreFile, readContent: () => P
 export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string): void {
   const service = getProjectFileService()
   if (service.projectPath === null || file.isDraft) return
-  const work = inNameOrder(async () => {
-    const filename = await findFreeFilename(store.get, service, file)
-    if (filename !== file.filename) setFilename(store, file.id, filename)
-    await inTurnOfPath(service, oldFilename, () => service.renameFile(oldFilename, filename))
-    await moveCollabSidecar(service.getProjectBackend(), `files/${oldFilename}`, `files/${filename}`).catch(() => {})
-    service.removeFileFromManifest(oldFilename)
+  const work = changePlace(file, oldFilename, async (place) => {
+    const from = place.filename
+    try {
+      const filename = await findFreeFilename(store.get, service, file)
+      await inTurnOfPath(service, from, () => service.renameFile(from, filename))
+      place.filename = filename
+    } catch (error) {
+      console.warn(`[renameFile] "${from}" keeps its name on disk:`, error)
+      return showPlace(store, file.id, place)
+    }
+    const { filename } = place
+    if (filename !== file.filename) showPlace(store, file.id, place)
+    await moveCollabSidecar(service.getProjectBackend(), `files/${from}`, `files/${filename}`).catch(() => {})
+    service.removeFileFromManifest(from)
     service.addFileToManifest(filename, file.fileType, undefined, file.id)
-    await service.saveManifest().catch((error: unknown) => console.warn('[renameFile] file list not saved:', error))
+    await service.saveManifest()
   })
   holdFileWrites(
     file.id,
-    work.catch((error: unknown) => {
-      console.warn(`[renameFile] "${oldFilename}" keeps its name on disk:`, error)
-      setFilename(store, file.id, oldFilename)
-    }),
+    work.catch((error: unknown) => console.warn('[renameFile] file list not saved:', error)),
   )
 }
 
 export function deleteOnDisk(file: StoreFile): void {
   const service = getProjectFileService()
   if (service.projectPath === null || file.isDraft) return
-  const filename = storeFileFilename(file)
-  const work = inTurnOfPath(service, filename, async () => {
-    await service.deleteFile(filename)
-    await deleteCollabSidecar(service.getProjectBackend(), `files/${filename}`).catch(() => {})
-    service.removeFileFromManifest(filename)
-    await service.saveManifest()
-    await savingPorts.media.sweepExportCaches(getCurrentProjectService())
-  })
+  const work = changePlace(file, storeFileFilename(file), ({ filename }) =>
+    inTurnOfPath(service, filename, async () => {
+      await service.deleteFile(filename)
+      await deleteCollabSidecar(service.getProjectBackend(), `files/${filename}`).catch(() => {})
+      service.removeFileFromManifest(filename)
+      await service.saveManifest()
+      await savingPorts.media.sweepExportCaches(getCurrentProjectService())
+    }),
+  )
   holdFileWrites(file.id, work)
-  work.catch((error: unknown) => console.warn(`[deleteFile] "${filename}" is still on disk:`, error))
+  work.catch((error: unknown) => console.warn(`[deleteFile] "${file.name}" is still on disk:`, error))
 }

@@ -13,6 +13,9 @@ export function holdFileWrites(fileId: string, work: Promise<unknown>): void {
   void settled.then(() => moves.get(fileId) === settled && moves.delete(fileId))
 }
 
+/** Once every file that was created, renamed or deleted until now has its place. */
+export const filesPlaced = (): Promise<unknown> => Promise.all(moves.values())
+
 export const inTurnOfPath = <T>(service: ProjectFileService, filename: string, job: () => Promise<T>): Promise<T> =>
   enqueueKeyedWrite(fileWriteKey(`${service.requireProject()}/files/${filename}`), job)
 

@@ -79,3 +79,14 @@ export function stripStaleAssetSources(layers: readonly Layer[]): void {
     if (media.src && !media.src.startsWith('../assets/') && isRecoverable) media.src = ''
   }
 }
+
+/** Media that got no new source keep the one in `before`: without it the next save would lose them for good. */
+export const withKnownSources = (layers: readonly Layer[], before: readonly Layer[]): Layer[] =>
+  layers.map((layer, index) => {
+    const known = collectAssetPaints(before[index]!).map((media) => media.src)
+    let spot = 0
+    return mapMediaSpots(layer, (media) => {
+      const src = known[spot++]
+      return media.src || !src ? media : { ...media, src }
+    })
+  })

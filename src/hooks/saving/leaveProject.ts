@@ -13,7 +13,7 @@ import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
 import { forgetProjectSwatches } from './projectSwatches.ts'
-import { legacyTarget, saveState, swatchesTarget } from './saveState.ts'
+import { legacyTarget, projectTarget, saveState, swatchesTarget } from './saveState.ts'
 
 /** Of everything that belongs to a project, what the store holds before one is opened. */
 const emptyProject = (): Partial<EditorState> => ({
@@ -61,6 +61,7 @@ const namesOfUnsaved = (): string[] => {
   const { files, currentProjectName } = useEditorStore.getState()
   const names = files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
   if (saveState.isDirty(swatchesTarget)) names.push('the project’s swatches')
+  if (saveState.hasFailed(projectTarget) && !getProjectFileService().isReadOnly()) names.push('the project’s settings')
   return saveState.isDirty(legacyTarget) ? [...names, currentProjectName || 'Untitled Project'] : names
 }
 

@@ -189,9 +189,13 @@ function reportUnreadable({ set, get }: Store, fileId: string, filename: string,
   saveState.withoutMarks(() => clearCanvas(set, get))
 }
 
+/** The file that was asked for last. */
+let wantedFileId: string | null = null
+
 /** Opens a file of the project for editing: from memory when it was open before, else from disk. */
 export async function setActiveFile(store: Store, fileId: string, options: SetActiveFileOptions = {}): Promise<void> {
   const { set, get } = store
+  wantedFileId = fileId
   const slides = inSlideOrder(slidesOfFile(get(), fileId))
   const isDocumentHeld = documentsOf(get()).some((document) => document.id === fileId)
   const file = fileOf(get(), fileId)
@@ -211,6 +215,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   }
   // What is unsaved of a document goes to disk before it is read from there.
   if (saveState.isDirty(fileId)) await get().flushAutoSaveNow()
+  if (wantedFileId !== fileId) return
   if (saveState.hasFailed(fileId) && isDocumentHeld) {
     saveState.withoutMarks(() => showDocument(store, fileId))
     return

@@ -29,11 +29,14 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
   const { debounceMs, activeOnly = true, onSyncComplete } = options
   const { getState } = useEditorStore
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isStopped = false
   const write = async () => {
     clearTimeout(timer)
     timer = undefined
-    if (sync.isSyncing()) return
     try {
+      await sync.whenIdle()
+      // The store may be empty by now, or hold the next project.
+      if (isStopped) return
       // Only the place is new: to tell that as "Saved" would promise it of files that are still being written.
       const isUnsaved = saveState.isDirty(projectTarget)
       const result = await (isUnsaved ? sync.save({ activeOnly }) : sync.syncToProjectFolder({ activeOnly }))
@@ -62,6 +65,7 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
   })
   setProjectStateWriter(write)
   return () => {
+    isStopped = true
     clearTimeout(timer)
     globalThis.removeEventListener?.('blur', onBlur)
     globalThis.document?.removeEventListener('visibilitychange', onVisibility)

@@ -1,11 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { savingPorts } from '../../hooks/saving/savingPorts.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
-import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide } from './activation.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
 import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
 import { deckOf, layerOf, startConsole } from './consoleFixture.ts'
 import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
@@ -70,6 +71,21 @@ it('sends colours and words as they are now, and anew when a swatch was saved', 
   savingPorts.presenting.refreshSwatches()
   await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]))
   getState().resetSwatches()
+})
+
+it('keeps the words and colours of a slide on air when another project is opened', async () => {
+  const text = { content: { swatchId: 'title' }, fills: [] } as unknown as Layer['text']
+  const title = { id: 'title', kind: 'text', name: 'Title', value: { values: { en: 'Welcome' } } }
+  getState().addSwatch(title as unknown as Swatch)
+  const project = vi.spyOn(getProjectFileService(), 'projectPath', 'get').mockReturnValue('/easter')
+  onTestFinished(() => project.mockRestore())
+  const deck = deckOf({ a: { layers: [layerOf('a-words', { type: 'text', text })] } })
+  await ovcLoadActivePresentation(deck, { projectId: '/easter' }, { isPrepared: true })
+  await ovcNextSlide()
+  project.mockReturnValue('/christmas')
+  getState().resetSwatches()
+  await ovcRerenderLiveSlide()
+  expect(sent.map(({ renderState }) => renderState!.layers[0]!.text!.content)).toEqual(['Welcome', 'Welcome'])
 })
 
 it('lets the newest press win, however long an older one had to ask', async () => {

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
-import { loadBundledFonts } from '../../services/fonts/fontReadiness.ts'
+import { loadBundledFonts, registerEmbeddedFontFace } from '../../services/fonts/fontReadiness.ts'
+import { borrowFaces, type LentFace } from '../../services/fonts/lentFonts.ts'
 import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
 import { createLiveRenderer, type LiveRenderer } from '../output/liveRenderer.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
@@ -41,6 +42,11 @@ function closeOnEscape(event: KeyboardEvent): void {
     .catch((error: unknown) => console.error('[output] The window could not be closed:', error))
 }
 
+const takeFace = ({ family, weight, style, bytes }: LentFace) =>
+  void registerEmbeddedFontFace(family, weight, style, bytes).catch((error: unknown) =>
+    console.warn(`[output] The font "${family}" can't be used:`, error),
+  )
+
 /**
  * Feeds the renderer, which lives as long as the page: the first slide needn't wait for an engine. Answers what covers
  * its picture until the next slide is drawn.
@@ -76,11 +82,13 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
     void loadBundledFonts()
     void ensureRunning()
     const api = outputs()
+    const stopBorrowing = borrowFaces(takeFace)
     const stop = api && followPayloads(api, address.get('outputKey'), show)
     window.addEventListener('keydown', closeOnEscape)
     return () => {
       window.removeEventListener('keydown', closeOnEscape)
       stop?.()
+      stopBorrowing()
       void renderer.stop()
     }
   }, [element])

@@ -21,6 +21,10 @@ import type { BuildContext, BuiltLayer, DetachedRenderOptions, RenderOptions } f
 /** Text and effects painted coarser than this would look ragged even in a thumbnail. */
 const COARSEST_SCALE = 0.25
 
+/** The page hears of a lost graphics device later than drawing fails: what was drawn meanwhile is empty. */
+const isDeviceLost = ({ app, contextLost }: RenderEngine): boolean =>
+  contextLost || !!(app?.renderer as { context?: { isLost?: boolean } } | undefined)?.context?.isLost
+
 /**
  * Draws a layer list into a picture of its own. What the engine shows stays as it is: the layers are built beside it,
  * and the page is held up only while they are drawn.
@@ -38,9 +42,11 @@ async function renderDetached(
   const pass = createPass(engine, layers, options)
   try {
     const drawn = isWanted() ? await buildAll(pass) : []
-    return await withRenderLock('detachedToBlob', () => {
+    return await withRenderLock('detachedToBlob', async () => {
       if (!isWanted()) throw new Error('renderDetachedToBlob: engine destroyed while acquiring the render lock')
-      return drawPass(pass, drawn, options)
+      const canvas = await drawPass(pass, drawn, options)
+      if (isDeviceLost(engine)) throw new Error('renderDetachedToBlob: the graphics device was lost')
+      return canvas
     })
   } finally {
     endPass(pass)

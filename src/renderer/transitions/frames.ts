@@ -1,4 +1,5 @@
 import type { Container, RenderTexture } from 'pixi.js'
+import { recoverFromPresentFailure } from '../engine/recovery.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import { drawInto, ensureTarget } from '../gpu/targets.ts'
@@ -50,13 +51,23 @@ function clearColorFor(engine: RenderEngine, scene: SubScene) {
 
 /**
  * Freezes what a scene shows now, a running change included: the next one begins with exactly the picture that the
- * room sees. Null while the scene is taken apart; callers play a cut then.
+ * room sees. Null while the scene is taken apart, and when it can't be drawn; callers play a cut then.
  */
 export function captureFrameSnapshot(
   engine: RenderEngine,
-  excluded: ReadonlySet<string> = new Set(),
+  excluded?: ReadonlySet<string>,
   name?: string,
 ): RenderTexture | null {
+  try {
+    return capture(engine, excluded, name)
+  } catch (error) {
+    // What has died on the old slide must not keep the new one from the room.
+    recoverFromPresentFailure(engine, error)
+    return null
+  }
+}
+
+function capture(engine: RenderEngine, excluded: ReadonlySet<string> = new Set(), name?: string): RenderTexture | null {
   const scene = engine.scene(name)
   const { root, bandGroup, mainContainer, transition, textBuilds } = scene
   if (!engine.app || !engine.isInitialized || engine.contextLost || scene.isHalfBuilt) return null

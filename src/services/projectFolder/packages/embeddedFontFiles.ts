@@ -1,4 +1,5 @@
 import { registerEmbeddedFontFace } from '../../fonts/fontReadiness.ts'
+import { lendFace } from '../../fonts/lentFonts.ts'
 import type { HeskFile } from '../model/records.ts'
 import { listHeskFilesRecursive } from '../projectListing.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
@@ -50,7 +51,9 @@ export async function registerEmbeddedFonts(
     const name = files.get(binaryHash)
     if (!name) continue
     try {
-      await registerEmbeddedFontFace(family, weight, style, (await archive.read(name))!)
+      const bytes = (await archive.read(name))!
+      await registerEmbeddedFontFace(family, weight, style, bytes)
+      lendFace({ family, weight, style, bytes })
     } catch (error) {
       console.warn('[standaloneHeskFontReader] embedded font unusable, falling back:', family, error)
     }

@@ -6,17 +6,12 @@ import type { ProjectManifest } from '../model/records.ts'
 import { getProjectsPath, hostFs, listFolder } from '../project/workspaceFolders.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
-import type { StorageBackend } from '../storage/storageBackend.ts'
-import {
-  isJunkEntryPath,
-  openArchive,
-  packFiles,
-  stripCommonRoot,
-  toSafeRelativePath,
-  type Archive,
-} from './archive.ts'
+import { jsonText, type StorageBackend } from '../storage/storageBackend.ts'
+import { isJunkEntryPath, packFiles, stripCommonRoot, toSafeRelativePath, type Archive } from './archive.ts'
 import { registerEmbeddedFonts } from './embeddedFontFiles.ts'
 import { localizeProjectFileAssetRefs } from './localizeRefs.ts'
+import { refuseUnread } from './packageContent.ts'
+import { openProjectArchive, followHost, type EntryPlace, type ProjectArchive } from './projectArchive.ts'
 import { stripShareOnlyFields, type ProvenanceOptions } from './shareFields.ts'
 
 type Progress = (message: string, percent: number) => void
@@ -39,13 +34,9 @@ async function listProjectFiles(project: StorageBackend, folder = ''): Promise<s
   return files
 }
 
-/** Packs a whole project into one file that opens anywhere. Fails when a file of it can't be read. */
-export async function createHeskFile(
-  projectPath: string,
-  backend: StorageBackend,
-  options: PackageOptions = {},
-): Promise<Blob> {
-  const { includeExports = false, compressionLevel = 6, onProgress, provenance } = options
+/** Brings along what the project uses of others, and answers what belongs into its package. */
+async function collectContent(projectPath: string, backend: StorageBackend, options: PackageOptions) {
+  const { includeExports = false, onProgress } = options
   onProgress?.('Reading project files...', 0)
   if (!backend.listDirectory) throw new Error('createHeskFile requires a storage backend with directory listing')
   const { missing } = await localizeProjectFileAssetRefs(projectPath, backend)
@@ -54,20 +45,53 @@ export async function createHeskFile(
   const listed = await listProjectFiles(project)
   const files = listed.filter((path) => includeExports || !path.startsWith('exports/'))
   onProgress?.(`Compressing ${files.length} files...`, 10)
+  return { project, files }
+}
+
+/** Packs a whole project into one file that opens anywhere. Fails when a file of it can't be read. */
+export async function createHeskFile(
+  projectPath: string,
+  backend: StorageBackend,
+  options: PackageOptions = {},
+): Promise<Blob> {
+  const { compressionLevel = 6, onProgress, provenance } = options
+  const { project, files } = await collectContent(projectPath, backend, options)
   const entries: AsyncZippable = {}
   const unread: string[] = []
   for (const [index, path] of files.entries()) {
     const bytes = await project.readFile(path).catch(() => null)
     if (bytes) entries[path] = stripShareOnlyFields(path, bytes, provenance)
-    // Pictures and exports are made again.
-    else if (!/^(previews|exports)\//.test(path)) unread.push(path)
+    else unread.push(path)
     onProgress?.(`Compressing: ${path}`, 10 + (80 * (index + 1)) / files.length)
   }
-  if (unread.length) throw new Error(`These files can't be read right now: ${unread.join(', ')}`)
+  refuseUnread(unread)
   onProgress?.('Generating ZIP file...', 90)
   const archive = await packFiles(entries, compressionLevel)
   onProgress?.('Complete!', 100)
   return archive
+}
+
+/**
+ * The same package, written to the host's disk. A project that lies there too never passes through the page's memory,
+ * however long its videos are. Cancelled or failed, it leaves no file.
+ */
+export async function saveHeskFile(
+  projectPath: string,
+  backend: StorageBackend,
+  outputPath: string,
+  options: PackageOptions & { signal?: AbortSignal } = {},
+): Promise<void> {
+  const { compressionLevel, onProgress, provenance, signal } = options
+  if (!backend.getAbsolutePath) {
+    const archive = await createHeskFile(projectPath, backend, options)
+    signal?.throwIfAborted()
+    return hostFs()!.writeFile(outputPath, new Uint8Array(await archive.arrayBuffer()))
+  }
+  const { project, files } = await collectContent(projectPath, backend, options)
+  const request = { sourceDir: project.getAbsolutePath!(''), outputPath, files, compressionLevel, provenance }
+  const report = (path: string, share: number) => onProgress?.(`Compressing: ${path}`, 10 + 80 * share)
+  await followHost(outputPath, { onProgress: report, signal }, () => globalThis.desktopAPI!.zip.packProject(request))
+  onProgress?.('Complete!', 100)
 }
 
 export type ImportDestination = { kind: 'workspace'; workspaceRoot: string } | { kind: 'folder'; folderPath: string }
@@ -79,10 +103,12 @@ export interface ProjectImportResult {
   registerRefusedReason?: string
 }
 export interface ProjectImport {
-  archive: Uint8Array
+  /** Its bytes, or its path on the host's disk, where it may be of any size. */
+  archive: Uint8Array | string
   archiveName: string
   destination: ImportDestination
   onProgress?: Progress
+  signal?: AbortSignal
   /** True for the id of a project that is here already. */
   isProjectIdTaken?(id: string): boolean
 }
@@ -102,26 +128,35 @@ async function chooseFolder(base: string, projectName: string): Promise<string> 
   return `${base}/${folder}`
 }
 
-async function unpackInto(folder: string, archive: Archive, names: string[], strip: Strip, options: ProjectImport) {
+async function unpackInto(
+  folder: string,
+  archive: ProjectArchive,
+  names: string[],
+  strip: Strip,
+  options: ProjectImport,
+) {
   const fs = hostFs()!
-  const encode = (manifest: object) => new TextEncoder().encode(JSON.stringify(manifest, null, 2))
-  let written = 0
-  // The manifest comes last: a folder without one is no project yet.
-  const ordered = names.toSorted((a, b) => Number(strip(a) === 'project.hesk') - Number(strip(b) === 'project.hesk'))
-  for (const name of ordered) {
+  const { onProgress, signal } = options
+  const entries = names.flatMap((name) => {
     const path = toSafeRelativePath(strip(name))
-    if (!path) continue
+    return path ? [{ name, path }] : []
+  })
+  const isManifest = ({ path }: EntryPlace) => path === 'project.hesk'
+  const content = entries.filter((entry) => !isManifest(entry))
+  const report = (path: string, share: number) => onProgress?.(`Extracting: ${path}`, 10 + 85 * share)
+  await archive.unpack(folder, content, { onProgress: report, signal })
+  signal?.throwIfAborted()
+  // The manifest comes last: a folder without one is no project yet.
+  for (const { name, path } of entries.filter(isManifest)) {
     let bytes = (await archive.read(name)) ?? new Uint8Array()
-    const manifest = path === 'project.hesk' ? parseRecord<ProjectManifest>(bytes) : null
+    const manifest = parseRecord<ProjectManifest>(bytes)
     // Two projects with one id would pass for one.
-    if (manifest?.id && options.isProjectIdTaken?.(manifest.id)) bytes = encode({ ...manifest, id: generateUuid() })
-    const target = `${folder}/${path}`
-    await fs.mkdir(target.slice(0, target.lastIndexOf('/')))
-    await fs.writeFile(target, bytes)
-    written++
-    options.onProgress?.(`Extracting: ${path}`, 10 + (85 * written) / names.length)
+    if (manifest?.id && options.isProjectIdTaken?.(manifest.id))
+      bytes = new TextEncoder().encode(jsonText({ ...manifest, id: generateUuid() }))
+    await fs.mkdir(folder)
+    await fs.writeFile(`${folder}/${path}`, bytes)
   }
-  return written
+  return entries.length
 }
 
 async function registerFolder(
@@ -137,7 +172,7 @@ export async function importHeskProject(options: ProjectImport): Promise<Project
   const fs = hostFs()
   if (!fs) throw new Error('Importing a project needs the desktop app.')
   onProgress?.('Reading archive…', 0)
-  const archive = await openArchive(options.archive)
+  const archive = await openProjectArchive(options.archive)
   const names = archive.names.filter((name) => !isJunkEntryPath(name))
   if (!names.length) throw new Error('That .heskproject is empty.')
   const strip = stripCommonRoot(names)

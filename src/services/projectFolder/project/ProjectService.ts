@@ -175,7 +175,8 @@ export class ProjectService extends ProjectSwatches {
     this.cached = this.base = null
     this.manifests.forget()
     this.forgetSwatches()
-    this.assets.clearCache()
+    // Not its addresses: the canvas shows them.
+    this.assets.invalidateManifest()
     this.slides?.clearCache()
   }
 }

@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { canvas, fileOnDisk, forgetEverything, getState, openProject, storedFile, wordsOf } from './savingFixture.ts'
+
+let disk: TroubledBackend
+beforeEach(async () => {
+  for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  disk = new TroubledBackend()
+  await openProject(disk, [storedFile('Song', { s: 'song' }), storedFile('Taken', { t: 'taken' })])
+})
+afterEach(() => {
+  forgetEverything()
+  vi.restoreAllMocks()
+})
+const settled = async () => {
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await getState().flushAutoSaveNow()
+}
+const namesOnDisk = () =>
+  disk
+    .getAllPaths()
+    .flatMap((path) => /^projects\/Sunday\/files\/([^/]+)\.hesk$/.exec(path)?.[1] ?? [])
+    .sort()
+const filenameOf = (id: string) => getState().files.find((file) => file.id === id)?.filename
+
+it('renames only its own file when a name was taken and another follows at once', async () => {
+  getState().renameFile('Song', 'Taken')
+  getState().renameFile('Song', 'New')
+  await settled()
+  expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
+  expect(wordsOf(await fileOnDisk(disk, 'New'))).toEqual({ s: 'song' })
+  expect(filenameOf('Song')).toBe('New.hesk')
+})
+
+it('renames a new file whose first name was taken', async () => {
+  const id = getState().addFile('Taken', 'presentation', canvas)
+  getState().renameFile(id, 'Mine')
+  await settled()
+  expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
+  expect((await fileOnDisk(disk, 'Mine')).id).toBe(id)
+  expect(filenameOf(id)).toBe('Mine.hesk')
+})
+
+it('deletes a new file whose name was taken, and not the other one', async () => {
+  getState().deleteFile(getState().addFile('Taken', 'presentation', canvas))
+  await settled()
+  expect(namesOnDisk()).toEqual(['Song', 'Taken'])
+  expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
+})
+
+it('has copied and deleted files before a flush ends', async () => {
+  await getState().setActiveFile('Song')
+  disk.slow = [{ match: /Song Copy/, wait: new Promise((resolve) => setTimeout(resolve, 30)) }]
+  getState().duplicateFile('Song')
+  getState().deleteFile('Taken')
+  await getState().flushAutoSaveNow()
+  forgetEverything()
+  expect(namesOnDisk()).toEqual(['Song', 'Song Copy'])
+})
+
+it('shows the file that was chosen last, also after one that had to be saved first', async () => {
+  getState().renameFile('Song', 'Hymn')
+  disk.slow = [{ match: /Hymn/, wait: new Promise((resolve) => setTimeout(resolve, 20)) }]
+  await Promise.all([getState().setActiveFile('Song'), getState().setActiveFile('Taken')])
+  expect(getState()).toMatchObject({ activeFileId: 'Taken', activeSlideId: 't' })
+})
