@@ -4,7 +4,7 @@ import { sendIfAlive } from '../host/ipc/router.ts'
 import type { Sender, Win } from '../host/shell/shell.ts'
 import { desktopApi, internalApi, moduleHostApi } from './contract.ts'
 import { toProtocolUrl } from './desktopApi.ts'
-import { buildBridgeObject } from './pageClient.ts'
+import { buildBridgeObject, createPageClient } from './pageClient.ts'
 import { listMembers, type MemberTable, type SubscriptionMember } from './members.ts'
 
 type Call = (...values: unknown[]) => unknown
@@ -67,6 +67,17 @@ it('sends the bytes of a file as they are, never as a list of numbers', async ()
 
 it('rejects a request that nobody answers, with a sentence', async () => {
   await expect(joinPageAndHost().page.getVersion()).rejects.toThrow('not available here (app:getVersion)')
+})
+
+it('fails what was asked before the link broke, and goes on behind it', async () => {
+  let breakLink = () => {}
+  const sent = vi.fn<Call>()
+  const client = createPageClient({ send: sent, onData() {}, onBreak: (listener) => (breakLink = listener) })
+  const save = client.request(desktopApi.heskfile.write, ['/show.hesk', {}])
+  breakLink()
+  await expect(save).rejects.toThrow('interrupted')
+  void client.request(desktopApi.heskfile.write, ['/show.hesk', {}])
+  expect(sent).toHaveBeenCalledTimes(2)
 })
 
 it('collects what the host kept while no page listened', () => {

@@ -14,6 +14,8 @@ import { decodeFrame, encodeFrame, trimMissing } from './wire.ts'
 export interface PageLink {
   send(data: Uint8Array<ArrayBuffer>): void
   onData(receive: (data: Uint8Array) => void): void
+  /** The road broke and is being built anew: what was under way in either direction is lost. */
+  onBreak?(listener: () => void): void
   /** Where a dropped or picked file lies on disk. */
   pathOf?(file: File): Promise<string | null>
 }
@@ -50,6 +52,13 @@ export function createPageClient(link: PageLink): PageClient {
       if (frame.kind === 'answer') caller?.resolve(frame.value)
       else caller?.reject(new Error(frame.message))
     }
+  })
+
+  // Left waiting, one save would hold back every later one for as long as the page lives.
+  link.onBreak?.(() => {
+    const lost = Array.from(waiting.values())
+    waiting.clear()
+    for (const caller of lost) caller.reject(new Error('The connection to the program was interrupted.'))
   })
 
   return {

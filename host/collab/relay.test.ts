@@ -51,6 +51,11 @@ test.each([
   expect(relay.status().rooms.length).toBe(answer === 'open' ? 1 : 0)
 })
 
+test('a web page can not end the program with an address that is none', async () => {
+  const relay = await startRelay()
+  expect(await knock(`ws://127.0.0.1:${relay.status().port}//`, 'https://example.com')).toContain('403')
+})
+
 test('keeps what a peer wrote for the ones that come after it left', async () => {
   const relay = await startRelay()
   const [early, late] = [new Y.Doc(), new Y.Doc()]

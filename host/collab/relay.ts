@@ -65,8 +65,11 @@ export function createCollabRelay({ origin, firstPort = defaultPort }: { origin:
     const sockets = new WebSocketServer({ noServer: true, maxPayload: 0 })
     server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy())
-      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://relay')
-      if (!mayEnter(request, searchParams.get('token'))) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      const refuse = () => socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      // Any web page can ask for "//": an error thrown here would end the whole program.
+      if (!URL.canParse(request.url ?? '', 'http://relay')) return refuse()
+      const { pathname, searchParams } = new URL(request.url ?? '', 'http://relay')
+      if (!mayEnter(request, searchParams.get('token'))) return refuse()
       sockets.handleUpgrade(request, socket, head, (peer) => {
         peer.binaryType = 'arraybuffer'
         watchPeer(peer)

@@ -18,6 +18,8 @@ export interface AddressServer {
   readonly cookie: { name: string; value: string; url: string; httpOnly: true; sameSite: 'Strict'; expires: number }
   serve(prefix: string, handler: AddressHandler): void
   acceptSockets(prefix: string, handler: SocketHandler): void
+  /** Called when a page that says it is ours knocks without the secret. It stays outside. */
+  onStranger(listener: () => void): void
   end(): Promise<void>
 }
 
@@ -47,6 +49,7 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
   const expected = Buffer.from(`${cookieName}=${secret}`)
   const handlers = new Map<string, AddressHandler>([['/', pages]])
   const socketHandlers = new Map<string, SocketHandler>()
+  let tellStranger = () => {}
 
   const hasSecret = (request: IncomingMessage) =>
     (request.headers.cookie ?? '').split('; ').some((cookie) => {
@@ -85,8 +88,9 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
     const { path } = splitAddress(request.url ?? '/')
     const found = longestPrefix(socketHandlers, path)
     socket.on('error', () => socket.destroy())
-    if (!found || !hasSecret(request) || request.headers.origin !== ownOrigin)
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+    const isOurs = request.headers.origin === ownOrigin
+    if (isOurs && !hasSecret(request)) tellStranger()
+    if (!found || !isOurs || !hasSecret(request)) socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     else found[1](request, socket, head, path.slice(found[0].length))
   })
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve))
@@ -104,6 +108,7 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
     },
     serve: (prefix, handler) => void handlers.set(prefix, handler),
     acceptSockets: (prefix, handler) => void socketHandlers.set(prefix, handler),
+    onStranger: (listener) => void (tellStranger = listener),
     end: () =>
       new Promise((resolve) => {
         server.close(() => resolve())

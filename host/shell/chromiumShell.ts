@@ -104,6 +104,8 @@ async function joinParts({ options, server, browser, desktop, headless, extensio
   const events = createEvents<ShellEvents>()
   let anyPage = (): string | undefined => undefined
   const siteData = createSiteData(cdp, server.cookie, () => anyPage())
+  // A network process that ends early takes the cookie with it: no page would find back to the host.
+  server.onStranger(() => void siteData.admitLaunch().catch(() => {}))
   let receive: (from: Sender, data: Uint8Array) => void = () => {}
   let ending: Promise<void> | undefined
 

@@ -19,13 +19,16 @@ export function installPageLink(own: string): void {
     const unsent: Uint8Array<ArrayBuffer>[] = []
     const unread: Uint8Array[] = []
     let receive: ((data: Uint8Array) => void) | null = null
+    let tellBreak = () => {}
     let socket: WebSocket
     const connect = () => {
       const word = makeWord()
       tellHost({ kind: 'link', word })
       socket = new Socket(`${own.replace('http', 'ws')}/@link/${word}`)
       socket.binaryType = 'arraybuffer'
+      let wasOpen = false
       socket.onopen = () => {
+        wasOpen = true
         for (const data of unsent.splice(0)) socket.send(data)
       }
       socket.onmessage = (event) => {
@@ -34,7 +37,10 @@ export function installPageLink(own: string): void {
         else unread.push(data)
       }
       // The browser's network process can end and come back under a living page.
-      socket.onclose = () => setTimeout(connect, 200)
+      socket.onclose = () => {
+        setTimeout(connect, 200)
+        if (wasOpen) tellBreak()
+      }
     }
     connect()
     return {
@@ -46,6 +52,7 @@ export function installPageLink(own: string): void {
         receive = listener
         for (const data of unread.splice(0)) listener(data)
       },
+      onBreak: (listener: () => void) => void (tellBreak = listener),
     }
   }
   const openLink = () => {

@@ -47,7 +47,12 @@ export function createPageLinks(server: AddressServer) {
     expected.delete(word)
     awaited.delete(word)
     if (!identity) socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
-    else sockets.handleUpgrade(request, socket, head, (open) => identity.connected(wrap(open)))
+    else
+      sockets.handleUpgrade(request, socket, head, (open) => {
+        // Without a listener, one message that is too large would end the whole program.
+        open.on('error', (error) => console.error('[shell] A page lost its link:', error.message))
+        identity.connected(wrap(open))
+      })
   })
 
   return {

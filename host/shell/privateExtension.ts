@@ -61,31 +61,43 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
       ${script}
     } void 0`)
 
-  const connected = new Promise<void>((resolve) => {
-    cdp.on<{ sessionId: string; targetInfo: { type: string; url: string } }>(
-      'Target.attachedToTarget',
-      async (target) => {
-        if (target.targetInfo.type !== 'service_worker' || !target.targetInfo.url.includes(extensionId)) return
-        session = target.sessionId
-        await cdp.send('Runtime.runIfWaitingForDebugger', {}, session)
-        await cdp.send('Runtime.enable', {}, session)
-        await cdp.send('Runtime.addBinding', { name: 'heskEvent' }, session)
-        while (!(await evaluate('Boolean(globalThis.chrome?.windows)'))) await wait(5)
-        // The worker may have been started anew; its listeners went with the old one.
-        for (const [event, { script }] of listeners) await report(event, script)
-        resolve()
-      },
-    )
+  let connect = () => {}
+  const awaitWorker = () => new Promise<void>((resolve) => (connect = resolve))
+  let connected = awaitWorker()
+  const load = () => cdp.send('Extensions.loadUnpacked', { path: folder })
+  const greet = async () => {
+    await cdp.send('Runtime.runIfWaitingForDebugger', {}, session)
+    await cdp.send('Runtime.enable', {}, session)
+    await cdp.send('Runtime.addBinding', { name: 'heskEvent' }, session)
+    while (!(await evaluate('Boolean(globalThis.chrome?.windows)'))) await wait(5)
+    // The worker may have been started anew; its listeners went with the old one.
+    for (const [event, { script }] of listeners) await report(event, script)
+    connect()
+  }
+  cdp.on<{ sessionId: string; targetInfo: { type: string; url: string } }>('Target.attachedToTarget', (target) => {
+    if (target.targetInfo.type !== 'service_worker' || !target.targetInfo.url.includes(extensionId)) return
+    session = target.sessionId
+    greet().catch((error) => console.warn('[shell] The worker for windows ended early:', error))
+  })
+  // It dies with the network's process too. Nobody else starts it again, and no window could open any more.
+  cdp.on('Inspector.targetCrashed', (_nothing, from) => {
+    if (from !== session) return
+    connected = awaitWorker()
+    cdp.failCalls(session, 'The worker for windows has ended.')
+    load().catch((error) => console.error('[shell] No windows can be opened:', error))
   })
   cdp.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }, from) => {
     if (name !== 'heskEvent' || from !== session) return
     const [event, ...values] = JSON.parse(payload) as [string, ...never[]]
     listeners.get(event)?.listener(...values)
   })
-  await cdp.send('Extensions.loadUnpacked', { path: folder })
+  await load()
   await connected
   return {
-    call: <Answer>(expression: string) => evaluate(expression) as Promise<Answer>,
+    call: async <Answer>(expression: string) => {
+      await connected
+      return (await evaluate(expression)) as Answer
+    },
     on(event, listener, script = `chrome.${event}.addListener(report)`) {
       listeners.set(event, { script, listener })
       report(event, script).catch((error) => console.error(`[shell] No reports of ${event}:`, error))

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChromiumShell } from '../../host/shell/chromiumShell.ts'
 import type { Sender } from '../../host/shell/shell.ts'
@@ -57,4 +58,23 @@ test('no other page or frame finds the link', async () => {
   // An outside page that goes to the program's address is still no page of the program.
   await stranger.load(`${shell.ownOrigin}/first`).catch(() => {})
   expect(await stranger.run('typeof host')).toBe('undefined')
+})
+
+test('pages find back to the host after the network process died, and new windows open', async () => {
+  received.splice(0)
+  const win = await openPage(shell, 'first')
+  await until(() => received.shift(), 'the greeting')
+  await win.run(`host.onBreak(() => host.send(new TextEncoder().encode('again')))`)
+  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).split('\n')
+  const network = processes
+    .map((line) => line.trim().split(/\s+/))
+    .find(([, parent, ...words]) => {
+      return Number(parent) === shell.browserPid && words.some((word) => word.endsWith('NetworkService'))
+    })
+  process.kill(Number(network![0]), 'SIGKILL')
+  expect(await until(() => received.shift(), 'the page')).toMatchObject({ text: 'again', from: { win } })
+  expect(win.post(bytes('back'))).toBe(true)
+  await until(async () => (await win.run('document.title')) === 'back', 'the answer in the page')
+  await openPage(shell, 'first')
+  expect(await win.process()).not.toBeNull()
 })

@@ -50,10 +50,15 @@ it('keeps the ten newest and restores even the one that its own snapshot prunes'
   await expect(restoreFileVersion(fs, file, 'none.hesk')).rejects.toThrow(`Version not found: none.hesk for ${file}`)
 })
 
-it('leaves the target and no temporary file when the rename fails', async () => {
+it('leaves the target and no temporary file when the write or the rename fails', async () => {
   await atomicWriteFile(fs, file, 'old')
   const broken = { ...fs, rename: () => Promise.reject(new Error('is a folder')) }
   await expect(atomicWriteFile(broken, file, 'new')).rejects.toThrow('is a folder')
+  const writeFile = async (path: string, data: Uint8Array) => {
+    await fs.writeFile(path, data.slice(0, 1))
+    throw new Error('disk full')
+  }
+  await expect(atomicWriteFile({ ...fs, writeFile }, file, 'new')).rejects.toThrow('disk full')
   expect(backend.getAllPaths()).toEqual([file])
   expect(await text()).toBe('old')
 })

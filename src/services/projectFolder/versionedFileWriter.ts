@@ -46,8 +46,9 @@ const toBytes = (data: string | Uint8Array) => (typeof data === 'string' ? new T
 export async function atomicWriteFile(fs: VersionedFs, targetPath: string, data: string | Uint8Array): Promise<void> {
   const { folder, name } = split(targetPath)
   const temporary = join(folder, `.${name}.tmp-${randomBase36(8)}`)
-  await fs.writeFile(temporary, toBytes(data))
   try {
+    // On a full disk the part that still fitted would keep the next save from fitting.
+    await fs.writeFile(temporary, toBytes(data))
     await fs.rename(temporary, targetPath)
   } catch (error) {
     await fs.deleteFile(temporary)
