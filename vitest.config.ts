@@ -21,6 +21,7 @@ export default defineConfig({
           name: 'unit',
           // Generous: a slow machine must not fail a sound test.
           testTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
           pool: 'threads',

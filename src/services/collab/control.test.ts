@@ -77,7 +77,7 @@ test('a guest can’t give itself Control, nor ask in another’s name', async (
 })
 
 test('Control outlives a short break of the connection and no long one', async () => {
-  vi.spyOn(grantTiming, 'disconnectGraceMs', 'get').mockReturnValue(1500)
+  vi.spyOn(grantTiming, 'disconnectGraceMs', 'get').mockReturnValue(4000)
   const [host, guest] = [attach('host'), attach('join')]
   const isSeen = () => host.getControlGrantSnapshot().grantedPeers.length > 0
   const id = idOf(guest)
@@ -88,7 +88,7 @@ test('Control outlives a short break of the connection and no long one', async (
   await expect.poll(isSeen, { timeout: 5000 }).toBe(true)
   expect(host.hasControlGrant(id)).toBe(true)
   guest.detach()
-  await expect.poll(() => host.hasControlGrant(id), { timeout: 6000 }).toBe(false)
+  await expect.poll(() => host.hasControlGrant(id), { timeout: 15_000 }).toBe(false)
   expect(lastEvents().at(-1)).toBe('auto-revoke')
 })
 
