@@ -68,6 +68,15 @@ it('asks once before it ends more than the editor, and goes on when the person d
   expect(shell.asked).toHaveLength(1)
 })
 
+it('keeps the editor open when something could not be saved and the person wants to keep it', async () => {
+  const { shell, host, main } = await startHost()
+  main.answerScript = () => 'Not everything could be saved: Sunday.'
+  shell.answers.ask.push(0, 1)
+  expect([await main.close(), host.isQuitting()]).toEqual([false, false])
+  expect(shell.asked).toMatchObject([{ message: 'Not everything could be saved: Sunday.' }])
+  expect(await main.close()).toBe(true)
+})
+
 it('saves before it loads the editor anew, and before it ends the second one', async () => {
   const { shell, host, main } = await startHost()
   const steps: string[] = []

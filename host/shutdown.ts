@@ -18,10 +18,14 @@ const flushWithinMs = 3000
 const writeWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 
-/** The editor's page writes what is unsaved. A page that hangs or crashed must not keep the program from ending. */
-export async function flushEditor(win: Win | null): Promise<void> {
-  if (!win || win.destroyed) return
-  await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
+/**
+ * The editor's page writes what is unsaved, and answers with a sentence when something could not be written. A page
+ * that hangs or crashed must not keep the program from ending.
+ */
+export async function flushEditor(win: Win | null): Promise<string | null> {
+  if (!win || win.destroyed) return null
+  const answer = await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
+  return typeof answer === 'string' ? answer : null
 }
 
 /** A page that ran out of time may have handed its files over already, and a slow drive still takes them. */

@@ -20,7 +20,9 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
   const open = async () => {
     const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
     keepOnOwnPages(win, shell)
-    win.on('close', () => flushEditor(win))
+    win.on('close', async () => {
+      await flushEditor(win)
+    })
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())
       win.on('closed', () => {

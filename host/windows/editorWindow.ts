@@ -24,8 +24,9 @@ export function createEditorWindow({ shell, launch, address, isQuitting, quit }:
   const mayClose = async (win: Win) => {
     if (!(await question.mayClose())) return false
     isGoing = true
-    await flushEditor(win)
-    return true
+    const unsaved = await flushEditor(win)
+    if (unsaved) isGoing = await question.mayLose(unsaved)
+    return isGoing
   }
   const openWindow = async () => {
     const win = await openMainWindow({ shell, launch, address, isQuitting })

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
+import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
@@ -10,18 +11,18 @@ filePorts.join({ NewProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
-  var __heskFlushBeforeQuit: (() => Promise<boolean>) | undefined
+  var __heskFlushBeforeQuit: (() => Promise<string | null>) | undefined
 }
 function useFlushBeforeQuit(): void {
   useEffect(() => {
     globalThis.__heskFlushBeforeQuit = async () => {
-      // A failure is told in the bar; it must not keep the program from ending.
+      // What this leaves behind, the host asks about before it closes the window.
       await useEditorStore
         .getState()
         .flushAutoSaveNow()
         .catch(() => {})
       await projectFolder().flushSync()
-      return true
+      return describeUnsaved()
     }
     return () => {
       delete globalThis.__heskFlushBeforeQuit

@@ -65,18 +65,24 @@ const namesOfUnsaved = (): string[] => {
   return saveState.isDirty(legacyTarget) ? [...names, currentProjectName || 'Untitled Project'] : names
 }
 
+/** In a sentence for the user, what the last save left behind; null when everything is written. */
+export function describeUnsaved(): string | null {
+  const names = namesOfUnsaved()
+  const reason = useEditorStore.getState().saveError
+  return names.length ? `Not everything could be saved: ${names.join(', ')}.${reason ? ` ${reason}.` : ''}` : null
+}
+
 /** False when something could not be saved and the user wants to keep it. */
 export async function saveBeforeLeaving(): Promise<boolean> {
   const { getState } = useEditorStore
   await getState().flushAutoSaveNow()
   // Edits of the meantime.
   if (getState().isDirty) await getState().flushAutoSaveNow()
-  const names = namesOfUnsaved()
-  if (!names.length) return true
-  const reason = getState().saveError
+  const unsaved = describeUnsaved()
+  if (!unsaved) return true
   return confirmService.confirm({
     title: 'Close without saving?',
-    body: `Not everything could be saved: ${names.join(', ')}.${reason ? ` ${reason}.` : ''} Closing loses these changes.`,
+    body: `${unsaved} Closing loses these changes.`,
     confirmLabel: 'Close and lose changes',
     cancelLabel: 'Keep open',
     confirmColor: 'error',
