@@ -37,7 +37,8 @@ it('leads to the slide on the whole screen and in a window of its own, by keys a
   await app.run(`__editorStore.getState().deleteLayers(__editorStore.getState().layers.map((layer) => layer.id))`)
   await within(10, async () => lit(await app.window('Hesk Editor — Live Preview')) < 0.1)
 
-  await app.quit()
+  // The file was made by script only, so it can't be saved.
+  await app.quit('Close and lose changes')
   expect(await app.processesLeft()).toEqual([])
 })
 
