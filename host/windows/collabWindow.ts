@@ -1,4 +1,5 @@
 import { desktopApi } from '../../bridge/contract.ts'
+import { readPageSettings, writePageSettings } from '../../bridge/pageSettings.ts'
 import type { Host } from '../host.ts'
 import type { Win } from '../shell/shell.ts'
 import { flushEditor } from '../shutdown.ts'
@@ -18,7 +19,9 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     await win.show({ focus: !launch.isTest })
   }
   const open = async () => {
-    const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
+    const { origin, search } = new URL(pageAddress())
+    const url = `${origin}/${writePageSettings({ ...readPageSettings(search), isSecondEditor: true })}`
+    const win = await shell.open({ ...editorWindowOptions, url, title: 'Hesk Editor — Collab Test' })
     keepOnOwnPages(win, shell)
     win.on('close', async () => {
       await flushEditor(win)

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -40,10 +41,14 @@ async function turnOutputsOn(): Promise<void> {
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
-  useEffect(() => receiveArrivals(), [])
   useEffect(() => {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
   }, [])
-  useEffect(() => void tellHowLastSessionEnded(), [])
+  useEffect(() => {
+    // The files that arrive and the last session's notes are for the main editor.
+    if (readPageSettings(location.search).isSecondEditor) return
+    void tellHowLastSessionEnded()
+    return receiveArrivals()
+  }, [])
   return <EditorFrame />
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
@@ -20,20 +21,23 @@ const readText = (key: string) => {
     return null
   }
 }
+const openLastProject = () =>
+  startProject({
+    project: { ...projectFolder(), createNewProject: createFirstProject },
+    getState: useEditorStore.getState,
+    last: readLastProject(),
+    lastMode: readText(lastEditorModeKey),
+    lastControlPage: readText('hesk-editor-last-ctrl-page'),
+    packProjectId: new URLSearchParams(location.search).get('pack'),
+    forgetLastProject,
+    fitSoon,
+  })
 async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
     await prepareWindow()
-    await startProject({
-      project: { ...projectFolder(), createNewProject: createFirstProject },
-      getState: useEditorStore.getState,
-      last: readLastProject(),
-      lastMode: readText(lastEditorModeKey),
-      lastControlPage: readText('hesk-editor-last-ctrl-page'),
-      packProjectId: new URLSearchParams(location.search).get('pack'),
-      forgetLastProject,
-      fitSoon,
-    })
+    // Two editors that save one project would undo each other's work.
+    if (!readPageSettings(location.search).isSecondEditor) await openLastProject()
   } catch (error) {
     console.error('[V2ProjectInitializer] Failed to initialize V2 project:', error)
   }
