@@ -24,13 +24,16 @@ async function openWindow() {
   const { saveState } = await import('../saving/saveState.ts')
   const { openCollabSharedFile } = await import('./sharedFile.ts')
   const { inProjectTurn, openPlace } = await import('../projectFolder/openProject.ts')
+  const { hostWatchTiming } = await import('./hostWatch.ts')
+  const { describeUnsaved } = await import('../saving/leaveProject.ts')
   const { saveTiming } = await import('../saving/autoSave.ts')
   const { editorTuning } = await import('../editorStore/constants.ts')
   saveTiming.delayMs = 100
+  hostWatchTiming.graceMs = 50
   editorTuning.historyMergeMs = 0
   const { getState } = fixture
   const words = () => getState().layers.map((layer) => layer.text?.content)
-  const parts = { collabStatus, setFollowEnabled, forgetCollabDocument, switchLiveCollab, saveState }
+  const parts = { collabStatus, setFollowEnabled, forgetCollabDocument, switchLiveCollab, saveState, describeUnsaved }
   return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, openPlace, words }
 }
 type Window = Awaited<ReturnType<typeof openWindow>>
@@ -191,6 +194,44 @@ test('a file that the host reads anew takes the place of the guest’s copy, and
   for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
   guest.type('Restored, together')
   await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+})
+
+test('what a guest writes while nobody saves counts as unsaved, and is saved once the host shares again', async () => {
+  await joinSession()
+  guest.setFollowEnabled(false)
+  expect(await guest.openCollabSharedFile('other')).toEqual({ ok: true })
+  host.leaveCollabSession()
+  await expect.poll(() => guest.collabStatus.get().isHostMissing, settled).toBe(true)
+  expect(guest.describeUnsaved()).toBeNull()
+  guest.type('Welcome home')
+  expect(guest.getState().saveStatus).toBe('error')
+  expect(guest.describeUnsaved()).toContain('what you changed in the shared project')
+  // It shows another file, so nothing but the guest's asking brings it into this one.
+  await host.startCollabSession('host')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other')), settled)
+    .toEqual({ o1: 'Welcome home' })
+  await expect.poll(() => guest.describeUnsaved(), settled).toBeNull()
+  expect(guest.collabStatus.get().isHostMissing).toBe(false)
+})
+
+test('the host saves a name and settings that a guest gives a file', async () => {
+  await joinSession()
+  guest.getState().renameFile('song', 'Opening song')
+  guest.getState().updatePresentationSettings('song', { mode: 'loop' })
+  guest.getState().setFileThemeId('song', 'dusk')
+  await expect.poll(() => host.getState().files[0], settled).toMatchObject({ name: 'Opening song', themeId: 'dusk' })
+  await expect
+    .poll(() => disk.readJSON(`${host.projectPath}/files/Opening song.hesk`).catch(() => null), settled)
+    .toMatchObject({ name: 'Opening song', themeId: 'dusk', presentationSettings: { mode: 'loop' } })
+})
+
+test('a file that the host deletes is gone from the guest’s canvas too', async () => {
+  await joinSession()
+  guest.setFollowEnabled(false)
+  host.getState().deleteFile('song')
+  await expect.poll(() => guest.getState().files.map(({ id }) => id), settled).toEqual(['other'])
+  expect(guest.getState()).toMatchObject({ activeFileId: null, layers: [], slides: [] })
 })
 
 test('says why a session can’t start', async () => {

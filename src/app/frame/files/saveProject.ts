@@ -1,5 +1,6 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
 import { toastService } from '../../../services/app/toastService.ts'
+import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
 import type { SyncResult } from '../../../hooks/saving/editorProjectSync.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import {
@@ -105,13 +106,21 @@ async function updatePageFolder(projectId: string): Promise<void> {
   })
 }
 
+/** Another window saves what it shares with this one. */
+function tellWhoSaves(): void {
+  const unsaved = describeUnsaved()
+  if (unsaved) toastService.warning(unsaved)
+  else toastService.info('The window that shares this project saves it.')
+}
+
 /** Save, as the user presses it. */
 export async function save(get: EditorGet): Promise<void> {
   if (await saveToProPresenter(get)) return
   const { files, activeFileId } = get()
   if (files.find(({ id }) => id === activeFileId)?.isDraft) return get().openSavePresentationDialog(false)
   await get().flushAutoSaveNow()
-  const { project, storageMode } = projectFolder()
+  const { project, storageMode, isRemoteWorkspaceMounted } = projectFolder()
+  if (isRemoteWorkspaceMounted) return tellWhoSaves()
   if (!project) return toastService.warning(noProject)
   if (storageMode === 'filesystem') return saveToFolder()
   if (storageMode === 'dropbox') return syncDropbox()
