@@ -109,7 +109,7 @@ it('leaves neither half a package nor half a project, and the old package as it 
   const bytes = readFileSync(archivePath)
   // The list of its entries is whole, the film is not.
   put(torn, bytes.fill(0xff, bytes.indexOf('film.mp4') + 20, bytes.indexOf('film.mp4') + 200))
-  await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow()
+  await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow('film.mp4" is damaged')
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   put(torn, 'no archive')
   await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow('Could not read that .heskproject file.')

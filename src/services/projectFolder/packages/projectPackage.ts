@@ -1,4 +1,3 @@
-import type { AsyncZippable } from 'fflate'
 import { assetPorts } from '../assets/assetPorts.ts'
 import { foldName, toProjectFolderName } from '../fileNames.ts'
 import { generateUuid } from '../model/ids.ts'
@@ -54,9 +53,9 @@ export async function createHeskFile(
   backend: StorageBackend,
   options: PackageOptions = {},
 ): Promise<Blob> {
-  const { compressionLevel = 6, onProgress, provenance } = options
+  const { compressionLevel, onProgress, provenance } = options
   const { project, files } = await collectContent(projectPath, backend, options)
-  const entries: AsyncZippable = {}
+  const entries: Record<string, Uint8Array> = {}
   const unread: string[] = []
   for (const [index, path] of files.entries()) {
     const bytes = await project.readFile(path).catch(() => null)
