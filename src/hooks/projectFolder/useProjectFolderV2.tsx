@@ -6,9 +6,11 @@ import {
   type PackageOptions,
 } from '../../services/projectFolder/packages/projectPackage.ts'
 import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
-import { saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { describeUnsaved } from '../saving/leaveProject.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import * as operations from './folderOperations.ts'
 import { folderState, openProject, type FolderState } from './folderState.ts'
 import { generateAllThumbnails } from './generateAllThumbnails.ts'
@@ -29,19 +31,22 @@ async function updateSwatches(part: SwatchesFile): Promise<void> {
   const swatches = await folderState.getState().projectService?.updateSwatches(part)
   if (swatches) folderState.setState({ swatches })
 }
-/** The open project with everything that was typed; null when none is open or it could not be saved. */
-async function savedProject() {
+/** The open project with everything that was typed. A package without some of it would pass for whole. */
+async function savedProject(): Promise<ProjectService | null> {
   const { projectService } = folderState.getState()
-  if (!projectService || !(await saveBeforeLeaving())) return null
+  if (!projectService) return null
+  await useEditorStore.getState().flushAutoSaveNow()
   await openProject.sync?.flushSync()
+  const unsaved = describeUnsaved()
+  if (unsaved) throw new Error(unsaved)
   return projectService
 }
-/** The open project as one file in the page's memory; null when there is none that is saved. */
+/** The open project as one file in the page's memory; null when there is none. */
 async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
   const project = await savedProject()
   return project && createHeskFile(project.getProjectPath(), project.getStorage(), options)
 }
-/** The same straight to the disk, for projects of any size. False when there is none that is saved. */
+/** The same straight to the disk, for projects of any size. False when there is none. */
 async function saveAsHeskFile(outputPath: string, options?: PackageOptions & { signal?: AbortSignal }) {
   const project = await savedProject()
   if (project) await saveHeskFile(project.getProjectPath(), project.getStorage(), outputPath, options)

@@ -14,7 +14,7 @@ import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 
-const noProject = 'No project open. Create or open a project first.'
+export const noProject = 'No project open. Create or open a project first.'
 
 async function saveToProPresenter(get: EditorGet): Promise<boolean> {
   const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = laterState(get)

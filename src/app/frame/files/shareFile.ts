@@ -4,35 +4,13 @@ import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
+import { askWhereToSave, rememberFolderOf } from './saveLocation.ts'
 import { messageOf } from './saveProgress.ts'
-
-const folderKey = 'shareStandaloneHesk.lastDirectory'
-const rememberedFolder = () => {
-  try {
-    return localStorage.getItem(folderKey)
-  } catch {
-    return null
-  }
-}
-function rememberFolderOf(path: string): void {
-  const at = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
-  if (at <= 0) return
-  try {
-    localStorage.setItem(folderKey, path.slice(0, at))
-  } catch {
-    // The next dialog starts elsewhere.
-  }
-}
 
 async function saveThroughHost(blob: Blob, name: string): Promise<void> {
   const api = globalThis.desktopAPI!
-  const folder = rememberedFolder()
-  const { canceled, filePath } = await api.showSaveDialog({
-    title: 'Share as File',
-    defaultPath: folder ? `${folder}/${name}` : name,
-    filters: [{ name: 'Hesk File', extensions: ['hesk'] }],
-  })
-  if (canceled || !filePath) return
+  const filePath = await askWhereToSave({ title: 'Share as File', name, kind: 'Hesk File', ending: 'hesk' })
+  if (!filePath) return
   await api.fs.writeFile(filePath, new Uint8Array(await blob.arrayBuffer()))
   rememberFolderOf(filePath)
   toastService.success(`Saved "${name}"`)
