@@ -4,6 +4,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
   fileOnDisk,
@@ -113,6 +114,10 @@ it('leaves a file alone that could not be read, whatever is edited afterwards', 
   disk.unreadable = []
   await getState().flushAutoSaveNow()
   expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'one', a2: 'two' })
+  expect(useFileLoad.getState()).toEqual({ fileId: 'a', state: 'unreadable' })
+  await getState().setActiveFile('a')
+  expect(getState().slides.map(({ id }) => id)).toEqual(['a1', 'a2'])
+  expect(useFileLoad.getState().state).toBe('loaded')
 })
 
 it('changes fields of a file that was never opened without touching its slides', async () => {
