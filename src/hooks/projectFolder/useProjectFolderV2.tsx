@@ -7,6 +7,10 @@ import {
 } from '../../services/projectFolder/packages/projectPackage.ts'
 import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { PreviewResult } from '../../services/projectFolder/previews/PreviewManager.ts'
+import type { SlideRecord, VariantRecord } from '../../services/projectFolder/previews/slideRecords.ts'
+import type { SlideService } from '../../services/projectFolder/previews/SlideService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
 import { describeUnsaved } from '../saving/leaveProject.ts'
@@ -56,6 +60,14 @@ async function saveAsHeskFile(outputPath: string, options?: PackageOptions & { s
 const addContentItems = async (items: NewContentItem[]): Promise<ContentItem[] | null> =>
   (await folderState.getState().contentsService?.addContentItems(items)) ?? null
 
+/** The slides that older versions kept one by one, with their pictures. */
+const oldSlides = () => folderState.getState().projectService?.slideService
+async function generatePreviewForVariant(slideId: string, key: VariantKey): Promise<PreviewResult[] | null> {
+  const variant = await oldSlides()?.getVariant(slideId, key)
+  return (variant && (await folderState.getState().previewManager?.generateAllSizes(slideId, variant))) || null
+}
+const nothingExported = { ready: false, missing: [] as string[] }
+
 async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
   folderState.setState({ isSyncing: true })
   try {
@@ -91,6 +103,18 @@ export const projectFolderOperations = {
     (await addContentItems([item]))?.[0] ?? null,
   removeContentItem: async (id: string): Promise<void> => folderState.getState().contentsService?.removeContentItem(id),
   generateAllThumbnails,
+  generatePreviewForVariant,
+  generateAllPreviews: async (): Promise<PreviewResult[]> =>
+    (await folderState.getState().previewManager?.generateStale()) ?? [],
+  generateExportsForVariant: async (slideId: string, key: VariantKey): Promise<unknown> =>
+    folderState.getState().exportManager?.generateForVariant?.(slideId, key),
+  checkExportsReady: async (slideId: string): Promise<typeof nothingExported> =>
+    (await folderState.getState().exportManager?.checkExportsReady?.(slideId)) ?? nothingExported,
+  loadSlide: async (slideId: string): Promise<SlideRecord | null> => (await oldSlides()?.loadSlide(slideId)) ?? null,
+  createSlide: async (slide: Parameters<SlideService['createSlide']>[0]): Promise<SlideRecord | null> =>
+    (await oldSlides()?.createSlide(slide)) ?? null,
+  saveVariant: async (slideId: string, variant: VariantRecord): Promise<void> =>
+    oldSlides()?.saveVariant(slideId, variant),
   refreshStructure,
   updateSwatches,
   exportAsHeskFile,
@@ -105,12 +129,13 @@ export const projectFolderOperations = {
   restoreAssetUrls: async (): Promise<RestoreResult> =>
     (await openProject.sync?.restoreAssetUrls()) ?? { restored: 0, errors: [] },
 }
-export type ProjectFolderContextValue = FolderState & typeof projectFolderOperations
+export type ProjectFolderContextValue = FolderState & { hasUnsavedChanges: boolean } & typeof projectFolderOperations
 
 /** The window's project, its state and what can be done with it. */
 export function useProjectFolderV2(): ProjectFolderContextValue {
   const state = useStore(folderState)
-  return useMemo(() => ({ ...state, ...projectFolderOperations }), [state])
+  const hasUnsavedChanges = useEditorStore((editor) => editor.isDirty)
+  return useMemo(() => ({ ...state, hasUnsavedChanges, ...projectFolderOperations }), [state, hasUnsavedChanges])
 }
 
 const nothing = async () => null
@@ -120,12 +145,14 @@ const inert = {
   isLoading: true,
   storageSupported: false,
   filesystemSupported: false,
+  hasUnsavedChanges: false,
   ...Object.fromEntries(Object.keys(projectFolderOperations).map((name) => [name, nothing])),
   listDropboxProjects: async () => [],
   listAllProjects: async () => [],
   copyProjectToDropbox: async () => false,
   deleteProject: async () => false,
   saveAsHeskFile: async () => false,
+  checkExportsReady: async () => nothingExported,
   syncToFolder: async () => notSynced(),
   loadFromFolder: async () => notSynced(),
   restoreAssetUrls: async () => ({ restored: 0, errors: [] }),
