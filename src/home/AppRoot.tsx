@@ -1,13 +1,15 @@
-import { useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { ImportProjectDialog } from './ImportProjectDialog.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
-// Not loaded on demand: whoever types at once would lose the first letters.
+const ImportProjectDialog = lazy(async () => ({
+  default: (await import('./ImportProjectDialog.tsx')).ImportProjectDialog,
+}))
+// The first is not loaded on demand: whoever types at once would lose the first letters.
 filePorts.join({ NewProjectDialog, ImportProjectDialog })
 
 declare global {

@@ -1,10 +1,6 @@
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import {
-  createHeskFile,
-  saveHeskFile,
-  type PackageOptions,
-} from '../../services/projectFolder/packages/projectPackage.ts'
+import type { PackageOptions } from '../../services/projectFolder/packages/projectPackage.ts'
 import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
@@ -45,14 +41,17 @@ async function savedProject(): Promise<ProjectService | null> {
   if (unsaved) throw new Error(unsaved)
   return projectService
 }
+const loadPackages = () => import('../../services/projectFolder/packages/projectPackage.ts')
 /** The open project as one file in the page's memory; null when there is none. */
 async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
   const project = await savedProject()
+  const { createHeskFile } = await loadPackages()
   return project && createHeskFile(project.getProjectPath(), project.getStorage(), options)
 }
 /** The same straight to the disk, for projects of any size. False when there is none. */
 async function saveAsHeskFile(outputPath: string, options?: PackageOptions & { signal?: AbortSignal }) {
   const project = await savedProject()
+  const { saveHeskFile } = await loadPackages()
   if (project) await saveHeskFile(project.getProjectPath(), project.getStorage(), outputPath, options)
   return project !== null
 }

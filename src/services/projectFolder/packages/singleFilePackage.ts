@@ -1,6 +1,6 @@
 import { getExtensionFromMimeType, getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
 import { isRecord } from '../model/equality.ts'
-import { randomBase36 } from '../model/ids.ts'
+import { createPackageProjectId } from '../model/ids.ts'
 import { openArchive, packFiles, type Archive } from './archive.ts'
 import {
   addressAt,
@@ -22,7 +22,6 @@ export type PackageProgress = (percent: number, message: string) => void
 const formatVersion = 1
 const mappingPath = 'assets/image-mapping.json'
 const encode = (value: unknown) => new TextEncoder().encode(JSON.stringify(value, null, 2))
-export const createPackageProjectId = (): string => `project_${Date.now()}_${randomBase36(9)}`
 
 function typeOf(blob: Blob, address: string): string {
   if (blob.type && blob.type !== 'application/octet-stream') return blob.type
