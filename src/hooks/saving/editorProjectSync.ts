@@ -158,6 +158,8 @@ export class EditorProjectSync {
     }
   }
   async flushSync(): Promise<void> {
+    // Nobody expects it saved, so it must not show as a failure.
+    if (getProjectFileService().isReadOnly()) return
     try {
       await this.whenIdle()
       await this.save({ activeOnly: true })
