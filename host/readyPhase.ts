@@ -25,6 +25,7 @@ import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
+import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
 import { registerOutputs } from './orvane/outputs.ts'
@@ -42,6 +43,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerArrivals,
   registerAppHandlers,
   registerHostStateHandlers,
+  registerMenuState,
   registerSharedProjectHandlers,
   registerFsHandlers,
   registerLooseAssetHandlers,
