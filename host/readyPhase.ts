@@ -2,7 +2,7 @@ import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
 import { registerArrivals } from './arrivals.ts'
 import { registerCollabRelay } from './collab/registerCollabRelay.ts'
-import { registerFrameFanOut } from './automation/frameFanOut.ts'
+import { registerAutomation } from './automation/registerAutomation.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
@@ -63,7 +63,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
-  registerFrameFanOut,
+  registerAutomation,
   registerUpdater,
   registerWake,
 ]

@@ -36,6 +36,8 @@ interface RenderWindowEntry {
 
 const live = new Map<string, RenderWindowEntry>()
 const loading = new Map<string, Promise<RenderWindowEntry>>()
+export const listRenderWindows = (): Win[] =>
+  Array.from(live.values(), ({ win }) => win).filter(({ destroyed }) => !destroyed)
 const isCurrent = (entry: RenderWindowEntry) => live.get(entry.key) === entry && !entry.win.destroyed
 
 function callEach<Value>(callbacks: Iterable<(value: Value) => void>, value: Value, what: string): void {

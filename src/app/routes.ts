@@ -17,6 +17,14 @@ const routes: Route[] = [
     load: async () => (await import('../presenting/pages/experiments/FrameOutputPage.tsx')).FrameOutputPage,
   },
   {
+    matches: (_path, fragment) => fragment.startsWith('#/guest-harness?'),
+    load: async () => (await import('../presenting/pages/experiments/GuestHarnessPages.tsx')).GuestHarnessPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#/guest-output-harness?'),
+    load: async () => (await import('../presenting/pages/experiments/GuestHarnessPages.tsx')).GuestOutputHarnessPage,
+  },
+  {
     matches: (_path, fragment) => fragment === '#/spike-video-filter',
     load: async () => (await import('../presenting/pages/experiments/VideoFilterPage.tsx')).VideoFilterPage,
   },
