@@ -117,6 +117,12 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     pageAddress,
     atShutdown: teardown.add,
     isQuitting,
+    async leave() {
+      const win = editor.current()
+      if (win && !(await win.close())) return false
+      void quit()
+      return true
+    },
     quit,
   }
   shell.onData((from, data) => void router.receive(from, data))

@@ -1,4 +1,4 @@
-import { open } from 'node:inspector'
+import { open, url } from 'node:inspector'
 import type { Host } from '../host.ts'
 import { listRenderWindows } from '../orvane/renderWindows.ts'
 import { registerAudioRelay } from './audioRelay.ts'
@@ -21,5 +21,5 @@ export function openToDriver(host: Host): void {
     __heskE2EAudioSpike: registerAudioRelay(host.router, () => null),
   })
   // Says in the log where it listens: on this machine only, under an address that nobody can guess.
-  open(0, '127.0.0.1')
+  if (!url()) open(0, '127.0.0.1')
 }
