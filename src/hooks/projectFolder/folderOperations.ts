@@ -5,6 +5,7 @@ import type { ProjectManifest } from '../../services/projectFolder/model/records
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
+import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
 import {
   createWorkspaceProject,
@@ -220,16 +221,35 @@ export async function deleteProject(id: string): Promise<boolean> {
   })
 }
 
-/** A folder that moves under its open project: saved and let go before, opened again at its new place. */
-async function releaseProject(path: string): Promise<((newPath: string) => Promise<void>) | null> {
-  if (getProjectFileService().projectPath !== path) return null
-  const debounce = openProject.stopAutoSave !== null
-  if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
-  return async (newPath) => {
-    await openFolder(newPath)
+async function openMoved(path: string, isSyncing: boolean): Promise<void> {
+  try {
+    if (!(await openFolder(path))) return
+    // The next start looks for it here.
+    if (hasHost()) applyLocalStorage({ 'hesk-editor-last-desktop-path': path })
     await openProject.sync?.loadFromProjectFolder({ suppressEditorMode: true })
-    if (debounce) enableAutoSync()
+    if (isSyncing) enableAutoSync()
+  } catch (error) {
+    console.error('[useProjectFolderV2] Failed to open the project at its new place:', error)
+    folderState.setState({ error: 'Failed to open project' })
   }
 }
-joinProjectPorts({ releaseProject })
+
+/** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
+const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
+  inProjectTurn(async () => {
+    const { projectPath } = getProjectFileService()
+    if (projectPath === null || !isSameFolder(projectPath, path)) {
+      await work()
+      return
+    }
+    const isSyncing = openProject.stopAutoSave !== null
+    if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
+    let place: string | null = path
+    try {
+      place = await work()
+    } finally {
+      if (place !== null) await openMoved(place, isSyncing)
+    }
+  })
+joinProjectPorts({ whileReleased })
 joinAssetPorts({ projectFolder: findProjectFolder })

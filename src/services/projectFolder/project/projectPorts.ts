@@ -24,10 +24,11 @@ export interface ProjectPorts {
   buttonDesignFile(): string | null
   isFileContentConfirmed(fileId: string): boolean
   themes: ThemeMarkers
-  /** After an open project's folder has moved. */
-  onProjectMoved(oldPath: string, newPath: string): void
-  /** Saves and closes the project before its folder moves, when it is the open one; answers how to open it again. */
-  releaseProject(path: string): Promise<((newPath: string) => Promise<void>) | null>
+  /**
+   * For work that moves or removes a project's folder and answers where the project lies then, or null. The open project
+   * is saved and closed before and opened again after; no other one opens or closes meanwhile.
+   */
+  whileReleased(path: string, work: () => Promise<string | null>): Promise<void>
   /** The content catalogue's name for a pack. */
   catalogueNameForPack(slug: string): string | null
 }
@@ -48,8 +49,9 @@ export const projectPorts: ProjectPorts = {
     notifyThemeFolderChanged() {},
     renameThemeDesignation() {},
   },
-  onProjectMoved() {},
-  releaseProject: async () => null,
+  async whileReleased(_path, work) {
+    await work()
+  },
   catalogueNameForPack: () => null,
 }
 export function joinProjectPorts(parts: Partial<ProjectPorts>): void {
