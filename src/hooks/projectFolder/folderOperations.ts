@@ -14,6 +14,7 @@ import {
   listFolder,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
@@ -66,7 +67,8 @@ const refuse = (message: string): never => {
 const lastSegment = (path: string) => normalizeStoragePath(path).split('/').pop() ?? path
 
 async function openHostFolder(path: string): Opened {
-  await globalThis.desktopAPI!.fs.addAllowedPath(path).catch(() => {})
+  // Everything that opens or closes a project would wait behind this one.
+  if (!(await reachFolder(path))) return refuse(silentDriveMessage(path))
   const backend = new DesktopStorageBackend(path)
   const manifest =
     (await backend.readJSON<ProjectManifest>('project.hesk')) ??
