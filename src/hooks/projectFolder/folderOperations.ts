@@ -253,5 +253,8 @@ const whileReleased = (path: string, work: () => Promise<string | null>): Promis
       if (place !== null) await openMoved(place, isSyncing)
     }
   })
-joinProjectPorts({ whileReleased })
+joinProjectPorts({
+  whileReleased,
+  addSlideToOpenFile: async (path, slide) => (await import('../deck/deckWriteBack.ts')).addSlideToOpenFile(path, slide),
+})
 joinAssetPorts({ projectFolder: findProjectFolder })

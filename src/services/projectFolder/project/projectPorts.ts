@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { HeskSlide, ProjectManifest } from '../model/records.ts'
 
 /** What the theme service does to the manifest of a theme project. */
 export interface ThemeMarkers {
@@ -23,6 +23,11 @@ export interface ProjectPorts {
   /** The one file that may be written while a control button's design is open. */
   buttonDesignFile(): string | null
   isFileContentConfirmed(fileId: string): boolean
+  /**
+   * Adds and saves a slide through the editor when it holds the file's content, whose next save would drop it from the
+   * disk again. False for every other file.
+   */
+  addSlideToOpenFile(filePath: string, slide: HeskSlide): Promise<boolean>
   themes: ThemeMarkers
   /**
    * For work that moves or removes a project's folder and answers where the project lies then, or null. The open project
@@ -39,6 +44,7 @@ export const projectPorts: ProjectPorts = {
   buttonDesignFile: () => null,
   // Nobody has confirmed anything yet: an empty save then never replaces a file with slides.
   isFileContentConfirmed: () => false,
+  addSlideToOpenFile: async () => false,
   themes: {
     isThemeProjectId: () => false,
     healThemeMarkers: () => false,
