@@ -1,12 +1,11 @@
 import type { Layer } from '../../layers/layer.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { refreshStyleOverridesFromLayers } from '../../services/projectFolder/model/styleOverrides.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
 import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
-import { currentPlace, initialHistoryFields, type HistoryFields } from './historyPlaces.ts'
+import { currentPlace, initialHistoryFields, looksSame, type HistoryFields } from './historyPlaces.ts'
 import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
@@ -63,7 +62,7 @@ function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
   // The step before has asked for a save, which is still to come and takes this one with it.
   if (joinsLast && get().historyIndex > 0) return amendSnapshot(set)
   // A step without a change would only cost what can still be redone.
-  if (!jsonValuesEqual(get().layers, get().historyStack[get().historyIndex])) {
+  if (!looksSame(get().layers, get().historyStack[get().historyIndex]!)) {
     recordSnapshot(set, get)
     recordedAt = now
   }
@@ -90,7 +89,7 @@ function reopenHistory(set: EditorSet, get: EditorGet, name: 'historyBefore' | '
   if (!left) return false
   const slide = state.slides.find((candidate) => candidate.id === left.place.slideId)
   const present = slide && getVariantLayers(slide, findVariantKey(slide, placeKey(left.place)) ?? '')
-  if (!present || !jsonValuesEqual(present, left.snapshots[left.index])) {
+  if (!present || !looksSame(present, left.snapshots[left.index]!)) {
     // The place was changed past this history: its steps, and all beyond them, would undo that change too.
     set({ [name]: state[name].filter((other) => other.fileId !== left.fileId) })
     return false
@@ -167,7 +166,7 @@ function stepLayers(set: EditorSet, get: EditorGet, direction: Direction): 'none
   if (!isTaken) return 'none'
   if (direction === 'undo') get().consumeLayerUndo()
   else get().restoreLayerUndo()
-  return jsonValuesEqual(before, get().layers) ? 'idle' : 'changed'
+  return looksSame(before, get().layers) ? 'idle' : 'changed'
 }
 
 function takeStep(set: EditorSet, get: EditorGet, direction: Direction): void {
@@ -194,7 +193,7 @@ export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
     const recorded = historyStack[historyIndex]
     if (documentHistory(get)) return
     // Before the first step of a place nothing tells whether its first snapshot is that of these layers.
-    if (!historyPlace || !recorded || layers === recorded || jsonValuesEqual(layers, recorded)) return
+    if (!historyPlace || !recorded || looksSame(layers, recorded)) return
     recordSnapshot(set, get)
     recordedAt = 0
   },
