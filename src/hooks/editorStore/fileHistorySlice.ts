@@ -44,6 +44,7 @@ export interface FileHistorySlice {
   restoreLayerUndo(): void
   /** True when the next undo takes back a change of whole slides. */
   fileMutationIsNext(): boolean
+  fileRedoIsNext(): boolean
   clearFileHistory(fileId: string): void
 }
 
@@ -234,11 +235,17 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
   return true
 }
 
+function nextToRedo(state: EditorState): FileMutationEntry | undefined {
+  const entry = newest(state.fileRedoStack, state.activeFileId)
+  const isReached = !state.openFileMutation && countOf(state, state.activeFileId) === entry?.editsAtBegin
+  return isReached ? entry : undefined
+}
+
 function redoMutation(set: EditorSet, get: EditorGet): boolean {
   noteDocumentSteps(get)
   const state = get()
-  const entry = newest(state.fileRedoStack, state.activeFileId)
-  if (!entry || state.openFileMutation || countOf(state, entry.fileId) !== entry.editsAtBegin) return false
+  const entry = nextToRedo(state)
+  if (!entry) return false
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
   stepMutationThroughDocument(get, 'redo')
@@ -290,6 +297,7 @@ export const createFileHistorySlice: SliceCreator<FileHistorySlice> = (set, get)
     const entry = newest(state.fileUndoStack, state.activeFileId)
     return Boolean(entry) && countOf(state, state.activeFileId) === entry!.editsAtCommit
   },
+  fileRedoIsNext: () => nextToRedo(get()) !== undefined,
   clearFileHistory: (fileId) =>
     set((state) => ({
       fileUndoStack: state.fileUndoStack.filter((entry) => entry.fileId !== fileId),

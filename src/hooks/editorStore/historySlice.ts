@@ -4,11 +4,11 @@ import { findVariantKey, placeKey } from '../../services/projectFolder/model/var
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
-import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
+import { documentHistory, hasDocumentSteps, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
 import { currentPlace, initialHistoryFields, looksSame, type HistoryFields } from './historyPlaces.ts'
 import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
-import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
+import { getTypingHistory, redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
 import { writeLayers } from './write.ts'
 
@@ -21,6 +21,9 @@ export interface HistoryActions {
   finishOpenEdit(): void
   undo(): void
   redo(): void
+  /** Whether the next press finds something: cheap enough for a menu, not for every drawn frame. */
+  canUndo(): boolean
+  canRedo(): boolean
 }
 export type HistorySlice = HistoryFields & HistoryActions
 
@@ -184,6 +187,22 @@ function takeStep(set: EditorSet, get: EditorGet, direction: Direction): void {
   }
 }
 
+function canStep(get: EditorGet, direction: Direction): boolean {
+  const isUndo = direction === 'undo'
+  const state = get()
+  const typing = getTypingHistory()
+  if (typing && (isUndo ? typing.index > 0 : typing.index < typing.stack.length - 1)) return true
+  if (state.editorMode === 'document' && editorPorts.documentEditor[isUndo ? 'canUndo' : 'canRedo']()) return true
+  if (isUndo ? state.fileMutationIsNext() : state.fileRedoIsNext()) return true
+  if (documentHistory(get)) return hasDocumentSteps(get, direction)
+  const { historyStack, historyIndex, historyPlace, layers, activeFileId } = state
+  const isOpenEdit = historyPlace !== null && !looksSame(layers, historyStack[historyIndex]!)
+  if (isOpenEdit) return isUndo
+  const left = isUndo ? state.historyBefore : state.historyAfter
+  const isHere = isUndo ? historyIndex > 0 : historyIndex < historyStack.length - 1
+  return isHere || left.some(({ fileId }) => fileId === activeFileId)
+}
+
 export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
   ...initialHistoryFields(),
   pushHistory: (force = false) => pushHistory(set, get, force),
@@ -199,4 +218,6 @@ export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
   },
   undo: () => takeStep(set, get, 'undo'),
   redo: () => takeStep(set, get, 'redo'),
+  canUndo: () => canStep(get, 'undo'),
+  canRedo: () => canStep(get, 'redo'),
 })

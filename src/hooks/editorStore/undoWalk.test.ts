@@ -175,6 +175,10 @@ it.each(runs)(
     let undone: string[] = []
     for (let step = 0; step < 2000; step++) {
       vi.advanceTimersByTime(1000)
+      expect([getState().canUndo(), getState().canRedo()], `menu at ${step}`).toEqual([
+        done.length > 1,
+        undone.length > 0,
+      ])
       const choice = random(10)
       if (choice < 5) {
         if (choice === 0) changeSlides(random)
