@@ -1,6 +1,7 @@
 import type { Fill } from '../fills/fill.ts'
 import type { StructuredText, TextStyle } from '../text/textValue.ts'
 import type { Layer } from './layer.ts'
+import type { Size } from './mask.ts'
 
 const hundredths = (value: number) => Math.round(value * 100) / 100
 
@@ -92,6 +93,15 @@ export function scaleImageFillTransforms(layer: Layer, sx: number, sy: number): 
     next = { ...next, [bag]: { ...record, fills: record.fills.map((fill) => scaleMediaFill(fill, sx, sy)) } }
   }
   return next
+}
+
+/** What has to change with a layer's size, unless that size crops it: the picture that it shows. */
+export function contentAtSize(layer: Layer, { width, height }: Size): Partial<Layer> {
+  if (!layer.originalBounds || !layer.width || !layer.height) return {}
+  const [sx, sy] = [width / layer.width, height / layer.height]
+  if ((sx === 1 && sy === 1) || !(sx > 0) || !(sy > 0)) return {}
+  const { shape, vector } = scaleImageFillTransforms(layer, sx, sy)
+  return { ...scaleCrop(layer, sx, sy), ...(shape && { shape }), ...(vector && { vector }) }
 }
 
 /** Bounds that stay behind would make the layer seem cropped. */

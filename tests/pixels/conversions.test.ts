@@ -72,3 +72,19 @@ test.each([
     expect(other, name).toBeLessThan(200)
   }
 })
+
+test('a cropped picture shows the part that its crop leaves', async () => {
+  const crop = { originalBounds: { width: 280, height: 100 }, cropOrigin: { x: 90, y: 0 } }
+  const image = { src: stripes, fit: 'fill' }
+  const shapeOf = (placement: object): ShapeRecord => ({
+    type: 'rect',
+    fills: [createFill('image', { image: { ...image, ...placement } })],
+  })
+  for (const placement of [{}, { transform: { cx: 140, cy: 50, scaleX: 280 / 64, scaleY: 100 / 64, rotation: 0 } }]) {
+    const layer: Layer = { ...createShapeLayer(0, 0, 'rect'), ...box, ...crop, width: 80, shape: shapeOf(placement) }
+    const picture = await renderPng([layer], size, { backgroundColor: '#000000' })
+    // The white stripe lies from 88 to 175 of 280.
+    expect(near(picture.at(24, 90), [255, 255, 255])).toBe(true)
+    expect(near(picture.at(96, 90), [255, 255, 255])).toBe(true)
+  }
+})
