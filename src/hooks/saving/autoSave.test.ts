@@ -120,6 +120,23 @@ it('leaves a file alone that could not be read, whatever is edited afterwards', 
   expect(useFileLoad.getState().state).toBe('loaded')
 })
 
+it('does not pass a write into a folder that was moved away for a save', async () => {
+  const told = vi.spyOn(toastService, 'error')
+  await getState().setActiveFile('a')
+  const gone = [`${projectPath}/project.hesk`, path('a'), path('b')]
+  const kept = await Promise.all(gone.map((name) => disk.readFile(name)))
+  for (const name of gone) await disk.deleteFile(name)
+  type('for the new place')
+  await getState().flushAutoSaveNow()
+  expect(getState()).toMatchObject({ isDirty: true, saveStatus: 'error' })
+  expect(told.mock.calls).toEqual([[expect.stringContaining(`no longer at ${projectPath}`), 10_000]])
+  expect(await disk.fileExists(path('a'))).toBe(false)
+  for (const [index, name] of gone.entries()) await disk.writeFile(name, kept[index]!)
+  await vi.advanceTimersByTimeAsync(7100)
+  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+  expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('for the new place')
+})
+
 it('changes fields of a file that was never opened without touching its slides', async () => {
   getState().setFileThemeId('b', 'theme')
   getState().renameFile('b', 'Evening')

@@ -9,6 +9,7 @@ import { getCurrentProjectService } from '../../services/projectFolder/project/P
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { holdFileWrites, inTurnOfPath } from './fileTurns.ts'
+import { refuseGoneFolder } from './goneFolder.ts'
 import { recordAutoSaveError, saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
@@ -78,6 +79,7 @@ export function createOnDisk(store: Store, file: StoreFile, readContent: () => P
   if (service.projectPath === null) return
   const project = service.projectPath
   const work = changePlace(file, file.filename, async (place) => {
+    await refuseGoneFolder(service)
     const filename = (place.filename = await findFreeFilename(store.get, service, file))
     if (filename !== file.filename) showPlace(store, file.id, place)
     const content = await readContent()

@@ -1,4 +1,5 @@
 import { errorLogger } from '../../services/app/errorLogger.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { clearUnsavedSession, recordUnsavedSession } from '../../services/app/unsavedSession.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
@@ -49,6 +50,9 @@ function publish(more: Partial<SaveFields> = {}): void {
   } as const
   const keys = Object.keys(next) as (keyof typeof next)[]
   if (keys.some((key) => state[key] !== next[key])) store.setState(next)
+  // Once: it is tried again and again, and the top bar goes on showing it.
+  if (failure && !state.lastAutoSaveError)
+    toastService.error(`Your changes are not saved. ${failure.message.replace(/\.?$/, '.')}`, 10_000)
   if (state.isDirty && !isDirty) clearUnsavedSession(sessionPath())
 }
 
