@@ -116,6 +116,20 @@ it('leaves neither half a package nor half a project, and the old package as it 
   expect(existsSync(host.at('home/w/Projects/Easter 2026'))).toBe(false)
 })
 
+it('says that a package is being written, and ends with the program without a trace', async () => {
+  const said: unknown[] = []
+  const onProgress = (step: string) => {
+    if (!step.startsWith('Compressing: ')) return
+    said.push(host.closingWarning())
+    void host.shutDown()
+  }
+  const packing = saveHeskFile(putProject(), disk, host.at('home/out/x.heskproject'), { onProgress })
+  await expect(packing).rejects.toThrow()
+  expect(said[0]).toBe('A project is still being packed or unpacked.')
+  expect(contentOf(host.at('home/out'))).toEqual({})
+  expect(host.closingWarning()).toBeUndefined()
+})
+
 it('writes only where pages may write, whatever an archive or a page says', async () => {
   const { zip } = host.page
   const archivePath = host.at('stick/x.heskproject')
