@@ -1,4 +1,5 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import type { SyncResult } from '../../../hooks/saving/editorProjectSync.ts'
 import { projectFolder } from '../../projectFolder.ts'
@@ -113,6 +114,9 @@ export async function save(get: EditorGet): Promise<void> {
   await get().flushAutoSaveNow()
   const { project, storageMode } = projectFolder()
   if (!project) return toastService.warning(noProject)
+  // What follows saves the project's own state, and would report that as a success.
+  const unsaved = describeUnsaved()
+  if (unsaved) return saveProgress.fail(unsaved)
   if (storageMode === 'filesystem') return saveToFolder()
   if (storageMode === 'dropbox') return syncDropbox()
   return updatePageFolder(project.id)

@@ -1,4 +1,6 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
+import { saveState } from '../../../hooks/saving/saveState.ts'
 import { download } from '../../../services/app/download.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
@@ -24,6 +26,7 @@ export async function shareAsFile(get: EditorGet): Promise<void> {
   try {
     // The package is made from what lies on disk.
     await get().flushAutoSaveNow()
+    if (saveState.hasFailed(file.id)) throw new Error(describeUnsaved() ?? get().saveError!)
     const { packageFile } = await import('./packageFile.ts')
     const made = await packageFile(file)
     if (!made) return toastService.error("That file isn't part of an open project.")
