@@ -90,8 +90,16 @@ async function save(target: SaveTarget, write: () => Promise<boolean>, refusal: 
   }
 }
 
+/** What the system says, in words that tell a person what to do. */
+const plainReasons: [code: RegExp, reason: string][] = [
+  [/\b(ENOSPC|EDQUOT)\b/, 'The disk is full'],
+  [/\b(EACCES|EPERM|EROFS)\b/, 'The folder can only be read'],
+  [/\bEBUSY\b/, 'Another program is using the file'],
+]
+
 function fail(target: SaveTarget, error: unknown): void {
-  const message = error instanceof Error ? error.message : String(error)
+  const told = error instanceof Error ? error.message : String(error)
+  const message = plainReasons.find(([code]) => code.test(told))?.[1] ?? told
   failures.set(target, { message, at: Date.now() })
   publish()
 }

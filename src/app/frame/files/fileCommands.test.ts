@@ -111,13 +111,13 @@ it('asks where a draft belongs, and says why a save failed', async () => {
   operate({ syncToFolder: call('sync', { success: true, errors: [] }) })
   calls.length = 0
   // The project's own state would be saved without trouble.
-  saveState.fail('f', new Error('The file is locked'))
+  saveState.fail('f', new Error('EBUSY: resource busy or locked, rename'))
   saveState.markDirty('f')
   await save(get)
   expect(calls).toEqual(['flush'])
   expect(useSaveProgress.getState()).toMatchObject({
     isError: true,
-    message: 'Not everything could be saved: Sunday. The file is locked.',
+    message: 'Not everything could be saved: Sunday. Another program is using the file.',
   })
   saveState.reset()
   calls.length = 0
