@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
 import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
+// Joins the exports of the open project.
+import '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'

@@ -1,6 +1,9 @@
 import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { writePsdBuffer } from 'ag-psd'
 import { expect, it } from 'vitest'
+import { findFiles } from './driver/files.ts'
 import { emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
 
 const assetsOf = (app: Program) => Object.values(app.json<{ assets: object }>('**/settings/assets.json').assets)
@@ -15,6 +18,9 @@ it('puts dropped pictures and clips on the slide and into the project', async ()
   const still = ['-frames:v', '1']
   const photo = make('photo 1.png', 'color=white:size=480x480', ...still)
   const scan = make('scan.tiff', 'color=white:size=480x480', ...still, '-pix_fmt', 'rgb24')
+  const design = join(folder, 'design.psd')
+  const white = { width: 400, height: 400, data: new Uint8ClampedArray(400 * 400 * 4).fill(255) }
+  writeFileSync(design, writePsdBuffer({ width: 400, height: 400, imageData: white }))
   const clip = make('clip.mp4', 'color=white:size=320x180:rate=5:duration=1')
 
   const app = await start({ home: emptyFolder() })
@@ -30,11 +36,14 @@ it('puts dropped pictures and clips on the slide and into the project', async ()
   expect(await ink(960, 800)).toBeLessThan(0.1)
   await app.dropFiles([scan], await at(1400, 600))
   await within(10, async () => (await ink(1400, 600)) > 0.9)
-  await app.dropFiles([clip], await at(960, 900))
-  await within(10, () => assetsOf(app).length === 3)
+  await app.dropFiles([design, clip], await at(900, 840))
+  await within(10, async () => (await ink(900, 840)) > 0.9)
+  await within(10, () => assetsOf(app).length === 4)
   const asClip = { originalName: 'clip.mp4', dimensions: { width: 320, height: 180 }, duration: 1 }
   expect(assetsOf(app)).toContainEqual(expect.objectContaining(asClip))
   await within(10, () => JSON.stringify(app.json('**/files/Drop.hesk')).includes('../assets/photo 1.png'))
+  // Lists of projects show the file by it.
+  await within(15, () => findFiles(app.home, '**/previews/files/Drop_thumb.webp').length === 1)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })
