@@ -1,38 +1,39 @@
 import type { Rect } from '../geometry/transform.ts'
+import type { Size } from '../layers/mask.ts'
 import { fileThumbnailName, splitFilePath } from '../services/projectFolder/project/projectLayout.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { webpBlob } from './stillFiles.ts'
 
 const side = 512
 const gap = 2
-const lineColor = 'rgba(0, 0, 0, 0.4)'
 type Cell = Rect & { clip?: [number, number][] }
 
-/** Where each picture goes: two share the square along its diagonal, more stand beside and below each other. */
-export function collageCells(count: number): Cell[] {
-  const half = side / 2
-  const whole = { x: 0, y: 0, width: side, height: side }
-  if (count === 1) return [whole]
+/** Where each picture goes: two share the area along its diagonal, more stand beside and below each other. */
+export function collageCells(count: number, { width, height }: Size): Cell[] {
+  const half = height / 2
+  const whole = { x: 0, y: 0, width, height }
+  if (count <= 1) return [whole]
   if (count === 2) {
     const corners: [number, number][] = [
-      [side, 0],
-      [0, side],
+      [width, 0],
+      [0, height],
     ]
     return [
       { ...whole, clip: [[0, 0], ...corners] },
-      { ...whole, clip: [[side, side], ...corners] },
+      { ...whole, clip: [[width, height], ...corners] },
     ]
   }
-  const column = count === 3 ? Math.round(side * 0.6) : half
-  const [right, low, inner] = [side - column - gap / 2, half + gap / 2, half - gap / 2]
+  const column = count === 3 ? Math.round(width * 0.6) : width / 2
+  const [right, low, inner] = [width - column - gap / 2, half + gap / 2, half - gap / 2]
   const rightCells = [0, low].map((y) => ({ x: column + gap / 2, y, width: right, height: inner }))
   const left = { x: 0, width: column - gap / 2 }
-  if (count === 3) return [{ ...left, y: 0, height: side }, ...rightCells]
+  if (count === 3) return [{ ...left, y: 0, height }, ...rightCells]
   return [0, low].flatMap((y, row) => [{ ...left, y, height: inner }, rightCells[row]!])
 }
 
+type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 /** Fills the cell; what is too wide or too high is cut off evenly. */
-function drawInto(context: OffscreenCanvasRenderingContext2D, image: ImageBitmap, cell: Cell): void {
+function drawInto(context: Context, image: Size & CanvasImageSource, cell: Cell): void {
   const scale = Math.max(cell.width / image.width, cell.height / image.height)
   const [width, height] = [image.width * scale, image.height * scale]
   const outline = new Path2D()
@@ -44,20 +45,22 @@ function drawInto(context: OffscreenCanvasRenderingContext2D, image: ImageBitmap
   context.restore()
 }
 
-function drawCollage(images: readonly ImageBitmap[]): Promise<Blob> {
-  const canvas = new OffscreenCanvas(side, side)
-  const context = canvas.getContext('2d')!
+export function drawCollage(context: Context, images: readonly (Size & CanvasImageSource)[], size: Size): void {
   context.fillStyle = '#111'
-  context.fillRect(0, 0, side, side)
-  const cells = collageCells(images.length)
+  context.fillRect(0, 0, size.width, size.height)
+  const cells = collageCells(images.length, size)
   images.forEach((image, index) => drawInto(context, image, cells[index]!))
-  if (images.length === 2) {
-    Object.assign(context, { strokeStyle: lineColor, lineWidth: gap })
-    context.beginPath()
-    context.moveTo(side, 0)
-    context.lineTo(0, side)
-    context.stroke()
-  }
+  if (images.length !== 2) return
+  Object.assign(context, { strokeStyle: 'rgba(0, 0, 0, 0.4)', lineWidth: gap })
+  context.beginPath()
+  context.moveTo(size.width, 0)
+  context.lineTo(0, size.height)
+  context.stroke()
+}
+
+function encodeCollage(images: readonly ImageBitmap[]): Promise<Blob> {
+  const canvas = new OffscreenCanvas(side, side)
+  drawCollage(canvas.getContext('2d')!, images, { width: side, height: side })
   return canvas.convertToBlob({ type: 'image/webp', quality: 0.85 })
 }
 
@@ -77,7 +80,7 @@ export async function generateProjectThumbnail(): Promise<void> {
       const image = bytes?.length ? await createImageBitmap(webpBlob(bytes)).catch(() => null) : null
       if (image) images.push(image)
     }
-    if (images.length) await project.writeFile('thumbnail.webp', await drawCollage(images))
+    if (images.length) await project.writeFile('thumbnail.webp', await encodeCollage(images))
   } finally {
     for (const image of images) image.close()
   }
