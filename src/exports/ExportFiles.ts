@@ -3,6 +3,7 @@ import { resizeImageToBlob } from '../services/projectFolder/assets/resizeImage.
 import type { Layer } from '../layers/layer.ts'
 import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
 import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
+import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../services/projectFolder/storage/storageBackend.ts'
 import { ExportCache, type ExportMeta } from './exportCache.ts'
@@ -47,14 +48,21 @@ export class ExportFiles {
   protected readonly storage: StorageBackend
   protected readonly project: ProjectService
   protected readonly cache: ExportCache
+  protected readonly slides: SlideService
   private readonly isReadOnly: boolean
 
-  constructor(projectPath: string, storage: StorageBackend, project: ProjectService, isReadOnly: boolean) {
+  constructor(
+    projectPath: string,
+    storage: StorageBackend,
+    project: ProjectService,
+    { readOnly = false, slides = project.slideService }: { readOnly?: boolean; slides?: SlideService },
+  ) {
     this.projectPath = projectPath
     this.storage = storage
     this.project = project
-    this.isReadOnly = isReadOnly
-    this.cache = new ExportCache(storage, this.at('export-cache.json'), isReadOnly)
+    this.isReadOnly = readOnly
+    this.slides = slides
+    this.cache = new ExportCache(storage, this.at('export-cache.json'), readOnly)
   }
   private at = (path: string) => (this.projectPath ? `${this.projectPath}/${path}` : path)
 
@@ -66,8 +74,8 @@ export class ExportFiles {
       console.warn('[ExportManager] Format not found:', place?.formatId)
       return null
     }
-    const slideNumber = (await this.project.slideService.getSlideIds()).indexOf(slideId) + 1
-    const entry = await this.project.slideService.getIndexEntry(slideId)
+    const slideNumber = (await this.slides.getSlideIds()).indexOf(slideId) + 1
+    const entry = await this.slides.getIndexEntry(slideId)
     return {
       projectName: manifest.name,
       slideNumber,
@@ -117,7 +125,7 @@ export class ExportFiles {
   /** What a pack of this slide still lacks. */
   async checkExportsReady(slideId: string): Promise<{ ready: boolean; missing: string[] }> {
     const manifest = await this.project.loadProject()
-    const slide = manifest && (await this.project.slideService.loadSlide(slideId))
+    const slide = manifest && (await this.slides.loadSlide(slideId))
     if (!manifest || !slide) return { ready: false, missing: [manifest ? 'slide' : 'project'] }
     const variants = Object.entries(slide.variants)
     const hasText = variants.some(([, { layers }]) => layers.some(isText))

@@ -2,6 +2,7 @@ import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
 import type { SlideRecord, VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
+import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../services/projectFolder/storage/storageBackend.ts'
 import { ExportFiles, isText, typeOf, type ExportPlace } from './ExportFiles.ts'
@@ -38,6 +39,8 @@ export interface ExportManagerConfig {
   autoGenerate: boolean
   autoGeneratePreviews: boolean
   readOnly: boolean
+  /** Filled by the owner; the project's own when absent. */
+  slides?: SlideService
 }
 interface Picture {
   layers: readonly Layer[]
@@ -94,10 +97,10 @@ export class ExportManager extends ExportFiles {
     project: ProjectService,
     config: Partial<ExportManagerConfig> = {},
   ) {
-    super(projectPath, storage, project, config.readOnly ?? false)
+    super(projectPath, storage, project, config)
     const defaults = { debounceMs: 3000, autoGenerate: true, autoGeneratePreviews: true, readOnly: false }
     this.config = { ...defaults, ...config }
-    this.sourceSlides = new SourceSlidePictures(project, () => this.render)
+    this.sourceSlides = new SourceSlidePictures(project, this.slides, () => this.render)
   }
   setRenderFunction = (render: ExportRenderFunction): void => void (this.render = render)
 
@@ -158,9 +161,7 @@ export class ExportManager extends ExportFiles {
       const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
       const exported = layers.filter((layer) => !isPreviewOnly(layer))
       const hasText = layers.some(isText)
-      const entry = (await this.project.slideService.getIndexEntry(slideId))?.variants.find(
-        ({ key }) => key === variantKey,
-      )
+      const entry = (await this.slides.getIndexEntry(slideId))?.variants.find(({ key }) => key === variantKey)
       const { width, height } = place.format
       const common = {
         canvasSize: variant.canvasSize ?? { width, height },
@@ -327,11 +328,11 @@ export class ExportManager extends ExportFiles {
   /** What has changed since its last picture. */
   async generateStale(options: GenerateOptions = {}): Promise<ExportResult[]> {
     await this.ensureExportDirectories()
-    const stale = await this.project.slideService.getStaleVariants()
+    const stale = await this.slides.getStaleVariants()
     const results: ExportResult[] = []
     for (const [position, { slideId, variantKey }] of stale.entries()) {
       if (this.isDestroyed) break
-      const variant = await this.project.slideService.getVariant(slideId, variantKey)
+      const variant = await this.slides.getVariant(slideId, variantKey)
       if (!variant) continue
       const onProgress: OnExportProgress = (done, total) => options.onProgress?.(position + done, stale.length * total)
       results.push(...(await this.generateForVariant(slideId, variantKey, variant, { ...options, onProgress })))
@@ -341,10 +342,10 @@ export class ExportManager extends ExportFiles {
   /** Every slide in every format and language. */
   async generateAll(options: GenerateOptions = {}): Promise<ExportResult[]> {
     await this.ensureExportDirectories()
-    const slideIds = await this.project.slideService.getSlideIds()
+    const slideIds = await this.slides.getSlideIds()
     const results: ExportResult[] = []
     for (const [position, slideId] of slideIds.entries()) {
-      const slide = await this.project.slideService.loadSlide(slideId)
+      const slide = await this.slides.loadSlide(slideId)
       if (slide) results.push(...(await this.generateSlide(slide, options)))
       if (this.isDestroyed) break
       options.onProgress?.(position + 1, slideIds.length)

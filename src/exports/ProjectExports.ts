@@ -7,6 +7,7 @@ import type { HeskFile, StoreFile, StoreSlide } from '../services/projectFolder/
 import { loadFileSlides } from '../services/projectFolder/model/slideConversion.ts'
 import { listSlideBearingFiles } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import { recordsOfStoreSlide } from '../services/projectFolder/previews/slideRecords.ts'
+import { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
@@ -29,11 +30,14 @@ async function readSlides(file: StoreFile): Promise<StoreSlide[]> {
 export class ProjectExports implements ProjectManager {
   readonly manager: ExportManager
   private readonly project: ProjectService
+  /** The project forgets its own whenever its settings are saved, also in the middle of an export. */
+  private readonly slides: SlideService
 
   constructor(projectPath: string, project: ProjectService) {
     const readOnly = getProjectFileService().isReadOnly()
     this.project = project
-    this.manager = new ExportManager(projectPath, project.getStorage(), project, { readOnly })
+    this.slides = new SlideService(projectPath, project.getStorage())
+    this.manager = new ExportManager(projectPath, project.getStorage(), project, { readOnly, slides: this.slides })
     this.manager.setRenderFunction(createRenderFunction())
   }
   subscribe: NonNullable<ProjectManager['subscribe']> = (listener) => this.manager.addStatusListener(listener)
@@ -42,9 +46,7 @@ export class ProjectExports implements ProjectManager {
   /** Makes the file's slides those that the manager exports. */
   async openFile(file: StoreFile): Promise<void> {
     const slides = (await readSlides(file)).toSorted((a, b) => a.order - b.order)
-    await this.project.slideService.saveAllSlidesBulk(
-      slides.map((slide, position) => recordsOfStoreSlide(slide, position).record),
-    )
+    await this.slides.saveAllSlidesBulk(slides.map((slide, position) => recordsOfStoreSlide(slide, position).record))
   }
 
   generateAll = async (onProgress?: OnExportProgress): Promise<ExportResult[]> => {
@@ -77,7 +79,7 @@ export class ProjectExports implements ProjectManager {
     const { files, slides } = getState()
     const file = files.find(({ id }) => id === slides.find((slide) => slide.id === slideId)?.fileId)
     if (file) await this.openFile(file)
-    const variant = await this.project.slideService.getVariant(slideId, variantKey)
+    const variant = await this.slides.getVariant(slideId, variantKey)
     return variant ? this.manager.generateForVariant(slideId, variantKey, variant) : []
   }
 }

@@ -4,6 +4,7 @@ import { rendererPorts, type SlideRef } from '../renderer/ports.ts'
 import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
 import { sha256Hex } from '../services/projectFolder/model/digest.ts'
 import type { VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
+import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { inlineLayerImagesForExport, type ExportRenderFunction } from './exportRender.ts'
 import { bakeSourceSlideImages, slideRefKey } from './sourceSlides.ts'
@@ -24,9 +25,11 @@ const chooseVariant = <T extends Pick<VariantRecord, 'formatId' | 'snapshotId'>>
 /** Slides that are shown on other slides, as finished pictures for exports. */
 export class SourceSlidePictures {
   private readonly project: ProjectService
+  private readonly slides: SlideService
   private readonly render: () => ExportRenderFunction | null
-  constructor(project: ProjectService, render: () => ExportRenderFunction | null) {
+  constructor(project: ProjectService, slides: SlideService, render: () => ExportRenderFunction | null) {
     this.project = project
+    this.slides = slides
     this.render = render
   }
 
@@ -66,7 +69,7 @@ export class SourceSlidePictures {
     return picture
   }
   private async drawSlide(ref: SlideRef, formatId: string, visited: ReadonlySet<string>, bake: Bake) {
-    const slide = await this.project.slideService.loadSlide(ref.slideId)
+    const slide = await this.slides.loadSlide(ref.slideId)
     const variant = slide && chooseVariant(Object.values(slide.variants), formatId)
     const render = this.render()
     // A slide of a file that is not being exported: its stored picture is there.
@@ -99,9 +102,8 @@ export class SourceSlidePictures {
   }
   private async hashOf(ref: SlideRef, formatId: string, visited: ReadonlySet<string>): Promise<string> {
     if (visited.has(ref.slideId)) return ''
-    const { slideService } = this.project
-    const entry = chooseVariant((await slideService.getIndexEntry(ref.slideId))?.variants ?? [], formatId)
-    const variant = entry && (await slideService.getVariant(ref.slideId, entry.key))
+    const entry = chooseVariant((await this.slides.getIndexEntry(ref.slideId))?.variants ?? [], formatId)
+    const variant = entry && (await this.slides.getVariant(ref.slideId, entry.key))
     if (!variant) return `stored ${rendererPorts.slidePictures.previewRevision(ref)}`
     const deeper = new Set([...visited, ref.slideId])
     return this.composeContentHash(entry.contentHash, variant.layers, formatId, ref.slideId, deeper)

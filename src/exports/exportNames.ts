@@ -28,14 +28,12 @@ export const formatCodes: Readonly<Record<string, string>> = {
   'orvane-fluid': 'ORV',
   stage: 'STA',
 }
-const codeOf = (formatId: string) =>
-  formatCodes[formatId] ??
-  formatCodes[normalizeFormatId(formatId)] ??
-  (formatId
-    .replace(/[^a-z]/gi, '')
-    .slice(0, 3)
-    .toUpperCase() ||
-    'X')
+/** By the canonical id: projects spell their formats in more than one way over time. */
+function codeOf(formatId: string): string {
+  const id = normalizeFormatId(formatId)
+  const letters = id.replace(/[^a-z]/gi, '').slice(0, 3)
+  return formatCodes[id] ?? (letters.toUpperCase() || 'X')
+}
 
 const maxLetters = 60
 /** Words run together: "_" parts the pieces of a name. */
@@ -47,7 +45,10 @@ const compact = (text: string) =>
 export const exportNamePrefix = (projectName: string): string => compact(projectName) || 'Project'
 
 export const formatFolderSlug = ({ id, width, height, folderSlug }: ProjectFormatSetting): string =>
-  toSafeName(typeof folderSlug === 'string' && folderSlug ? folderSlug : `${id}-${width}x${height}`, 'format')
+  toSafeName(
+    typeof folderSlug === 'string' && folderSlug ? folderSlug : `${normalizeFormatId(id)}-${width}x${height}`,
+    'format',
+  )
 
 const folderIn =
   (root: string) =>

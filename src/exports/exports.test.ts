@@ -74,9 +74,9 @@ it('exports slides with and without their words, once, under names that the swee
     { names: 'photo', format: 'jpeg' },
   ])
   expect(paths('exports').map((path) => path.split('/').pop())).toEqual([
-    'Sunday9oclock_Grace_W01.jpg',
-    'Sunday9oclock_Grace_W01_notext.jpg',
-    'Sunday9oclock_Slide2_W02.jpg',
+    'Sunday9oclock_Grace_HD01.jpg',
+    'Sunday9oclock_Grace_HD01_notext.jpg',
+    'Sunday9oclock_Slide2_HD02.jpg',
   ])
   expect(paths('previews')).toHaveLength(8)
   const sweep = () => sweepExportCache({ storage: disk, loadProject: async () => manifest })

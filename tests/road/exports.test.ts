@@ -11,7 +11,9 @@ it('makes pictures of all slides, with and without their words', async () => {
   await app.press('File')
   await app.press('Export')
   await app.press('Generate All Exports')
-  const find = (ending: string) => findFiles(app.home, `**/*_Slide1_W01${ending}`)
+  // With the language, once the project knows several.
+  const find = (ending: string) =>
+    ['', '_en'].flatMap((language) => findFiles(app.home, `**/*_Slide1_HD01${language}${ending}`))
   // The last that is written.
   await within(40, () => find('_notext_thumb.webp').length === 1)
   const brightest = async (ending: string) => (await sharp(find(ending)[0]).stats()).channels[0]!.max
