@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
+import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
 // Joins the exports of the open project.
 import '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
@@ -33,9 +33,18 @@ function useFlushBeforeQuit(): void {
   }, [])
 }
 
+/** The host offers what only administrators may do. */
+function useAdminReport(): void {
+  const { isAdmin } = framePorts.use().account
+  useEffect(() => globalThis.desktopAPI?.setAdminState(isAdmin), [isAdmin])
+}
+
+/** A project on a drive that doesn't answer must not keep the room dark. */
+const projectWithinMs = 5000
+
 /** Outputs that were on come back, whatever screen the editor begins with. */
 async function turnOutputsOn(): Promise<void> {
-  await projectStarted()
+  await Promise.race([projectStarted(), new Promise((resolve) => setTimeout(resolve, projectWithinMs))])
   const { startOutputs } = await import('../presenting/console/index.ts')
   await startOutputs()
 }
@@ -59,6 +68,7 @@ function useLibrary(): void {
 export function AppRoot() {
   useFlushBeforeQuit()
   useLibrary()
+  useAdminReport()
   useEffect(() => receiveArrivals(), [])
   useEffect(() => {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
