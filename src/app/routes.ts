@@ -9,6 +9,10 @@ interface Route {
 /** Tested from top to bottom; the editor takes what is left. */
 const routes: Route[] = [
   {
+    matches: (path) => path === '/auth/dropbox/callback',
+    load: async () => (await import('./signIn/DropboxAuthCallbackPage.tsx')).DropboxAuthCallbackPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },
