@@ -5,6 +5,7 @@ import type { Size } from '../../layers/mask.ts'
 import { contentAtSize } from '../../layers/scaleContent.ts'
 import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { computeFittedFontSize, computeTextAutoSize } from '../../renderer/text/fitText.ts'
+import { measureInkBounds } from '../../renderer/text/snugBox.ts'
 import { editorPorts } from './ports.ts'
 
 export type LayerPatch = Partial<Layer>
@@ -72,10 +73,11 @@ export function withInferredRole(layer: Layer, canvas: Size): Layer {
 export function followAnchors(layers: Layer[], movedIds: ReadonlySet<string>): Layer[] {
   if (!layers.some((layer) => layer.anchor)) return layers
   const anchored = layers.map((layer) => {
-    const anchor = layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers) : null
+    const anchor =
+      layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers, measureInkBounds) : null
     return anchor ? { ...layer, anchor } : layer
   })
-  return resolveLayerAnchors(anchored)
+  return resolveLayerAnchors(anchored, measureInkBounds)
 }
 
 export function withResizedFrame(layers: Layer[], before: Layer, after: Layer): Layer[] {

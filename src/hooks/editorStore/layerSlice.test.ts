@@ -101,6 +101,20 @@ it('marks the picture at once and once more during a drag', () => {
   expect(mark).toHaveBeenCalledTimes(2)
 })
 
+it('a layer that follows the letters of a text stays beside them while they change', () => {
+  const text = { ...createTextLayer(0, 0, 'Hi'), id: 'text', width: 800 }
+  const anchor = { targetLayerId: 'text', point: 'r' as const, selfPoint: 'l' as const, bounds: 'ink' as const }
+  const mark = box('mark', { width: 10, height: 10, anchor: { ...anchor, dx: 5, dy: 0 } })
+  openSlides([slideOf('1', { 'en.hd': [text, mark] })])
+  const markX = () => getState().layers.find((layer) => layer.id === 'mark')!.x
+  getState().updateLayerText('text', 'Hey')
+  const beside = markX()
+  expect(beside).toBeGreaterThan(10)
+  expect(beside).toBeLessThan(200)
+  getState().updateLayerText('text', 'Hey everybody')
+  expect(markX()).toBeGreaterThan(beside)
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [
