@@ -17,9 +17,9 @@ const shared = [...turning, ...memberLook, 'visible', 'locked', 'parentId', 'eff
 const pick = (layer: Layer, names: readonly (keyof Layer)[]): Partial<Layer> =>
   Object.fromEntries(names.filter((name) => layer[name] !== undefined).map((name) => [name, layer[name]]))
 
-/** A word with a colour of its own keeps that; the others keep the text's fills. */
+/** A word with a colour of its own keeps that; the others keep the text's fills, but on a circle, which has one colour. */
 function fillsOfRun(layer: Layer, { styled, color }: OutlineRun): Fill[] {
-  const fills = styled ? [] : glyphFills(layer.text?.fills)
+  const fills = styled || layer.text?.['path'] ? [] : glyphFills(layer.text?.fills)
   if (!fills.length) return [createFill('color', { color })]
   return fills.map(({ scope: _scope, adjust: _adjust, ...fill }) => fill)
 }
