@@ -99,7 +99,7 @@ it('turns a shape into a path, and a trimmed one with a stroke into two', () => 
 })
 
 it('puts separated parts above their picture, in its place', () => {
-  open(box('photo', { x: 10, width: 80, zIndex: 5 }))
+  open(box('photo', { x: 10, width: 80, rotation: 5, zIndex: 5 }))
   expect(getState().insertSeparatedLayerGroup('photo', [])).toBe('')
   const id = getState().insertSeparatedLayerGroup('photo', [
     { name: 'Sky', src: 'sky.png', assetHash: 'h1' },
@@ -112,6 +112,7 @@ it('puts separated parts above their picture, in its place', () => {
     ['Hill', 8, true],
   ])
   expect(getState().layers.filter((one) => one.parentId === id)).toHaveLength(3)
+  expect(getState().layers[2]).toMatchObject({ x: 10, width: 80, rotation: 5 })
   expect(getState().layers[2]!.shape!.fills![0]!.image).toMatchObject({ src: 'sky.png', assetHash: 'h1', fit: 'fill' })
 })
 
