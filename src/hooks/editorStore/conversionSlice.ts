@@ -13,7 +13,7 @@ import { endLayerStep } from './layerSlice.ts'
 import { outlineLayers, pick } from './outlineLayers.ts'
 import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
-import { textEditTarget, withoutTextEditing } from './textEditing.ts'
+import { textEditTarget } from './textEditing.ts'
 import { writeLayers, type LayerChange } from './write.ts'
 
 /** A picture that was cut out of another and is saved among the project's media. */
@@ -55,7 +55,7 @@ async function convertText(set: EditorSet, get: EditorGet, layerId: string): Pro
   if (!before) return ''
   const refusal = textOutlineRefusal(before)
   if (refusal) return refuse(refusal)
-  if (textEditTarget(get()) === layerId) set(withoutTextEditing(get()))
+  if (textEditTarget(get()) === layerId) get().endTextEdit()
   const missing = await missingFont(before)
   // What was typed meanwhile is converted too.
   const layer = find(get, layerId)

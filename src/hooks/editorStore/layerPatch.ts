@@ -39,10 +39,10 @@ function framePatch(layer: Layer, patch: LayerPatch): LayerPatch {
   return { ...patch, frame }
 }
 
-/** A picture is resized with its layer, unless the patch says itself what becomes of it. */
+/** A picture is resized with its layer, unless the patch crops it. */
 function picturePatch(layer: Layer, patch: LayerPatch): LayerPatch {
-  const isTold = ['cropOrigin', 'originalBounds', 'shape', 'vector'].some((key) => key in patch)
-  if (isTold || (!('width' in patch) && !('height' in patch))) return patch
+  const crops = 'cropOrigin' in patch || 'originalBounds' in patch
+  if (crops || (!('width' in patch) && !('height' in patch))) return patch
   const { width = layer.width, height = layer.height } = patch
   return { ...contentAtSize(layer, { width, height }), ...patch }
 }
