@@ -10,6 +10,7 @@ import { readLaunch } from './launch.ts'
 import { startReadyPhase } from './readyPhase.ts'
 import type { MemoryWin } from './shell/memoryWindow.ts'
 import { MemoryShell } from './shell/memoryShell.ts'
+import { stepWithinMs } from './shutdown.ts'
 import { hangGraceMs } from './windows/recovery.ts'
 
 function temporaryFolder(): string {
@@ -102,6 +103,20 @@ it('does not wait for ever for a page that never answers', async () => {
   await vi.advanceTimersByTimeAsync(2900)
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(ended).toHaveBeenCalled())
+})
+
+it('ends though a service never says that it has, but waits for a recording', async () => {
+  const { host, ended } = await startHost()
+  let finishRecording = () => {}
+  host.atShutdown('watcher', () => new Promise(() => {}))
+  host.atShutdown('encoder', () => new Promise<void>((resolve) => (finishRecording = resolve)))
+  vi.useFakeTimers()
+  void host.quit()
+  await vi.advanceTimersByTimeAsync(stepWithinMs * 3)
+  expect(ended).not.toHaveBeenCalled()
+  finishRecording()
   vi.useRealTimers()
   await vi.waitFor(() => expect(ended).toHaveBeenCalled())
 })

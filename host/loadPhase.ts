@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { recordMainProcessFailure } from './crashRecords.ts'
+import { endProcess } from './endProcess.ts'
 import { readEnvironmentFiles } from './environmentFiles.ts'
 import { programFolder, readLaunch, type Launch } from './launch.ts'
 
@@ -16,7 +17,7 @@ function recordFailures(launch: () => Launch | null): void {
     if (isEnding) return
     isEnding = true
     record('uncaught-exception', error)
-    process.exit(1)
+    endProcess(1)
   })
   process.on('unhandledRejection', (reason) => record('unhandled-rejection', reason))
 }

@@ -168,7 +168,12 @@ export class EditorProjectSync {
   /** A sync as a save of the project's own state: files that are unsaved stay so. */
   async save(options: SyncOptions): Promise<SyncResult> {
     let result = failure()
-    const write = async () => (result = await this.syncToProjectFolder(options)).success
+    const write = async () => {
+      // Not by `whenIdle`: of two that wait for it, the second would find the first one's sync running.
+      while (this.syncInProgress) await this.syncInProgress.catch(() => {})
+      result = await this.syncToProjectFolder(options)
+      return result.success
+    }
     await saveState.save(projectTarget, write, 'The project’s settings were not saved')
     return result
   }

@@ -7,6 +7,7 @@ import { projectStarted } from '../../startup/projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
+import { reachFolder, silentDriveMessage } from '../../../services/projectFolder/project/silentDrives.ts'
 import { filePorts } from './filePorts.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
@@ -45,6 +46,7 @@ async function finishOpening(opened: ProjectService | null, intervalMs: number):
 
 /** True when the project is open in place of the one before. */
 export async function openProjectAt(path: string): Promise<boolean> {
+  if (!(await reachFolder(path))) return (toastService.error(silentDriveMessage(path)), false)
   if (!(await holdsProject(path))) return (noProjectThere(), false)
   // The project of the last session would otherwise open over this one.
   await projectStarted()
