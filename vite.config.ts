@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { firstFrame } from './scripts/firstFrame.mjs'
 import { pageChunks } from './scripts/pageChunks.mjs'
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), firstFrame()],
   build: {
     outDir: '.build/pages',
     emptyOutDir: false,
@@ -14,7 +15,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: Infinity,
     rolldownOptions: {
-      output: { codeSplitting: { groups: pageChunks() } },
+      output: { codeSplitting: { groups: pageChunks() }, comments: { jsdoc: false, annotation: false } },
       onLog(level, log, report) {
         // Some packages name Node's modules for their own use in Node; in a page they never ask for them.
         if (log.message.includes('externalized for browser compatibility')) return

@@ -3,6 +3,7 @@ import { readPageSettings, writePageSettings } from '../../bridge/pageSettings.t
 import type { Host } from '../host.ts'
 import type { Win } from '../shell/shell.ts'
 import { flushEditor } from '../shutdown.ts'
+import { createClosingQuestion } from './closing.ts'
 import { editorWindowOptions } from './mainWindow.ts'
 import { keepOnOwnPages } from './navigation.ts'
 
@@ -10,8 +11,10 @@ import { keepOnOwnPages } from './navigation.ts'
 const outOfTheWay = { x: 5000, y: 5000 }
 
 /** A second editor, at most one, to try co-editing from one machine. */
-export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown }: Host): void {
+export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown, isQuitting }: Host): void {
+  const question = createClosingQuestion(shell)
   let opening: Promise<Win> | null = null
+  let current: Win | null = null
 
   const reveal = async (win: Win) => {
     if (launch.isTest) await win.setBounds(outOfTheWay)
@@ -22,24 +25,31 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     const { origin, search } = new URL(pageAddress())
     const url = `${origin}/${writePageSettings({ ...readPageSettings(search), isSecondEditor: true })}`
     const win = await shell.open({ ...editorWindowOptions, url, title: 'Hesk Editor — Collab Test' })
+    current = win
     keepOnOwnPages(win, shell)
     win.on('close', async () => {
-      await flushEditor(win)
+      const unsaved = await flushEditor(win)
+      return !unsaved || isQuitting() || question.mayLose(unsaved)
     })
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())
       win.on('closed', () => {
-        opening = null
+        opening = current = null
         reject(new Error('The window was closed before it had loaded.'))
       })
     })
     return win
   }
+  const openAgainAfterFailure = (error: unknown) => {
+    opening = null
+    throw error
+  }
 
   router.handle(desktopApi.collab.openWindow, async () => {
-    opening ??= open()
+    opening ??= open().catch(openAgainAfterFailure)
     await reveal(await opening)
     return { ok: true as const }
   })
-  atShutdown('window', async () => (await opening?.catch(() => null))?.close())
+  // Also one that never finished loading.
+  atShutdown('window', () => current?.close())
 }

@@ -54,6 +54,14 @@ export function noteDocumentSteps(
   return history
 }
 
+export function hasDocumentSteps(get: EditorGet, direction: Direction): boolean {
+  const history = documentHistory(get)
+  if (!history) return false
+  const { undo, redo } = stepsOf(history)
+  // An edit that no step holds yet ends what could be redone.
+  return direction === 'undo' ? history.undoDepth > 0 : redo.length > 0 && history.undoDepth <= depthOf(undo)
+}
+
 /** Moves the newest step to the other side. */
 function move(history: DocumentHistory, direction: Direction): void {
   const steps = stepsOf(history)

@@ -11,7 +11,7 @@ import {
   stepMutationThroughDocument,
 } from './documentSteps.ts'
 import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
-import { compareSlides, estimateBytes, rebuildSlides, type FileMutationEntry } from './fileMutation.ts'
+import { compareSlides, estimateBytes, rebuildSlides, sideToRestore, type FileMutationEntry } from './fileMutation.ts'
 import { currentPlace, leaveHistory } from './historyPlaces.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
@@ -44,6 +44,7 @@ export interface FileHistorySlice {
   restoreLayerUndo(): void
   /** True when the next undo takes back a change of whole slides. */
   fileMutationIsNext(): boolean
+  fileRedoIsNext(): boolean
   clearFileHistory(fileId: string): void
 }
 
@@ -132,6 +133,7 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
     label,
     at: Date.now(),
     ...before,
+    slidesAfter: slidesOf(state, fileId).filter((slide) => touched.includes(slide.id)),
     commitsAfter: 0,
     editsAtBegin,
     editsAtCommit: countOf(state, fileId),
@@ -207,6 +209,7 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
   if (get().activeSlideId) get().saveCurrentLayersToVariant()
   const state = get()
   const now = slidesOf(state, entry.fileId)
+  const slidesBefore = sideToRestore(now, entry.slidesAfter, entry.slidesBefore)
   const after = {
     slidesAfter: now.filter((slide) => entry.touched.includes(slide.id)),
     orderAfter: now.map((slide) => slide.id),
@@ -215,14 +218,14 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
   }
   stepMutationThroughDocument(get, 'undo')
-  const { slidesBefore: copies, touched, orderBefore: order, renumberedBefore: orders } = entry
+  const { touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
-    slides: rebuildSlides(latest.slides, entry.fileId, { copies, touched, order, orders }),
+    slides: rebuildSlides(latest.slides, entry.fileId, { copies: slidesBefore, touched, order, orders }),
     ...(entry.timeline && { files: withTimeline(latest, entry.fileId, entry.timeline.before) }),
     ...entry.listsBefore,
     ...withinBudget(
       latest.fileUndoStack.filter((one) => one.id !== entry.id),
-      [...latest.fileRedoStack, { ...entry, ...after, afterBytes: estimateBytes(after) }],
+      [...latest.fileRedoStack, { ...entry, ...after, slidesBefore, afterBytes: estimateBytes(after) }],
     ),
     fileEditCounts: { ...latest.fileEditCounts, [entry.fileId]: entry.editsAtBegin },
     isDirty: true,
@@ -232,22 +235,30 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
   return true
 }
 
+function nextToRedo(state: EditorState): FileMutationEntry | undefined {
+  const entry = newest(state.fileRedoStack, state.activeFileId)
+  const isReached = !state.openFileMutation && countOf(state, state.activeFileId) === entry?.editsAtBegin
+  return isReached ? entry : undefined
+}
+
 function redoMutation(set: EditorSet, get: EditorGet): boolean {
   noteDocumentSteps(get)
   const state = get()
-  const entry = newest(state.fileRedoStack, state.activeFileId)
-  if (!entry || state.openFileMutation || countOf(state, entry.fileId) !== entry.editsAtBegin) return false
+  const entry = nextToRedo(state)
+  if (!entry) return false
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
   stepMutationThroughDocument(get, 'redo')
-  const { slidesAfter, orderAfter, renumberedAfter, timelineAfter, listsAfter, afterBytes: _bytes, ...before } = entry
-  const side = { copies: slidesAfter!, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
+  const { orderAfter, renumberedAfter, timelineAfter, listsAfter, afterBytes: _bytes, ...before } = entry
+  const slidesAfter = sideToRestore(now, entry.slidesBefore, entry.slidesAfter)
+  const slidesBefore = now.filter((slide) => entry.touched.includes(slide.id))
+  const side = { copies: slidesAfter, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, side),
     ...(entry.timeline && { files: withTimeline(latest, entry.fileId, timelineAfter) }),
     ...listsAfter,
     ...withinBudget(
-      [...latest.fileUndoStack, { ...before, commitsAfter: 0 }],
+      [...latest.fileUndoStack, { ...before, slidesBefore, slidesAfter, commitsAfter: 0 }],
       latest.fileRedoStack.filter((one) => one.id !== entry.id),
     ),
     fileEditCounts: { ...latest.fileEditCounts, [entry.fileId]: entry.editsAtCommit },
@@ -286,6 +297,7 @@ export const createFileHistorySlice: SliceCreator<FileHistorySlice> = (set, get)
     const entry = newest(state.fileUndoStack, state.activeFileId)
     return Boolean(entry) && countOf(state, state.activeFileId) === entry!.editsAtCommit
   },
+  fileRedoIsNext: () => nextToRedo(get()) !== undefined,
   clearFileHistory: (fileId) =>
     set((state) => ({
       fileUndoStack: state.fileUndoStack.filter((entry) => entry.fileId !== fileId),

@@ -1,5 +1,6 @@
 import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { isRecord, jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
 import type { FileLists } from './fileLists.ts'
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
@@ -10,6 +11,7 @@ export interface FileMutationEntry {
   at: number
   touched: string[]
   slidesBefore: StoreSlide[]
+  slidesAfter: StoreSlide[]
   orderBefore: string[]
   renumberedBefore: Record<string, number>
   commitsAfter: number
@@ -18,7 +20,6 @@ export interface FileMutationEntry {
   timeline?: { before: PresentationTimeline | undefined }
   listsBefore?: FileLists
   bytes: number
-  slidesAfter?: StoreSlide[]
   orderAfter?: string[]
   renumberedAfter?: Record<string, number>
   timelineAfter?: PresentationTimeline | undefined
@@ -52,7 +53,59 @@ export function estimateBytes(value: unknown): number {
   return bytes
 }
 
-const isSameButForOrder = (a: StoreSlide, b: StoreSlide) => jsonValuesEqual({ ...a, order: 0 }, { ...b, order: 0 })
+/** Neither a time nor a picture of what is there makes a step. */
+const noRuntime = { createdAt: 0, updatedAt: 0, thumbnail: undefined, thumbnailDirty: undefined }
+const contentOf = (slide: StoreSlide) => ({
+  ...slide,
+  ...noRuntime,
+  order: 0,
+  variants: Object.fromEntries(Object.entries(slide.variants).map(([key, one]) => [key, { ...one, ...noRuntime }])),
+})
+const isSameButForOrder = (a: StoreSlide, b: StoreSlide) => jsonValuesEqual(contentOf(a), contentOf(b))
+
+const idsOf = (value: unknown): string[] | null =>
+  Array.isArray(value) && value.every((item) => isRecord(item) && typeof item.id === 'string')
+    ? value.map((item: { id: string }) => item.id)
+    : null
+const byId = (list: unknown, id: string) => (list as { id: string }[]).find((item) => item.id === id)
+
+/** What `now` becomes when the change from one value to the other is made on it; whatever else it holds stays. */
+export function withChange(now: unknown, from: unknown, to: unknown): unknown {
+  if (jsonValuesEqual(now, from)) return to
+  if (jsonValuesEqual(from, to)) return now
+  if (isRecord(now) && isRecord(from) && isRecord(to)) {
+    const keys = Object.keys({ ...now, ...to })
+    const changed = keys.map((key) => [key, withChange(now[key], from[key], to[key])] as const)
+    return Object.fromEntries(changed.filter(([, value]) => value !== undefined))
+  }
+  const [idsNow, idsFrom, idsTo] = [now, from, to].map(idsOf)
+  if (!idsNow || !idsFrom || !idsTo) return to
+  const stayed = idsTo.filter((id) => idsNow.includes(id) || !idsFrom.includes(id))
+  const added = idsNow.filter((id) => !idsFrom.includes(id) && !idsTo.includes(id))
+  return [...stayed, ...added].map((id) => withChange(byId(now, id), byId(from, id), byId(to, id)))
+}
+
+/**
+ * The slides of one side, as they are to be put back: a name, notes or others' edits that came since are no part of the
+ * mutation and stay.
+ */
+export function sideToRestore(
+  present: readonly StoreSlide[],
+  from: readonly StoreSlide[],
+  to: readonly StoreSlide[],
+): StoreSlide[] {
+  return to.map((slide) => {
+    const [now, known] = [present, from].map((slides) => slides.find((one) => one.id === slide.id))
+    if (!now || !known || now === known) return slide
+    const next = withChange(now, known, slide) as StoreSlide
+    const variants = Object.entries(next.variants).map(([key, variant]) => {
+      const isOld = variant.thumbnail && variant.layers !== now.variants[key]?.layers
+      return [key, isOld ? { ...variant, thumbnailDirty: true } : variant] as const
+    })
+    const layers = next.variants[getPrimaryKey(next)]?.layers ?? next.layers
+    return { ...next, layers, variants: Object.fromEntries(variants) }
+  })
+}
 
 export function compareSlides(
   before: readonly StoreSlide[],

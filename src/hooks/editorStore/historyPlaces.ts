@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { activePlace } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
@@ -35,6 +36,15 @@ export const currentPlace = (state: EditorState): VariantPlace | null =>
 
 export const samePlace = (a: VariantPlace | null, b: VariantPlace | null): boolean =>
   a?.slideId === b?.slideId && (a === b || placeKey(a!) === placeKey(b!))
+
+const inStack = (layers: readonly Layer[]): readonly Layer[] =>
+  layers.every((layer, index) => index === 0 || layers[index - 1]!.zIndex <= layer.zIndex)
+    ? layers
+    : layers.toSorted((a, b) => a.zIndex - b.zIndex)
+
+/** Lists that hold the same stack in another order are no step: taking it back would seem to do nothing. */
+export const looksSame = (a: readonly Layer[], b: readonly Layer[]): boolean =>
+  a === b || jsonValuesEqual(inStack(a), inStack(b))
 
 /** Splits the steps of the place that is left at the present: the done ones to undo, the undone ones to redo. */
 export function leaveHistory(get: EditorGet): Pick<HistoryFields, 'historyBefore' | 'historyAfter'> {

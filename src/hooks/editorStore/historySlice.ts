@@ -1,15 +1,14 @@
 import type { Layer } from '../../layers/layer.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { refreshStyleOverridesFromLayers } from '../../services/projectFolder/model/styleOverrides.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { editorTuning } from './constants.ts'
-import { documentHistory, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
-import { currentPlace, initialHistoryFields, type HistoryFields } from './historyPlaces.ts'
+import { documentHistory, hasDocumentSteps, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
+import { currentPlace, initialHistoryFields, looksSame, type HistoryFields } from './historyPlaces.ts'
 import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
-import { redoTypingStep, undoTypingStep } from './typingHistory.ts'
+import { getTypingHistory, redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
 import { writeLayers } from './write.ts'
 
@@ -22,6 +21,9 @@ export interface HistoryActions {
   finishOpenEdit(): void
   undo(): void
   redo(): void
+  /** Whether the next press finds something: cheap enough for a menu, not for every drawn frame. */
+  canUndo(): boolean
+  canRedo(): boolean
 }
 export type HistorySlice = HistoryFields & HistoryActions
 
@@ -63,7 +65,7 @@ function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
   // The step before has asked for a save, which is still to come and takes this one with it.
   if (joinsLast && get().historyIndex > 0) return amendSnapshot(set)
   // A step without a change would only cost what can still be redone.
-  if (!jsonValuesEqual(get().layers, get().historyStack[get().historyIndex])) {
+  if (!looksSame(get().layers, get().historyStack[get().historyIndex]!)) {
     recordSnapshot(set, get)
     recordedAt = now
   }
@@ -90,7 +92,7 @@ function reopenHistory(set: EditorSet, get: EditorGet, name: 'historyBefore' | '
   if (!left) return false
   const slide = state.slides.find((candidate) => candidate.id === left.place.slideId)
   const present = slide && getVariantLayers(slide, findVariantKey(slide, placeKey(left.place)) ?? '')
-  if (!present || !jsonValuesEqual(present, left.snapshots[left.index])) {
+  if (!present || !looksSame(present, left.snapshots[left.index]!)) {
     // The place was changed past this history: its steps, and all beyond them, would undo that change too.
     set({ [name]: state[name].filter((other) => other.fileId !== left.fileId) })
     return false
@@ -167,7 +169,7 @@ function stepLayers(set: EditorSet, get: EditorGet, direction: Direction): 'none
   if (!isTaken) return 'none'
   if (direction === 'undo') get().consumeLayerUndo()
   else get().restoreLayerUndo()
-  return jsonValuesEqual(before, get().layers) ? 'idle' : 'changed'
+  return looksSame(before, get().layers) ? 'idle' : 'changed'
 }
 
 function takeStep(set: EditorSet, get: EditorGet, direction: Direction): void {
@@ -185,6 +187,22 @@ function takeStep(set: EditorSet, get: EditorGet, direction: Direction): void {
   }
 }
 
+function canStep(get: EditorGet, direction: Direction): boolean {
+  const isUndo = direction === 'undo'
+  const state = get()
+  const typing = getTypingHistory()
+  if (typing && (isUndo ? typing.index > 0 : typing.index < typing.stack.length - 1)) return true
+  if (state.editorMode === 'document' && editorPorts.documentEditor[isUndo ? 'canUndo' : 'canRedo']()) return true
+  if (isUndo ? state.fileMutationIsNext() : state.fileRedoIsNext()) return true
+  if (documentHistory(get)) return hasDocumentSteps(get, direction)
+  const { historyStack, historyIndex, historyPlace, layers, activeFileId } = state
+  const isOpenEdit = historyPlace !== null && !looksSame(layers, historyStack[historyIndex]!)
+  if (isOpenEdit) return isUndo
+  const left = isUndo ? state.historyBefore : state.historyAfter
+  const isHere = isUndo ? historyIndex > 0 : historyIndex < historyStack.length - 1
+  return isHere || left.some(({ fileId }) => fileId === activeFileId)
+}
+
 export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
   ...initialHistoryFields(),
   pushHistory: (force = false) => pushHistory(set, get, force),
@@ -194,10 +212,12 @@ export const createHistorySlice: SliceCreator<HistorySlice> = (set, get) => ({
     const recorded = historyStack[historyIndex]
     if (documentHistory(get)) return
     // Before the first step of a place nothing tells whether its first snapshot is that of these layers.
-    if (!historyPlace || !recorded || layers === recorded || jsonValuesEqual(layers, recorded)) return
+    if (!historyPlace || !recorded || looksSame(layers, recorded)) return
     recordSnapshot(set, get)
     recordedAt = 0
   },
   undo: () => takeStep(set, get, 'undo'),
   redo: () => takeStep(set, get, 'redo'),
+  canUndo: () => canStep(get, 'undo'),
+  canRedo: () => canStep(get, 'redo'),
 })

@@ -2,8 +2,10 @@ import { resizeFrameChildren } from '../../geometry/frameResize.ts'
 import { recomputeAnchorOffset, resolveLayerAnchors } from '../../layers/anchors.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
+import { contentAtSize } from '../../layers/scaleContent.ts'
 import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { computeFittedFontSize, computeTextAutoSize } from '../../renderer/text/fitText.ts'
+import { measureInkBounds } from '../../renderer/text/snugBox.ts'
 import { editorPorts } from './ports.ts'
 
 export type LayerPatch = Partial<Layer>
@@ -37,8 +39,17 @@ function framePatch(layer: Layer, patch: LayerPatch): LayerPatch {
   return { ...patch, frame }
 }
 
-/** A whole patch as it is to be merged: text and frame rules first. */
-export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch => framePatch(layer, textPatch(layer, patch))
+/** A picture is resized with its layer, unless the patch crops it. */
+function picturePatch(layer: Layer, patch: LayerPatch): LayerPatch {
+  const crops = 'cropOrigin' in patch || 'originalBounds' in patch
+  if (crops || (!('width' in patch) && !('height' in patch))) return patch
+  const { width = layer.width, height = layer.height } = patch
+  return { ...contentAtSize(layer, { width, height }), ...patch }
+}
+
+/** A whole patch as it is to be merged: text, frame and picture rules first. */
+export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch =>
+  picturePatch(layer, framePatch(layer, textPatch(layer, patch)))
 
 export const changesTextBox = (patch: LayerPatch) => 'text' in patch || 'width' in patch || 'height' in patch
 
@@ -62,10 +73,11 @@ export function withInferredRole(layer: Layer, canvas: Size): Layer {
 export function followAnchors(layers: Layer[], movedIds: ReadonlySet<string>): Layer[] {
   if (!layers.some((layer) => layer.anchor)) return layers
   const anchored = layers.map((layer) => {
-    const anchor = layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers) : null
+    const anchor =
+      layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers, measureInkBounds) : null
     return anchor ? { ...layer, anchor } : layer
   })
-  return resolveLayerAnchors(anchored)
+  return resolveLayerAnchors(anchored, measureInkBounds)
 }
 
 export function withResizedFrame(layers: Layer[], before: Layer, after: Layer): Layer[] {

@@ -73,7 +73,12 @@ export const editorPorts = {
       instantiateComponentSwatch(definition, canvas),
   },
   /** The document editor's own history takes the press first while that mode is open. */
-  documentEditor: { undo: (): boolean => false, redo: (): boolean => false },
+  documentEditor: {
+    undo: (): boolean => false,
+    redo: (): boolean => false,
+    canUndo: (): boolean => false,
+    canRedo: (): boolean => false,
+  },
 }
 export type EditorPorts = typeof editorPorts
 

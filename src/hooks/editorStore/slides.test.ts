@@ -160,6 +160,27 @@ it.each([false, true])('takes back one change after the other, whole slides too,
   expect(states()).toEqual([2, 'themed'])
 })
 
+it.each([false, true])('undo of slides keeps notes and names written since, live collaboration %s', (isLive) => {
+  openSlides(three())
+  openDocument({ isLive })
+  getState().beginFileMutation('f', 'Apply theme')
+  getState().updateVariant('2', 'en.hd.main', { layers: [box('themed')], backgroundColor: '#123456' })
+  getState().updateSlide('2', { themeRef: 'theme' } as never)
+  getState().commitFileMutation()
+  getState().updateSlide('2', { notes: 'Pause here' })
+  const states = () => {
+    const { notes, layers, variants, themeRef } = slide('2') as ReturnType<typeof slide> & { themeRef?: unknown }
+    return [notes, layers[0]!.id, variants['en.hd.main']!.backgroundColor, themeRef]
+  }
+  const themed = ['Pause here', 'themed', '#123456', 'theme']
+  expect(states()).toEqual(themed)
+  getState().undo()
+  expect(states()).toEqual(['Pause here', '2a', undefined, undefined])
+  getState().updateSlide('2', { notes: 'Go on' })
+  getState().redo()
+  expect(states()).toEqual(['Go on', ...themed.slice(1)])
+})
+
 it.each([false, true])('steps that follow each other at once are one, live collaboration %s', (isLive) => {
   openSlides(three())
   openDocument({ isLive })

@@ -152,6 +152,22 @@ it('joins changes into steps, and leaves out what the user did not do', () => {
   expect(cdoc.getLayers(at)[0]).toMatchObject({ x: 3, y: 9, width: 9 })
 })
 
+it('brings a deleted field back after another value of it was undone and forgotten', () => {
+  const cdoc = open(layer('a', { parentId: 'first' }))
+  const undo = CollabUndoManager.create(cdoc.doc)!
+  const setParent = (parentId?: string) => {
+    cdoc.updateLayerProps(at, 'a', { parentId })
+    undo.markBoundary()
+  }
+  setParent(undefined)
+  setParent('second')
+  undo.undo()
+  cdoc.updateLayerProps(at, 'a', { x: 1 })
+  undo.undo()
+  undo.undo()
+  expect(cdoc.getLayers(at)[0]!.parentId).toBe('first')
+})
+
 it('projects only what touches the active layers, once for each change', () => {
   const cdoc = open(layer('a'))
   const { second, sync } = join(cdoc)

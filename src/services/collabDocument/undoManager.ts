@@ -5,6 +5,33 @@ import { localEditOrigin } from './origins.ts'
 /** Local changes closer together than this are one step. */
 export const undoCaptureMs = 500
 
+/**
+ * A key that was deleted, then set, and whose setting was undone counts as set by somebody else once the redo is gone:
+ * undoing the deletion would silently do nothing. So undone settings are remembered as made inside the step.
+ */
+class StepManager extends Y.UndoManager {
+  private forgotten = Y.createDeleteSet()
+
+  override clear(undoStack = true, redoStack = true): void {
+    if (redoStack) for (const step of this.redoStack) this.doc.transact((change) => this.forget(change, step.deletions))
+    super.clear(undoStack, redoStack)
+  }
+  private forget(change: Y.Transaction, gone: ReturnType<typeof Y.createDeleteSet>): void {
+    Y.iterateDeletedStructs(change, gone, (item) => {
+      // Only these stand in the way of a value that the same key had before.
+      if (!(item instanceof Y.Item) || item.parentSub === null || !item.left) return
+      const { client, clock } = item.id
+      const { clients } = this.forgotten
+      clients.set(client, [...(clients.get(client) ?? []), { clock, len: item.length }])
+    })
+  }
+  override undo() {
+    const step = this.undoStack.at(-1)
+    if (step) step.insertions = Y.mergeDeleteSets([step.insertions, this.forgotten])
+    return super.undo()
+  }
+}
+
 /** The local user's own edits of a document's slides: undoing never takes back what others did. */
 export class CollabUndoManager {
   /** None for a document without slides. */
@@ -12,10 +39,10 @@ export class CollabUndoManager {
     const slides = slidesOf(doc)
     return slides ? new CollabUndoManager(slides) : null
   }
-  private readonly manager: Y.UndoManager
+  private readonly manager: StepManager
 
   private constructor(slides: Y.Array<unknown>) {
-    this.manager = new Y.UndoManager(slides, {
+    this.manager = new StepManager(slides, {
       trackedOrigins: new Set([localEditOrigin]),
       captureTimeout: undoCaptureMs,
     })

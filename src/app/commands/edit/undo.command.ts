@@ -1,6 +1,12 @@
 import { command } from '../command.ts'
 
 export default [
-  command({ id: 'undo', inText: 'undo', run: ({ getState }) => getState().undo() }),
-  command({ id: 'redo', keys: ['Mod+Shift+Z', 'Mod+Y'], inText: 'redo', run: ({ getState }) => getState().redo() }),
+  command({ id: 'undo', inText: 'undo', when: (state) => state.canUndo(), run: ({ getState }) => getState().undo() }),
+  command({
+    id: 'redo',
+    keys: ['Mod+Shift+Z', 'Mod+Y'],
+    inText: 'redo',
+    when: (state) => state.canRedo(),
+    run: ({ getState }) => getState().redo(),
+  }),
 ]

@@ -1,6 +1,6 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
-import { toastService } from '../../../services/app/toastService.ts'
 import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import type { SyncResult } from '../../../hooks/saving/editorProjectSync.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import {
@@ -15,7 +15,7 @@ import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 
-const noProject = 'No project open. Create or open a project first.'
+export const noProject = 'No project open. Create or open a project first.'
 
 async function saveToProPresenter(get: EditorGet): Promise<boolean> {
   const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = laterState(get)
@@ -122,6 +122,9 @@ export async function save(get: EditorGet): Promise<void> {
   const { project, storageMode, isRemoteWorkspaceMounted } = projectFolder()
   if (isRemoteWorkspaceMounted) return tellWhoSaves()
   if (!project) return toastService.warning(noProject)
+  // What follows saves the project's own state, and would report that as a success.
+  const unsaved = describeUnsaved()
+  if (unsaved) return saveProgress.fail(unsaved)
   if (storageMode === 'filesystem') return saveToFolder()
   if (storageMode === 'dropbox') return syncDropbox()
   return updatePageFolder(project.id)

@@ -1,3 +1,4 @@
+import { foldName } from '../fileNames.ts'
 import type { VersionedFs } from '../versionedFileWriter.ts'
 import { normalizeStoragePath, type StorageBackend } from './storageBackend.ts'
 
@@ -12,10 +13,18 @@ export function toVersionedFs(backend: StorageBackend): VersionedFs {
     readFile: (path) => backend.readFile(at(path)).catch(() => null),
     writeFile: (path, data) => backend.writeFile(at(path), data),
     async rename(from, to) {
-      const bytes = await backend.readFile(at(from))
+      const [source, target] = [at(from), at(to)]
+      const bytes = await backend.readFile(source)
       if (!bytes) throw new Error(`rename source missing: ${from}`)
-      await backend.writeFile(at(to), bytes)
-      await backend.deleteFile(at(from))
+      if (source === target) return
+      // On a disk that ignores case the old name is the new file's too, and deleting it would take both.
+      const isRespelled = foldName(source) === foldName(target)
+      if (isRespelled) {
+        await backend.writeFile(`${target}.renaming`, bytes)
+        await backend.deleteFile(source)
+      }
+      await backend.writeFile(target, bytes)
+      await backend.deleteFile(isRespelled ? `${target}.renaming` : source)
     },
     deleteFile: (path) => backend.deleteFile(at(path)).catch(() => {}),
     fileExists: (path) => backend.fileExists(at(path)),
