@@ -186,6 +186,19 @@ test('what a guest writes while nobody saves counts as unsaved, and is saved onc
   expect(guest.collabStatus.get().isHostMissing).toBe(false)
 })
 
+test('a picture that a guest adds goes into the host’s project', async () => {
+  await joinSession()
+  const src = 'data:image/png;base64,iVBORw0KGgo='
+  const fill = { id: 'f', type: 'image', visible: true, opacity: 1, blendMode: 'normal', image: { src } }
+  const [layer] = guest.getState().layers
+  guest
+    .getState()
+    .addLayer({ ...layer!, type: 'shape', text: undefined, shape: { type: 'rect', fills: [fill] } } as never)
+  await expect
+    .poll(async () => JSON.stringify(await host.fileOnDisk(disk, 'song')), settled)
+    .toMatch(/"src":"\.\.\/assets\/[^"]+"/)
+})
+
 test('the host saves a name and settings that a guest gives a file', async () => {
   await joinSession()
   guest.getState().renameFile('song', 'Opening song')
