@@ -49,6 +49,11 @@ it('writes the last edits into their own project before another one opens', asyn
   expect(await onDisk('evening/files/b')).toEqual({ b1: 'two' })
 })
 
+it('starts a new project in English alone, so that a new format does not make eight copies', async () => {
+  await folder.createNewProject('New')
+  expect(getState().availableLanguages).toEqual([{ code: 'en', name: 'English', nativeName: 'English' }])
+})
+
 it('asks before it closes a project that could not be saved', async () => {
   await folder.openProjectByDesktopPath('projects/morning')
   await folder.loadFromFolder()

@@ -52,7 +52,7 @@ const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
 const hasEntries = (record: object | undefined) => Boolean(record && Object.keys(record).length)
 
-const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[] =>
+export const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[] =>
   (settings.availableLanguages ?? []).map((language) => {
     const { code, label, name, nativeName } = language as typeof language & Partial<LanguageOption>
     return { code, name: name ?? label ?? code, nativeName: nativeName ?? label ?? code }
