@@ -95,6 +95,8 @@ export function ProjectCard({ project, ...actions }: ProjectActions & { project:
       }}
       sx={{
         position: 'relative',
+        width: 217,
+        listStyle: 'none',
         overflow: 'hidden',
         opacity: available === false ? 0.6 : 1,
         bgcolor: 'var(--bg-paper)',
