@@ -1,10 +1,12 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { runCommand } from '../app/index.ts'
 import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
+import { useFileLoad } from '../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
 import { ToolRail } from './canvas/ToolRail.tsx'
@@ -41,17 +43,30 @@ function useFreeSides(): void {
   }, [isRightOpen, leftWidth])
 }
 
+/** In place of the slide, when there is none to show. */
 function NothingOpen() {
-  const hasFile = useEditorStore((state) => state.activeFileId !== null)
+  const fileId = useEditorStore((state) => state.activeFileId)
+  const name = useEditorStore((state) => state.files.find((file) => file.id === fileId)?.name ?? '')
+  const load = useFileLoad()
+  const state = load.fileId === fileId ? load.state : 'loaded'
+  const [title, label, act] = !fileId
+    ? ['No file is open', 'New file', () => runCommand('new-file')]
+    : state === 'reading'
+      ? [`Opening "${name}"…`]
+      : state === 'unreadable'
+        ? [`"${name}" can't be read right now`, 'Try again', () => useEditorStore.getState().setActiveFile(fileId)]
+        : ['This file has no slides yet', 'Add slide', () => addSlide()]
   return (
     <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', textAlign: 'center' }}>
-      <Box>
+      <Box role="status">
         <Typography variant="h2" sx={{ mb: 2 }}>
-          {hasFile ? 'This file has no slides yet' : 'No file is open'}
+          {title}
         </Typography>
-        <Button variant="contained" onClick={() => (hasFile ? void addSlide() : runCommand('new-file'))}>
-          {hasFile ? 'Add slide' : 'New file'}
-        </Button>
+        {act && (
+          <Button variant="contained" onClick={() => void act()}>
+            {label}
+          </Button>
+        )}
       </Box>
     </Box>
   )
@@ -70,6 +85,20 @@ function Canvas({ width, height }: { width: number; height: number }) {
   )
 }
 
+/** Takes pictures and clips; the panels that lie over the canvas take none. */
+function MediaDropArea({ children }: { children: ReactNode }) {
+  const { isOver, handlers } = useMediaDrop()
+  const mark = { content: '""', position: 'absolute', inset: 0, pointerEvents: 'none' }
+  return (
+    <Box
+      {...handlers}
+      sx={{ position: 'absolute', inset: 0, ...(isOver && { '&::after': { ...mark, border: '3px solid #2196f3' } }) }}
+    >
+      {children}
+    </Box>
+  )
+}
+
 /** Where slides are designed. */
 export function DesignScreen() {
   const { element, size } = useViewport()
@@ -78,8 +107,10 @@ export function DesignScreen() {
   useFreeSides()
   return (
     <Box ref={element} component="main" sx={{ position: 'relative', height: '100%', overflow: 'hidden' }}>
-      {size && hasSlide && <Canvas {...size} />}
-      {!hasSlide && <NothingOpen />}
+      <MediaDropArea>
+        {size && hasSlide && <Canvas {...size} />}
+        {!hasSlide && <NothingOpen />}
+      </MediaDropArea>
       {[...panelsAt('left'), ...panelsAt('right')].map(({ key, Panel }) => (
         <Panel key={key} />
       ))}

@@ -1,13 +1,19 @@
-import { useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
+// Joins the exports of the open project.
+import '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
-// Not loaded on demand: whoever types at once would lose the first letters.
-filePorts.join({ NewProjectDialog })
+const ImportProjectDialog = lazy(async () => ({
+  default: (await import('./ImportProjectDialog.tsx')).ImportProjectDialog,
+}))
+// The first is not loaded on demand: whoever types at once would lose the first letters.
+filePorts.join({ NewProjectDialog, ImportProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
@@ -46,9 +52,25 @@ async function turnOutputsOn(): Promise<void> {
   await startOutputs()
 }
 
+/** Lists of songs, files and media answer from it. It reads every project, so the first slide comes before it. */
+function useLibrary(): void {
+  useEffect(() => {
+    let [end, isGone] = [() => {}, false]
+    const start = () => {
+      if (!isGone) end = followWorkspace()
+    }
+    void projectStarted().then(() => requestIdleCallback(start, { timeout: 5000 }))
+    return () => {
+      isGone = true
+      end()
+    }
+  }, [])
+}
+
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
+  useLibrary()
   useAdminReport()
   useEffect(() => receiveArrivals(), [])
   useEffect(() => {

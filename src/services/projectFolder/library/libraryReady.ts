@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../../../bridge/contract.ts'
 import { getLibraryPath } from '../../app/config.ts'
+import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { initLibraryFolder } from '../project/libraryFolderService.ts'
 import { getLibraryService, type LibraryPlaces } from './LibraryService.ts'
 
@@ -40,6 +41,17 @@ export function ensureLibraryReady({ force = false } = {}): Promise<void> {
     .catch((error: unknown) => console.warn('[ensureLibraryReady] failed (non-fatal):', error))
     .finally(() => (preparation = null))
   return preparation
+}
+
+/** Keeps the index of the workspace that is chosen now; the answer ends it. */
+export function followWorkspace(): () => void {
+  void ensureLibraryReady()
+  return onWorkspaceRootChanged(() => {
+    void (async () => {
+      await getLibraryService().shutdown()
+      await ensureLibraryReady({ force: true })
+    })().catch((error: unknown) => console.warn('[library] the new workspace could not be read:', error))
+  })
 }
 
 /** Where a project of the workspace or a shared one lies, by its id. */
