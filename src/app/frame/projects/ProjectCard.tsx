@@ -51,18 +51,25 @@ function NameField({ name, end }: { name: string; end: (name: string | null) => 
 
 type Entry = { label: string; act: () => void; isRisky?: boolean }
 function OptionsMenu({ entries, anchor, close }: { entries: Entry[]; anchor: HTMLElement | null; close: () => void }) {
+  const chosen = useRef<Entry | null>(null)
+  // The closing menu gives the focus back to its button, and would take it from a field that opens before.
+  const act = () => {
+    const entry = chosen.current
+    chosen.current = null
+    entry?.act()
+  }
   return (
-    <Menu open={anchor !== null} anchorEl={anchor} onClose={close}>
-      {entries.map(({ label, act, isRisky }) => (
+    <Menu open={anchor !== null} anchorEl={anchor} onClose={close} slotProps={{ transition: { onExited: act } }}>
+      {entries.map((entry) => (
         <MenuItem
-          key={label}
+          key={entry.label}
           onClick={() => {
+            chosen.current = entry
             close()
-            act()
           }}
-          sx={isRisky ? { color: 'error.main' } : {}}
+          sx={entry.isRisky ? { color: 'error.main' } : {}}
         >
-          {label}
+          {entry.label}
         </MenuItem>
       ))}
     </Menu>
@@ -95,6 +102,8 @@ export function ProjectCard({ project, ...actions }: ProjectActions & { project:
       }}
       sx={{
         position: 'relative',
+        width: 217,
+        listStyle: 'none',
         overflow: 'hidden',
         opacity: available === false ? 0.6 : 1,
         bgcolor: 'var(--bg-paper)',

@@ -51,15 +51,12 @@ export function WorkspaceProjects() {
   const others = projects.filter(({ path }) => path !== openPath)
   if (!others.length && !error) return null
   return (
-    <Box component="section" aria-labelledby="workspace-projects" sx={{ width: '100%', maxWidth: 920, mt: 4 }}>
+    <Box component="section" aria-labelledby="workspace-projects" sx={{ maxWidth: 920, mt: 4 }}>
       <Typography id="workspace-projects" variant="h2" sx={{ mb: 1.5 }}>
         Projects
       </Typography>
       {error && <Typography color="error">{error}</Typography>}
-      <Box
-        component="ul"
-        sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(200px, 1fr))', gap: 2, m: 0, p: 0 }}
-      >
+      <Box component="ul" sx={{ display: 'flex', flexWrap: 'wrap', gap: 2, m: 0, p: 0 }}>
         {others
           .toSorted((a, b) => b.lastModified - a.lastModified)
           .map((project) => (

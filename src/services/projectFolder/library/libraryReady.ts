@@ -1,6 +1,5 @@
 import type { DesktopApi } from '../../../../bridge/contract.ts'
-import { getLibraryPath } from '../../app/config.ts'
-import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
+import { findWorkspace, onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { initLibraryFolder } from '../project/libraryFolderService.ts'
 import { getLibraryService, type LibraryPlaces } from './LibraryService.ts'
 
@@ -21,7 +20,7 @@ export const isLibraryReady = (): boolean =>
 const revalidateAfterMs = 5000
 async function prepare(): Promise<void> {
   const fs = globalThis.desktopAPI?.fs
-  const workspaceRoot = await getLibraryPath().catch(() => '')
+  const workspaceRoot = await findWorkspace().catch(() => '')
   if (!fs || !workspaceRoot) return
   await initLibraryFolder(workspaceRoot).catch((error: unknown) => {
     console.warn('[ensureLibraryReady] initLibraryFolder failed (continuing):', error)
