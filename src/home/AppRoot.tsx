@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -6,8 +6,11 @@ import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
-// Not loaded on demand: whoever types at once would lose the first letters.
-filePorts.join({ NewProjectDialog })
+const ImportProjectDialog = lazy(async () => ({
+  default: (await import('./ImportProjectDialog.tsx')).ImportProjectDialog,
+}))
+// The first is not loaded on demand: whoever types at once would lose the first letters.
+filePorts.join({ NewProjectDialog, ImportProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */

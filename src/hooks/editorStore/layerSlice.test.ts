@@ -172,6 +172,36 @@ for (const isLive of [false, true])
     expect(layer('a').parentId).toBe(layer('b').parentId)
   })
 
+for (const isLive of [false, true])
+  it(`takes a group for one layer of the stack, live collaboration ${isLive}`, () => {
+    open(box('a', { zIndex: 1 }), box('b', { zIndex: 2 }), box('c', { zIndex: 3 }))
+    openDocument({ isLive })
+    const topLevel = () =>
+      getState()
+        .layers.filter((one) => !one.parentId)
+        .toSorted((a, b) => a.zIndex - b.zIndex)
+        .map((one) => one.id)
+    getState().groupLayers(['a', 'b'])
+    const [group] = getState().selectedLayerIds as [string]
+    expect(topLevel()).toEqual([group, 'c'])
+    getState().bringForward(group)
+    expect(topLevel()).toEqual(['c', group])
+    getState().sendBackward(group)
+    expect(topLevel()).toEqual([group, 'c'])
+    getState().bringToFront(group)
+    getState().ungroupLayers(group)
+    expect(topLevel()).toEqual(['c', 'a', 'b'])
+    // Chosen with what it holds, as a click on it does.
+    getState().groupLayers(['a', 'b'])
+    getState().selectLayer(getState().selectedLayerIds[0]!)
+    getState().selectLayer('c', true)
+    getState().groupLayers()
+    expect(topLevel()).toEqual(getState().selectedLayerIds)
+    const inner = layer('a').parentId!
+    getState().moveLayersToGroup([inner, 'a', 'b'], null)
+    expect([layer('a').parentId, layer('b').parentId, layer(inner).parentId]).toEqual([inner, inner, undefined])
+  })
+
 it('steps through the stack and leaves locked layers alone', () => {
   open(
     box('a', { zIndex: 1 }),

@@ -84,15 +84,22 @@ export const openFolder = (): Promise<void> =>
   globalThis.desktopAPI?.showOpenDialog ? openHostFolder() : openPageFolder()
 
 /** The host takes it from here, as if the file had been opened from the system. */
-export async function openFile(): Promise<void> {
+async function openChosenFile(title: string): Promise<void> {
   const api = globalThis.desktopAPI
   if (!api?.showOpenDialog || !api.openHeskFilePath) return toastService.error('Opening a file needs the desktop app.')
   const { canceled, filePaths } = await api.showOpenDialog({
-    title: 'Open File',
+    title,
     properties: ['openFile'],
     filters: [{ name: 'Hesk File', extensions: ['hesk', 'heskproject'] }],
   })
   if (!canceled && filePaths[0]) await api.openHeskFilePath(filePaths[0])
+}
+export const openFile = (): Promise<void> => openChosenFile('Open File')
+
+/** Whatever somebody sent as one file: a project, or one file of it with its media. */
+export async function importPackage(get: EditorGet): Promise<void> {
+  if (globalThis.desktopAPI?.showOpenDialog) return openChosenFile('Import Package')
+  if (await get().loadProjectFromFile()) await rememberById(projectFolder().projectService)
 }
 
 export async function importProject(): Promise<void> {
