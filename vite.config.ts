@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { firstFrame } from './scripts/firstFrame.mjs'
 import { pageChunks } from './scripts/pageChunks.mjs'
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), firstFrame()],
   build: {
     outDir: '.build/pages',
     emptyOutDir: false,

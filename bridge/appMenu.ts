@@ -2,6 +2,8 @@ export interface MenuItem {
   /** The action that the entry sends; the command of the same id carries it out. */
   id: string
   label: string
+  /** In place of the label while a session is being recorded. */
+  labelWhileRecording?: string
   /** "Mod" is the Command key on a Mac and the Control key elsewhere. */
   keys?: string
   /** Shown to administrators only. */
@@ -168,8 +170,10 @@ export const appMenu: readonly Menu[] = [
       '—',
       item('Setup Assistant…', 'setup-assistant'),
       item('Report a Bug…', 'report-bug'),
-      item('Record Session', 'recording-toggle', 'Mod+Shift+R'),
+      { ...item('Record Session', 'recording-toggle', 'Mod+Shift+R'), labelWhileRecording: 'Stop Recording' },
       item('Add Recording Marker', 'recording-marker', 'Mod+Shift+M'),
+      '—',
+      item('About Hesk Editor', 'about'),
     ],
   },
 ]

@@ -1,4 +1,4 @@
-import type { DeepLinkAction, MemorySample, MemoryWarning, OpenedFileRequest } from './areas/app.ts'
+import type { DeepLinkAction, MemorySample, MemoryWarning, MenuState, OpenedFileRequest } from './areas/app.ts'
 import type { NdiSource } from './areas/liveInputs.ts'
 import { internalApi } from './contract.ts'
 import { createGameFeed } from './gameFeed.ts'
@@ -44,6 +44,14 @@ export function createLocalParts(client: PageClient, link: PageLink): LocalParts
     onDeepLink: withNotice<DeepLinkAction>(internalApi.deepLink, internalApi.deepLinkSubscribe),
     onOpenHeskFile: withNotice<OpenedFileRequest>(internalApi.openHeskFile, internalApi.openHeskFileSubscribe),
     onOpenHeskProject: withNotice<string>(internalApi.openHeskProject, internalApi.openHeskProjectSubscribe),
+    menu: {
+      onState(callback: (state: MenuState) => void) {
+        const follow = (state: unknown) => callback(state as MenuState)
+        const end = client.subscribe(internalApi.menuState, follow)
+        client.request(internalApi.getMenuState, []).then(follow, () => {})
+        return end
+      },
+    },
     onSystemWake: (callback: () => void) => void client.subscribe(internalApi.systemWake, () => callback()),
     onWindowVisibility(callback: (visible: boolean) => void) {
       const end = client.subscribe(internalApi.windowVisibility, (visible) => callback(visible as boolean))

@@ -27,6 +27,8 @@ export interface Host {
   /** Runs while the program ends, each step in its place and in a guard of its own. */
   atShutdown: (step: TeardownStep, close: () => unknown) => void
   isQuitting: () => boolean
+  /** Ends the program as a person does who closes the editor, and may be asked. False: it goes on. */
+  leave: () => Promise<boolean>
   /** Saves the editor's work, ends every service and then the process. Asks nobody. */
   quit: () => Promise<void>
 }

@@ -10,7 +10,8 @@ import { readLaunch } from './launch.ts'
 import { startReadyPhase } from './readyPhase.ts'
 import type { MemoryWin } from './shell/memoryWindow.ts'
 import { MemoryShell } from './shell/memoryShell.ts'
-import { hangGraceMs } from './windows/recovery.ts'
+import { flushWithinMs, stepWithinMs } from './shutdown.ts'
+import { hangGraceMs, lastingHangMs } from './windows/recovery.ts'
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'hesk-life-'))
@@ -106,6 +107,20 @@ it('does not wait for ever for a page that never answers', async () => {
   await vi.waitFor(() => expect(ended).toHaveBeenCalled())
 })
 
+it('ends though a service never says that it has, but waits for a recording', async () => {
+  const { host, ended } = await startHost()
+  let finishRecording = () => {}
+  host.atShutdown('watcher', () => new Promise(() => {}))
+  host.atShutdown('encoder', () => new Promise<void>((resolve) => (finishRecording = resolve)))
+  vi.useFakeTimers()
+  void host.quit()
+  await vi.advanceTimersByTimeAsync(stepWithinMs * 3)
+  expect(ended).not.toHaveBeenCalled()
+  finishRecording()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(ended).toHaveBeenCalled())
+})
+
 it.each([
   ['https://example.org/help', undefined, false, []],
   ['https://example.org/help', '', false, ['https://example.org/help']],
@@ -137,6 +152,21 @@ it('reloads a page that crashed or stays hung, and only wakes one that answers a
   main.raise('hung')
   await vi.advanceTimersByTimeAsync(hangGraceMs)
   expect(reload).toHaveBeenCalledTimes(2)
+})
+
+it('asks before it loads a page anew that may only be busy for long', async () => {
+  const { shell, main } = await startHost()
+  const reload = vi.spyOn(main, 'reload')
+  main.answerScript = () => new Promise(() => {})
+  shell.answers.ask.push(0, 1)
+  vi.useFakeTimers()
+  for (const reloads of [0, 1]) {
+    main.raise('hung')
+    await vi.advanceTimersByTimeAsync(hangGraceMs + lastingHangMs + flushWithinMs)
+    expect(reload).toHaveBeenCalledTimes(reloads)
+  }
+  expect(shell.asked).toHaveLength(2)
+  main.answerScript = () => true
 })
 
 it('opens one co-editing window and brings it forward when asked again', async () => {

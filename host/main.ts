@@ -1,5 +1,6 @@
 import { audienceOrigin } from './audienceOrigin.ts'
 import { collabRelayOrigin } from './collab/relayOrigin.ts'
+import { endProcess } from './endProcess.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
@@ -22,7 +23,7 @@ async function run(instance: Instance): Promise<void> {
   const [shell, { startReadyPhase }] = await Promise.all([starting, import('./readyPhase.ts')])
   if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
-  const host = await startReadyPhase(shell, launch, () => process.exit())
+  const host = await startReadyPhase(shell, launch, endProcess)
   registerProtocol(launch)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
   shell.on('gone', () => {

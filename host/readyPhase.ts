@@ -2,7 +2,7 @@ import { writePageSettings } from '../bridge/pageSettings.ts'
 import { registerAssetProtocolHandler } from './assetProtocol.ts'
 import { registerArrivals } from './arrivals.ts'
 import { registerCollabRelay } from './collab/registerCollabRelay.ts'
-import { registerFrameFanOut } from './automation/frameFanOut.ts'
+import { registerAutomation } from './automation/registerAutomation.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
@@ -25,6 +25,7 @@ import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
+import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
 import { registerOutputs } from './orvane/outputs.ts'
@@ -42,6 +43,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerArrivals,
   registerAppHandlers,
   registerHostStateHandlers,
+  registerMenuState,
   registerSharedProjectHandlers,
   registerFsHandlers,
   registerLooseAssetHandlers,
@@ -61,7 +63,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
-  registerFrameFanOut,
+  registerAutomation,
   registerUpdater,
   registerWake,
 ]
@@ -115,6 +117,12 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     pageAddress,
     atShutdown: teardown.add,
     isQuitting,
+    async leave() {
+      const win = editor.current()
+      if (win && !(await win.close())) return false
+      void quit()
+      return true
+    },
     quit,
   }
   shell.onData((from, data) => void router.receive(from, data))

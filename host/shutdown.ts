@@ -14,7 +14,11 @@ export const teardownSteps = [
 ] as const
 export type TeardownStep = (typeof teardownSteps)[number]
 
-const flushWithinMs = 3000
+/** A recording that is cut off can't be played, an update that is cut off can't be started. */
+const endless: ReadonlySet<TeardownStep> = new Set(['encoder', 'update'])
+/** A program that doesn't end can't be started again either. */
+export const stepWithinMs = 5000
+export const flushWithinMs = 3000
 const writeWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 
@@ -33,6 +37,14 @@ export async function finishWrites(): Promise<void> {
   await Promise.race([afterAllChanges(), pause(writeWithinMs)])
 }
 
+async function endInTime(step: TeardownStep, close: () => unknown): Promise<void> {
+  const closing = Promise.resolve(close())
+  const late = new Promise<never>((_, reject) => {
+    if (!endless.has(step)) setTimeout(() => reject(new Error('It took too long')), stepWithinMs).unref()
+  })
+  await Promise.race([closing, late])
+}
+
 export function createTeardown() {
   const closings = new Map<TeardownStep, (() => unknown)[]>()
   return {
@@ -43,7 +55,7 @@ export function createTeardown() {
       for (const step of teardownSteps) {
         for (const close of closings.get(step) ?? []) {
           try {
-            await close()
+            await endInTime(step, close)
           } catch (error) {
             console.error(`[quit] ${step} teardown failed`, error)
           }

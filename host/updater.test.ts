@@ -48,16 +48,17 @@ it('reads any damaged or unknown channel as the stable one', () => {
 function startUpdater(facility: UpdateFacility | null) {
   const folders = startInTestFolder()
   const closings: (() => unknown)[] = []
-  const quit = vi.fn(async () => {
+  const leave = vi.fn(async () => {
     for (const close of closings) await close()
+    return true
   })
   const atShutdown = (_step: string, close: () => unknown) => void closings.push(close)
   registerUpdater(
-    { ...folders, userDataFolder: folders.at('data'), mainWindow: () => null, atShutdown, quit },
+    { ...folders, userDataFolder: folders.at('data'), mainWindow: () => null, atShutdown, leave },
     facility,
   )
   onTestFinished(() => folders.end())
-  return { page: folders.page, quit }
+  return { page: folders.page, leave }
 }
 
 it('never looks for updates of a program that runs from its source', async () => {
@@ -78,9 +79,9 @@ it('installs a finished download only after everything else has ended', async ()
     check: vi.fn<UpdateFacility['check']>(async () => Promise.reject(new Error('offline'))),
     install: vi.fn<UpdateFacility['install']>(async () => {}),
   } satisfies UpdateFacility
-  const { page, quit } = startUpdater(facility)
+  const { page, leave } = startUpdater(facility)
   await page.updater.restartAndInstall()
-  expect(quit).not.toHaveBeenCalled()
+  expect(leave).not.toHaveBeenCalled()
   await page.updater.setChannel('beta')
   expect(facility.useChannel.mock.calls.at(-1)).toEqual(['beta', { allowDowngrade: false }])
   await expect(page.updater.checkNow()).rejects.toThrow('offline')

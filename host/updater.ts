@@ -29,7 +29,7 @@ export function getUpdateChannel(userDataFolder: string): UpdateChannel {
 export const persistUpdateChannel = (userDataFolder: string, channel: UpdateChannel): void =>
   writeStateFile(channelFile(userDataFolder), { channel })
 
-type UpdaterHost = Pick<Host, 'router' | 'userDataFolder' | 'mainWindow' | 'atShutdown' | 'quit'>
+type UpdaterHost = Pick<Host, 'router' | 'userDataFolder' | 'mainWindow' | 'atShutdown' | 'leave'>
 
 function followFacility(host: UpdaterHost, facility: UpdateFacility, version: string) {
   const { userDataFolder, mainWindow } = host
@@ -66,10 +66,8 @@ function followFacility(host: UpdaterHost, facility: UpdateFacility, version: st
     async restartAndInstall() {
       if (state.status !== 'ready') return
       restart = true
-      // Closing asks and saves first; a person who declines goes on working.
-      const win = mainWindow()
-      if (win ? await win.close() : true) await host.quit()
-      else restart = false
+      // A person who declines goes on working, and gets the update at the end of the day.
+      restart = await host.leave()
     },
   }
 }

@@ -5,7 +5,8 @@ import { pause } from './pause.ts'
 import type { Win } from './shell/shell.ts'
 
 const checkAfterMs = 5000
-const isFilled = 'Boolean(document.querySelector("#root")?.children.length)'
+/** The page itself comes with a first frame, which says nothing about whether its scripts run. */
+const isFilled = 'Boolean(document.querySelector("#root > :not(#first-frame, link)"))'
 
 async function checkWindow(win: Win): Promise<void> {
   const reload = async (reason: string) => {

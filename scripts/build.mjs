@@ -8,7 +8,17 @@ const out = join(root, '.build')
 
 /** What each half is built from: a change elsewhere leaves it as it is. */
 const halves = {
-  pages: ['index.html', 'public', 'vite.config.ts', 'src', 'bridge', 'package-lock.json', 'scripts/build.mjs'],
+  pages: [
+    'index.html',
+    'public',
+    'vite.config.ts',
+    'src',
+    'bridge',
+    'package-lock.json',
+    'scripts/build.mjs',
+    'scripts/firstFrame.mjs',
+    'scripts/pageChunks.mjs',
+  ],
   host: ['host', 'bridge', 'src', 'package-lock.json', 'scripts/build.mjs'],
 }
 

@@ -41,6 +41,11 @@ export interface MemoryWarning {
   totalMb: number
 }
 export type MenuCommand = 'setup-assistant' | 'report-bug' | 'recording-toggle' | 'recording-marker'
+/** What the menu bar of every window follows. */
+export interface MenuState {
+  isAdmin: boolean
+  isRecording: boolean
+}
 export type UpdateChannel = 'latest' | 'beta'
 export interface UpdateState {
   status: 'idle' | 'checking' | 'downloading' | 'ready' | 'error'
@@ -77,7 +82,10 @@ export const appArea = {
     write: request<(data: Record<string, unknown>) => void>('secrets:write'),
   },
   onMenuAction: subscription<(action: string) => void>('menu:action'),
-  menu: { onCommand: subscription<(command: { command: MenuCommand }) => void>('menu:command') },
+  menu: {
+    onCommand: subscription<(command: { command: MenuCommand }) => void>('menu:command'),
+    onState: local<(callback: (state: MenuState) => void) => Unsubscribe>(),
+  },
   onDeepLink: local<(callback: (action: DeepLinkAction) => void) => Unsubscribe>(),
   onOpenHeskFile: local<(callback: (request: OpenedFileRequest) => void) => Unsubscribe>(),
   onOpenHeskProject: local<(callback: (archivePath: string) => void) => Unsubscribe>(),
@@ -113,6 +121,8 @@ export const appInternal = {
   openHeskFileSubscribe: message<() => void>('heskfile:subscribe'),
   openHeskProject: subscription<(archivePath: string) => void>('open-hesk-project'),
   openHeskProjectSubscribe: message<() => void>('heskproject:subscribe'),
+  menuState: subscription<(state: MenuState) => void>('menu:state'),
+  getMenuState: request<() => MenuState>('menu:getState'),
   systemWake: subscription<() => void>('system:wake'),
   windowVisibility: subscription<(visible: boolean) => void>('window:visibility'),
   getWindowVisibility: request<() => boolean>('window:getVisibility'),

@@ -4,6 +4,7 @@ import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
+import { crc32 } from 'node:zlib'
 import { getFileNameLowLevel, openPromise } from 'yauzl'
 import type { UnpackRequest } from '../../bridge/areas/files.ts'
 import { ACCESS_DENIED } from '../allowedPaths.ts'
@@ -13,6 +14,7 @@ import { whileReporting } from './whileReporting.ts'
 interface ArchiveEntry {
   name: string
   size: number
+  checksum: number
   open(): Promise<Readable>
 }
 
@@ -22,7 +24,8 @@ async function* entriesOf(archivePath: string): AsyncGenerator<ArchiveEntry> {
   try {
     for await (const entry of zip.eachEntry()) {
       const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
-      yield { name, size: entry.uncompressedSize, open: () => zip.openReadStreamPromise(entry) }
+      const { uncompressedSize: size, crc32: checksum } = entry
+      yield { name, size, checksum, open: () => zip.openReadStreamPromise(entry) }
     }
   } finally {
     zip.close()
@@ -33,11 +36,20 @@ interface WriteOptions {
   onBytes?: (bytes: number) => void
   signal?: AbortSignal
 }
+/** A film that lost a part on its way would only be noticed when it plays. */
+async function* checked(contents: Readable, { name, checksum }: ArchiveEntry): AsyncGenerator<Buffer> {
+  let found = 0
+  for await (const piece of contents as AsyncIterable<Buffer>) {
+    found = crc32(piece, found)
+    yield piece
+  }
+  if (found !== checksum) throw new Error(`"${name}" is damaged in this archive`)
+}
 async function writeEntry(entry: ArchiveEntry, path: string, { onBytes, signal }: WriteOptions = {}): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   const contents = await entry.open()
   const target = createWriteStream(path)
-  await whileReporting(pipeline(contents, target, { signal }), () => onBytes?.(target.bytesWritten))
+  await whileReporting(pipeline(checked(contents, entry), target, { signal }), () => onBytes?.(target.bytesWritten))
 }
 
 /** Unpacks an archive from the disk, entry by entry. Names that lead out of the folder are left out. */
@@ -57,7 +69,8 @@ export async function listEntries(archivePath: string): Promise<string[]> {
 }
 
 export async function readEntry(archivePath: string, wanted: string): Promise<Uint8Array | null> {
-  for await (const entry of entriesOf(archivePath)) if (entry.name === wanted) return buffer(await entry.open())
+  for await (const entry of entriesOf(archivePath))
+    if (entry.name === wanted) return buffer(checked(await entry.open(), entry))
   return null
 }
 

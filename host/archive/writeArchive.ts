@@ -3,6 +3,7 @@ import { open, rename, stat, type FileHandle } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
+import { levelFor } from '../../src/services/projectFolder/packages/packageContent.ts'
 import { placeWhole } from '../files/moveAndCopy.ts'
 import { inPathOrder } from '../files/pathOrder.ts'
 import { whileReporting } from './whileReporting.ts'
@@ -28,7 +29,7 @@ const openIfThere = (path: string): Promise<FileHandle | null> =>
   })
 
 async function writeTo(temporary: string, outputPath: string, fill: Fill, options: WriteArchiveOptions) {
-  const { compressionLevel = 6, signal } = options
+  const { signal } = options
   const output = await open(temporary, 'w')
   const own = [await output.stat(), await stat(outputPath).catch(() => null)]
   const zip = new ZipFile()
@@ -39,6 +40,7 @@ async function writeTo(temporary: string, outputPath: string, fill: Fill, option
   // Awaited below; a full disk may fail it while a file is still being opened.
   written.catch(() => {})
 
+  const levelOf = (name: string) => ({ compressionLevel: levelFor(name, options.compressionLevel) })
   let entries = 0
   const addFile: ArchiveWriter['addFile'] = async (path, name, onBytes = () => {}) => {
     signal?.throwIfAborted()
@@ -48,7 +50,7 @@ async function writeTo(temporary: string, outputPath: string, fill: Fill, option
     // An archive that lies in the folder would pack itself.
     if (own.some((one) => one?.dev === dev && one.ino === ino)) return file.close().then(() => true)
     const contents = file.createReadStream()
-    zip.addReadStream(contents, name, { mtime, mode, compressionLevel, forceZip64Format: size > largeFileBytes })
+    zip.addReadStream(contents, name, { mtime, mode, ...levelOf(name), forceZip64Format: size > largeFileBytes })
     try {
       const isRead = Promise.race([once(contents, 'close'), written])
       await whileReporting(isRead, () => onBytes(contents.bytesRead))
@@ -59,7 +61,7 @@ async function writeTo(temporary: string, outputPath: string, fill: Fill, option
     return true
   }
   const addBytes = (bytes: Uint8Array, name: string) => {
-    zip.addBuffer(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length), name, { compressionLevel })
+    zip.addBuffer(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length), name, levelOf(name))
     entries += 1
   }
   try {

@@ -2,7 +2,7 @@ import { internalApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import { sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
-import { publishForAutomation } from './publish.ts'
+import { readBitmap, type Bitmap } from './windowFrames.ts'
 
 /** A frame that was not acknowledged by then counts as lost. */
 const lostAfterMs = 1000
@@ -15,18 +15,7 @@ interface Subscriber {
   sent: number
   skipped: number
 }
-export interface Bitmap {
-  buffer: Uint8Array
-  width: number
-  height: number
-}
 type FanOutHost = Pick<Host, 'router' | 'shell' | 'pageAddress'>
-
-async function readBitmap(png: Buffer): Promise<Bitmap> {
-  const { default: sharp } = await import('sharp')
-  const { data, info } = await sharp(png).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
-  return { buffer: data, width: info.width, height: info.height }
-}
 
 const pidsOf = async (windows: Win[]) =>
   (await Promise.all(windows.filter(({ destroyed }) => !destroyed).map((win) => win.process()))).flatMap((found) =>
@@ -110,9 +99,4 @@ export function createFrameFanOut({ router, shell, pageAddress }: FanOutHost) {
     },
     distribute,
   }
-}
-
-/** Reached from the host's own process by a test's driver, and by nobody else. */
-export function registerFrameFanOut(host: FanOutHost & Pick<Host, 'launch'>): void {
-  if (host.launch.isTest) publishForAutomation(host.launch, { __heskE2EGuestHubSpike: createFrameFanOut(host) })
 }

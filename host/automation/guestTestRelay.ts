@@ -3,19 +3,16 @@ import type { Host } from '../host.ts'
 import { broadcastToAllWindows } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
 
-/** The routes of the pages that stand in for a remote guest and for an output that shows one. */
-export interface HarnessRoutes {
-  guest: string
-  output: string
-}
-
+/** Pages that stand in for a remote guest, and for an output that shows one. */
+const routes = { guest: '/guest-harness', output: '/guest-output-harness' }
 const size = { width: 1280, height: 720 }
 
 /** Lets a test's pages play remote guests to each other. Only for runs that a test drives. */
-export function registerGuestTestRelay(
-  { router, shell, pageAddress }: Pick<Host, 'router' | 'shell' | 'pageAddress'>,
-  routes: HarnessRoutes,
-): void {
+export function registerGuestTestRelay({
+  router,
+  shell,
+  pageAddress,
+}: Pick<Host, 'router' | 'shell' | 'pageAddress'>): void {
   const { testRelay } = desktopApi.guests
   const lastData = new Map<string, unknown>()
   const harness: Win[] = []

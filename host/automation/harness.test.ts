@@ -53,7 +53,7 @@ it('keeps one frame on its way to each output, and gives a lost one up after a s
 
 it("passes messages between a test's pages, and closes their windows", async () => {
   const host = start()
-  registerGuestTestRelay(host, { guest: '/guest', output: '/guest-output' })
+  registerGuestTestRelay(host)
   const client = clientOf(await host.shell.open({ url: host.pageAddress() }))
   const { testRelay } = desktopApi.guests
   const heard: unknown[] = []
@@ -67,7 +67,7 @@ it("passes messages between a test's pages, and closes their windows", async () 
   await client.request(testRelay.openGuest, ['one'])
   await client.request(testRelay.openOutput, ['s 1', 2])
   const routes = host.shell.windows().map(({ url }) => new URL(url).hash)
-  expect(routes).toEqual(['', '#/guest?channel=one', '#/guest-output?session=s+1&slot=2'])
+  expect(routes).toEqual(['', '#/guest-harness?channel=one', '#/guest-output-harness?session=s+1&slot=2'])
   await client.request(testRelay.closeHarness, [])
   expect([host.shell.windows().length, await read('one')]).toEqual([1, null])
 })

@@ -9,7 +9,7 @@ import { registerFsHandlers } from '../ipc/fsHandlers.ts'
 import { MemoryShell } from '../shell/memoryShell.ts'
 import { measure } from './measure.ts'
 
-/** Run with `tsx`. The film is longer than plain ZIP fields can say, and is only stored: deflating would be measured. */
+/** Run with `tsx`. The film is longer than plain ZIP fields can say. */
 const SIZE = 4.5 * 1024 ** 3
 const host = startInTestFolder()
 registerFsHandlers(host)
@@ -26,7 +26,7 @@ try {
 
   const archive = host.at('home/Show.heskproject')
   const disk = new DesktopStorageBackend('')
-  await measure('pack a project of 4.5 GB', SIZE, () => saveHeskFile(project, disk, archive, { compressionLevel: 0 }))
+  await measure('pack a project of 4.5 GB', SIZE, () => saveHeskFile(project, disk, archive))
   if (statSync(archive).size < SIZE) throw new Error('The package is smaller than its film')
   const destination = { kind: 'workspace' as const, workspaceRoot: host.at('home/w') }
   let copy = ''

@@ -13,14 +13,21 @@ export function startInTestFolder() {
   const joined = joinPageAndHost()
   const files = createFileServices(at('data'), named)
   const closings: (() => unknown)[] = []
+  const warnings: (() => string | null)[] = []
+  const shutDown = async () => {
+    for (const close of closings.splice(0)) await close()
+  }
   return {
     ...joined,
     files,
     at,
     mainWindow: () => joined.win,
+    warnBeforeClosing: (warning: () => string | null) => void warnings.push(warning),
+    closingWarning: () => warnings.map((warning) => warning()).find(Boolean),
     atShutdown: (_step: string, close: () => unknown) => void closings.push(close),
+    shutDown,
     async end() {
-      for (const close of closings) await close()
+      await shutDown()
       rmSync(root, { recursive: true, force: true })
     },
   }

@@ -6,11 +6,12 @@ import { packProject } from '../archive/packProject.ts'
 import { listEntries, readEntry, unpackEntries } from '../archive/unzip.ts'
 import { zipFolder } from '../archive/zipFolder.ts'
 import type { Host } from '../host.ts'
+import { pause } from '../pause.ts'
 import { putFile, type SendRequest } from '../net/putFile.ts'
 import type { Sender } from '../shell/shell.ts'
-import { sendIfAlive, type Router } from './router.ts'
+import { sendIfAlive } from './router.ts'
 
-type ArchiveHost = Pick<Host, 'router' | 'files' | 'shell' | 'mainWindow'>
+type ArchiveHost = Pick<Host, 'router' | 'files' | 'shell' | 'mainWindow' | 'warnBeforeClosing' | 'atShutdown'>
 
 const lastNumber = 9999
 const saveFilters = [
@@ -63,9 +64,16 @@ async function upload(filePath: string, presignedUrl: string, contentType: strin
 }
 
 /** Whole projects as one file, which with a few videos is larger than a page can hold. */
-function registerProjectPackages(router: Router, requireAllowed: (...paths: string[]) => void): void {
+function registerProjectPackages(host: ArchiveHost, requireAllowed: (...paths: string[]) => void): void {
+  const { router } = host
   const { zip } = desktopApi
   const running = new Map<string, AbortController>()
+  host.warnBeforeClosing(() => (running.size ? 'A project is still being packed or unpacked.' : null))
+  // What they have written so far goes with them.
+  host.atShutdown('watcher', async () => {
+    for (const controller of running.values()) controller.abort()
+    while (running.size) await pause(20)
+  })
   type Report = (name: string, share: number) => void
   const run = async <T>({ win }: Sender, target: string, work: (report: Report, signal: AbortSignal) => Promise<T>) => {
     if (running.has(target)) throw new Error('This is being written already.')
@@ -128,7 +136,7 @@ export function registerArchiveHandlers(host: ArchiveHost, options: { send?: Sen
     requireAllowed(request.outputPath, request.sourceDir)
     return zipFolder(request)
   })
-  registerProjectPackages(router, requireAllowed)
+  registerProjectPackages(host, requireAllowed)
   router.handle(desktopApi.submission.uploadFileToS3, (_from, { filePath, presignedUrl, contentType }) => {
     requireAllowed(filePath)
     return upload(filePath, presignedUrl, contentType, options.send)

@@ -13,11 +13,11 @@ const SETTINGS_PANES: Record<string, string> = {
   firewall: 'com.apple.preference.security?Firewall',
 }
 
-type PermissionHost = Pick<Host, 'router' | 'shell' | 'mainWindow' | 'quit'>
+type PermissionHost = Pick<Host, 'router' | 'shell' | 'mainWindow' | 'leave'>
 interface PermissionOptions {
   platform?: NodeJS.Platform
   consent?: SystemConsent
-  startAgain?: (host: PermissionHost) => void
+  startAgain?: (host: PermissionHost) => unknown
 }
 
 /** Only macOS asks its user for these; elsewhere every answer is "granted" and every request does nothing. */
@@ -69,5 +69,5 @@ export function registerPermissionHandlers(host: PermissionHost, options: Permis
   })
   router.handle(permissions.primeLocalNetwork, () => (system.isMac ? sendMdnsProbe() : undefined))
   router.handle(permissions.openSettings, (_from, pane) => system.openSettings(pane))
-  router.handle(permissions.relaunch, () => (options.startAgain ?? relaunch)(host))
+  router.handle(permissions.relaunch, () => void (options.startAgain ?? relaunch)(host))
 }

@@ -109,11 +109,25 @@ it('leaves neither half a package nor half a project, and the old package as it 
   const bytes = readFileSync(archivePath)
   // The list of its entries is whole, the film is not.
   put(torn, bytes.fill(0xff, bytes.indexOf('film.mp4') + 20, bytes.indexOf('film.mp4') + 200))
-  await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow()
+  await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow('film.mp4" is damaged')
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   put(torn, 'no archive')
   await expect(importHeskProject({ ...whole, archive: torn })).rejects.toThrow('Could not read that .heskproject file.')
   expect(existsSync(host.at('home/w/Projects/Easter 2026'))).toBe(false)
+})
+
+it('says that a package is being written, and ends with the program without a trace', async () => {
+  const said: unknown[] = []
+  const onProgress = (step: string) => {
+    if (!step.startsWith('Compressing: ')) return
+    said.push(host.closingWarning())
+    void host.shutDown()
+  }
+  const packing = saveHeskFile(putProject(), disk, host.at('home/out/x.heskproject'), { onProgress })
+  await expect(packing).rejects.toThrow()
+  expect(said[0]).toBe('A project is still being packed or unpacked.')
+  expect(contentOf(host.at('home/out'))).toEqual({})
+  expect(host.closingWarning()).toBeUndefined()
 })
 
 it('writes only where pages may write, whatever an archive or a page says', async () => {

@@ -42,6 +42,7 @@ export function createBindings({ shell, isQuitting }: Pick<Host, 'shell' | 'isQu
   }
 
   return {
+    all: outputBindings as ReadonlyMap<string, OutputBinding>,
     get: (destinationId: string): OutputBinding | undefined => outputBindings.get(destinationId),
     /** How many outputs show something to the room. */
     countOnAir: (): number =>

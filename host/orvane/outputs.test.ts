@@ -10,6 +10,7 @@ import { readLaunch } from '../launch.ts'
 import { startReadyPhase } from '../readyPhase.ts'
 import { MemoryShell, memoryDisplay } from '../shell/memoryShell.ts'
 import { MemoryWin } from '../shell/memoryWindow.ts'
+import { hangGraceMs } from '../windows/recovery.ts'
 
 const api = desktopApi.orvanePopout
 const desk = memoryDisplay('Desk', 0)
@@ -145,6 +146,21 @@ it('keeps the last picture for a page that comes back, and leaves one down that 
   const phases = pushed(api.onOutputRecovery).map((notice) => (notice as { phase: string }).phase)
   expect(phases).toEqual(['lost', 'recovered', 'lost', 'recovered', 'lost', 'recovered', 'failed'])
   expect(await currentPayload('screen:a')).toEqual(slide)
+})
+
+it('loads an output anew that stays hung, and leaves one alone that comes back by itself', async () => {
+  const { open, outputs, pushed } = await startOutputs()
+  await open('a')
+  const output = outputs()[0]!
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  output.raise('hung')
+  output.raise('responsive')
+  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  expect(pushed(api.onOutputRecovery)).toEqual([])
+  output.raise('hung')
+  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  expect(pushed(api.onOutputRecovery)).toMatchObject([{ phase: 'lost', reason: 'hung' }, { phase: 'recovered' }])
 })
 
 it('asks before the editor takes a slide on air with it, and not after that was cleared', async () => {

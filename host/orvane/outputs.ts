@@ -1,12 +1,13 @@
 import type { PopoutAnswer, PopoutOptions } from '../../bridge/areas/outputs.ts'
 import { desktopApi } from '../../bridge/contract.ts'
+import { publishForAutomation } from '../automation/publish.ts'
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows } from '../ipc/router.ts'
 import type { Display, Win, WindowOptions } from '../shell/shell.ts'
 import { createBindings } from './bindings.ts'
 import { findEditor, listOutputDisplays } from './displays.ts'
 import { buildNativeDisplayWindowOptions, createKiosk, decideKioskTarget, type KioskDecision } from './kiosk.ts'
-import { acquireRenderWindow } from './renderWindows.ts'
+import { acquireRenderWindow, listRenderWindows } from './renderWindows.ts'
 
 const api = desktopApi.orvanePopout
 const defaultSize = { width: 1280, height: 720 }
@@ -96,6 +97,11 @@ export function registerOutputs(host: Host): void {
     bindings.bindDestination(destinationId, handle)
     return { ok: true, alreadyOpen: false, ...answer }
   }
+
+  publishForAutomation(host.launch, {
+    __e2eOutputBindings: bindings.all,
+    __e2eRenderWindowCount: () => listRenderWindows().length,
+  })
 
   router.handle(api.listDisplays, () => listOutputDisplays(shell, mainWindow()))
   router.handle(api.open, (_from, id, opts = {}) => inTurn(id, () => openPopout(id, opts)))

@@ -1,4 +1,5 @@
 import type { Win } from '../shell/shell.ts'
+import { hangGraceMs } from '../windows/recovery.ts'
 
 export const MAX_WINDOW_RECOVERIES = 3
 export const WINDOW_RECOVERY_WINDOW_MS = 60_000
@@ -35,6 +36,8 @@ interface RenderWindowEntry {
 
 const live = new Map<string, RenderWindowEntry>()
 const loading = new Map<string, Promise<RenderWindowEntry>>()
+export const listRenderWindows = (): Win[] =>
+  Array.from(live.values(), ({ win }) => win).filter(({ destroyed }) => !destroyed)
 const isCurrent = (entry: RenderWindowEntry) => live.get(entry.key) === entry && !entry.win.destroyed
 
 function callEach<Value>(callbacks: Iterable<(value: Value) => void>, value: Value, what: string): void {
@@ -57,11 +60,18 @@ function followClosing(entry: RenderWindowEntry): void {
   })
 }
 
+/** Reports a page that hangs and doesn't come back by itself. The room sees a picture that stands still. */
+function onLastingHang(win: Win, report: () => void): void {
+  let timer: NodeJS.Timeout | undefined
+  win.on('hung', () => (timer = setTimeout(report, hangGraceMs)))
+  for (const event of ['responsive', 'newPage', 'closed'] as const) win.on(event, () => clearTimeout(timer))
+}
+
 /** A page that goes on dying is left down, for the operator to decide: reloading it for ever would only flicker. */
 function recoverPage(entry: RenderWindowEntry): void {
   const { key, win } = entry
   const tell = (notice: RecoveryNotice) => callEach(entry.recoveryCallbacks, notice, 'recovery')
-  win.on('crashed', ({ reason }) => {
+  const recover = (reason: string) => {
     if (!isCurrent(entry)) return
     const now = Date.now()
     const { recoveries: last } = entry
@@ -85,7 +95,9 @@ function recoverPage(entry: RenderWindowEntry): void {
       console.error(`[renderWindow] ${key}: reload after crash threw:`, error)
       tell({ phase: 'failed', reason: error instanceof Error ? error.message : String(error) })
     })
-  })
+  }
+  win.on('crashed', ({ reason }) => recover(reason))
+  onLastingHang(win, () => recover('hung'))
 }
 
 async function makeEntry({ key, create, load }: RenderWindowRequest): Promise<RenderWindowEntry> {

@@ -14,7 +14,7 @@ function start(platform: NodeJS.Platform, states: Record<string, PermissionStatu
     status: async (kind: string) => states[kind] ?? 'not-determined',
     ask: async (kind: string) => void (states[kind] = 'granted'),
   }
-  const host = { ...joined, shell, mainWindow: () => null, quit: async () => {} }
+  const host = { ...joined, shell, mainWindow: () => null, leave: async () => true }
   const startAgain = vi.fn()
   registerPermissionHandlers(host, { platform, consent, startAgain })
   const system = createSystemPermissions(host, { platform, consent })

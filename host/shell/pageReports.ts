@@ -10,6 +10,8 @@ interface Frame {
   url: string
   securityOrigin: string
   unreachableUrl?: string
+  /** With its "#"; the address itself comes without. */
+  urlFragment?: string
 }
 interface PausedRequest {
   requestId: string
@@ -62,7 +64,7 @@ export function reportPages(
   })
   on<{ frame: Frame }>('Page.frameNavigated', (win, { frame }) => {
     if (frame.parentId) return
-    win.url = frame.unreachableUrl ?? frame.url
+    win.url = (frame.unreachableUrl ?? frame.url) + (frame.urlFragment ?? '')
     win.isUnreachable = frame.unreachableUrl !== undefined
     win.isLeaving = false
     win.origin = frame.securityOrigin

@@ -11,6 +11,7 @@ const outOfTheWay = { x: 5000, y: 5000 }
 /** A second editor, at most one, to try co-editing from one machine. */
 export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown }: Host): void {
   let opening: Promise<Win> | null = null
+  let current: Win | null = null
 
   const reveal = async (win: Win) => {
     if (launch.isTest) await win.setBounds(outOfTheWay)
@@ -19,6 +20,7 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
   }
   const open = async () => {
     const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
+    current = win
     keepOnOwnPages(win, shell)
     win.on('close', async () => {
       await flushEditor(win)
@@ -26,17 +28,22 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())
       win.on('closed', () => {
-        opening = null
+        opening = current = null
         reject(new Error('The window was closed before it had loaded.'))
       })
     })
     return win
   }
+  const openAgainAfterFailure = (error: unknown) => {
+    opening = null
+    throw error
+  }
 
   router.handle(desktopApi.collab.openWindow, async () => {
-    opening ??= open()
+    opening ??= open().catch(openAgainAfterFailure)
     await reveal(await opening)
     return { ok: true as const }
   })
-  atShutdown('window', async () => (await opening?.catch(() => null))?.close())
+  // Also one that never finished loading.
+  atShutdown('window', () => current?.close())
 }

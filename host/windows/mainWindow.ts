@@ -17,10 +17,12 @@ interface MainWindowNeeds {
   isQuitting: () => boolean
 }
 
+const levelNames = { debug: 'LOG', info: 'INFO', warning: 'WARN', error: 'ERROR' }
+
 function relayConsole(win: Win): void {
   win.on('console', ({ level, text, source, line }) => {
     const place = source ? `  (${source.split('/').at(-1)}:${line})` : ''
-    console.log(`[renderer:${level.toUpperCase()}] ${text}${place}`)
+    console.log(`[renderer:${levelNames[level]}] ${text}${place}`)
   })
 }
 
@@ -32,7 +34,7 @@ export async function openMainWindow(needs: MainWindowNeeds): Promise<Win> {
     stopWaiting()
     if (launch.showsWindows) void win.show({ focus: true })
   })
-  recoverPage(win, needs.isQuitting)
+  recoverPage(win, needs)
   keepOnOwnPages(win, shell)
   return win
 }

@@ -1,10 +1,12 @@
-import { lazy, StrictMode, Suspense, type ComponentType } from 'react'
+import { StrictMode, Suspense, type ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 
 /** The one page that every window loads; its address decides what it shows. */
-export function showPage(page: Promise<ComponentType>): void {
-  const Page = lazy(async () => ({ default: await page }))
-  createRoot(document.getElementById('root')!).render(
+export async function showPage(page: Promise<ComponentType>): Promise<void> {
+  const root = createRoot(document.getElementById('root')!)
+  // Whatever is drawn here takes away what the window shows already: nothing may come before the page itself.
+  const Page = await page
+  root.render(
     <StrictMode>
       <Suspense fallback={null}>
         <Page />

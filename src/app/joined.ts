@@ -19,6 +19,6 @@ export function joined<T extends object>(absent: T): Joined<T> {
       value = { ...value, ...parts }
       for (const listener of Array.from(listeners)) listener()
     },
-    use: () => useSyncExternalStore(subscribe, read),
+    use: () => useSyncExternalStore(subscribe, read, read),
   })
 }

@@ -9,12 +9,24 @@ interface Route {
 /** Tested from top to bottom; the editor takes what is left. */
 const routes: Route[] = [
   {
+    matches: (path) => path === '/auth/dropbox/callback',
+    load: async () => (await import('./signIn/DropboxAuthCallbackPage.tsx')).DropboxAuthCallbackPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },
   {
     matches: (_path, fragment) => fragment.startsWith('#/frame-output'),
     load: async () => (await import('../presenting/pages/experiments/FrameOutputPage.tsx')).FrameOutputPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#/guest-harness?'),
+    load: async () => (await import('../presenting/pages/experiments/GuestHarnessPages.tsx')).GuestHarnessPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#/guest-output-harness?'),
+    load: async () => (await import('../presenting/pages/experiments/GuestHarnessPages.tsx')).GuestOutputHarnessPage,
   },
   {
     matches: (_path, fragment) => fragment === '#/spike-video-filter',

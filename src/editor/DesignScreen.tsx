@@ -4,6 +4,7 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { runCommand } from '../app/index.ts'
 import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
+import { useFileLoad } from '../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
@@ -41,17 +42,30 @@ function useFreeSides(): void {
   }, [isRightOpen, leftWidth])
 }
 
+/** In place of the slide, when there is none to show. */
 function NothingOpen() {
-  const hasFile = useEditorStore((state) => state.activeFileId !== null)
+  const fileId = useEditorStore((state) => state.activeFileId)
+  const name = useEditorStore((state) => state.files.find((file) => file.id === fileId)?.name ?? '')
+  const load = useFileLoad()
+  const state = load.fileId === fileId ? load.state : 'loaded'
+  const [title, label, act] = !fileId
+    ? ['No file is open', 'New file', () => runCommand('new-file')]
+    : state === 'reading'
+      ? [`Opening "${name}"…`]
+      : state === 'unreadable'
+        ? [`"${name}" can't be read right now`, 'Try again', () => useEditorStore.getState().setActiveFile(fileId)]
+        : ['This file has no slides yet', 'Add slide', () => addSlide()]
   return (
     <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', textAlign: 'center' }}>
-      <Box>
+      <Box role="status">
         <Typography variant="h2" sx={{ mb: 2 }}>
-          {hasFile ? 'This file has no slides yet' : 'No file is open'}
+          {title}
         </Typography>
-        <Button variant="contained" onClick={() => (hasFile ? void addSlide() : runCommand('new-file'))}>
-          {hasFile ? 'Add slide' : 'New file'}
-        </Button>
+        {act && (
+          <Button variant="contained" onClick={() => void act()}>
+            {label}
+          </Button>
+        )}
       </Box>
     </Box>
   )

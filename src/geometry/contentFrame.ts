@@ -9,7 +9,7 @@ import {
   unprojectPoint,
   type Distort,
 } from './distort.ts'
-import { layerBox, layerPivot } from './transform.ts'
+import { layerBox, layerPivot, type Rect } from './transform.ts'
 
 /** Maps (x, y) to (x·scale.x + dx, y·scale.y + dy). */
 export interface ScaleTransform {
@@ -38,6 +38,10 @@ type Cropping = Pick<Layer, 'width' | 'height' | 'originalBounds' | 'cropOrigin'
 /** A layer that shows only a part of its content. */
 export const isCropped = ({ width, height, originalBounds, cropOrigin }: Cropping): boolean =>
   !!originalBounds && !!cropOrigin && (originalBounds.width !== width || originalBounds.height !== height)
+
+/** The whole of a cropped layer's content, counted from the corner of the part that shows. */
+export const uncroppedBox = (layer: Cropping): Rect | undefined =>
+  isCropped(layer) ? { x: -layer.cropOrigin!.x, y: -layer.cropOrigin!.y, ...layer.originalBounds! } : undefined
 
 export function getLayerContentFrame(layer: Layer, canvas: Size): ContentFrame {
   const still = { rotation: 0, cropOrigin: { x: 0, y: 0 }, flipX: false, flipY: false }

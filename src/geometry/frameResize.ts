@@ -1,5 +1,6 @@
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
+import { contentAtSize } from '../layers/scaleContent.ts'
 import type { Rect } from './transform.ts'
 
 /** Position and size along one axis after the holder went from one length to another. */
@@ -42,7 +43,7 @@ function placeChildren(
     if ((child.parentId || undefined) !== parentId || placed.has(child.id)) continue
     const box = boxOf(child)
     if (isSameBox(box, child)) continue
-    placed.set(child.id, { ...child, ...box })
+    placed.set(child.id, { ...child, ...contentAtSize(child, box), ...box })
     if (child.type === 'frame')
       placeChildren(layers, child.id, (inner) => applyFluidConstraints(inner, child, box), placed)
     if (child.type === 'group') {

@@ -1,13 +1,16 @@
-import { useEffect } from 'react'
-import { EditorFrame, filePorts, projectFolder, projectStarted } from '../app/index.ts'
+import { lazy, useEffect } from 'react'
+import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
 
-// Not loaded on demand: whoever types at once would lose the first letters.
-filePorts.join({ NewProjectDialog })
+const ImportProjectDialog = lazy(async () => ({
+  default: (await import('./ImportProjectDialog.tsx')).ImportProjectDialog,
+}))
+// The first is not loaded on demand: whoever types at once would lose the first letters.
+filePorts.join({ NewProjectDialog, ImportProjectDialog })
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
@@ -30,9 +33,18 @@ function useFlushBeforeQuit(): void {
   }, [])
 }
 
+/** The host offers what only administrators may do. */
+function useAdminReport(): void {
+  const { isAdmin } = framePorts.use().account
+  useEffect(() => globalThis.desktopAPI?.setAdminState(isAdmin), [isAdmin])
+}
+
+/** A project on a drive that doesn't answer must not keep the room dark. */
+const projectWithinMs = 5000
+
 /** Outputs that were on come back, whatever screen the editor begins with. */
 async function turnOutputsOn(): Promise<void> {
-  await projectStarted()
+  await Promise.race([projectStarted(), new Promise((resolve) => setTimeout(resolve, projectWithinMs))])
   const { startOutputs } = await import('../presenting/console/index.ts')
   await startOutputs()
 }
@@ -40,6 +52,7 @@ async function turnOutputsOn(): Promise<void> {
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
+  useAdminReport()
   useEffect(() => receiveArrivals(), [])
   useEffect(() => {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))

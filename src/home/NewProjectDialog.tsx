@@ -12,18 +12,10 @@ import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import Typography from '@mui/material/Typography'
 import { useState, type SubmitEvent } from 'react'
 import { readLocal, writeLocal } from '../services/app/localValues.ts'
+import { pickFolder } from './pickFolder.ts'
 
 const folderKey = 'hesk-editor-new-project-folder'
 const shortLabel = (folder: string) => folder.split(/[\\/]/).findLast(Boolean) ?? folder
-
-async function pickFolder(from: string | null): Promise<string | null> {
-  const picked = await globalThis.desktopAPI?.showOpenDialog({
-    title: 'Choose Folder',
-    properties: ['openDirectory', 'createDirectory'],
-    ...(from && { defaultPath: from }),
-  })
-  return picked?.filePaths[0] ?? null
-}
 
 interface LocationProps {
   /** Null: the workspace. */

@@ -2,24 +2,39 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { getWorkspaceRoot } from '../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
 import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import type { ProjectImportResult } from '../services/projectFolder/packages/projectPackage.ts'
 
-/** A whole project that was sent as one file becomes a project of the workspace. Answers its folder; null when cancelled. */
-export async function importPackage(archiveName: string, archivePath: string): Promise<string | null> {
+interface Unpacking {
+  archivePath: string
+  /** Null: the workspace. */
+  folderPath: string | null
+  onProgress: (detail: string, percent: number) => void
+  signal: AbortSignal
+}
+/** A whole project that was sent as one file becomes a project here. Cancelled or failed, it leaves nothing. */
+export async function unpackProject({ archivePath, folderPath, ...work }: Unpacking): Promise<ProjectImportResult> {
   const { importHeskProject } = await import('../services/projectFolder/packages/projectPackage.ts')
+  return importHeskProject({
+    archive: archivePath,
+    archiveName: archivePath.split(/[\\/]/).at(-1)!,
+    destination: folderPath
+      ? { kind: 'folder', folderPath }
+      : { kind: 'workspace', workspaceRoot: await getWorkspaceRoot() },
+    isProjectIdTaken: (projectId) => getLibraryService().getProject(projectId) !== null,
+    ...work,
+  })
+}
+
+/** Into the workspace, beside the user's work. Answers the project's folder; null when cancelled. */
+export async function importPackage(archiveName: string, archivePath: string): Promise<string | null> {
   const tasks = useEditorStore.getState()
   const id = generateUuid()
   const cancelling = new AbortController()
   const { signal } = cancelling
   tasks.registerTask({ id, kind: 'download', label: `Import ${archiveName}`, cancel: () => cancelling.abort() })
   try {
-    const { projectPath } = await importHeskProject({
-      archive: archivePath,
-      archiveName,
-      destination: { kind: 'workspace', workspaceRoot: await getWorkspaceRoot() },
-      isProjectIdTaken: (projectId) => getLibraryService().getProject(projectId) !== null,
-      onProgress: (detail, percent) => tasks.updateTask(id, { detail, progress: percent / 100 }),
-      signal,
-    })
+    const onProgress = (detail: string, percent: number) => tasks.updateTask(id, { detail, progress: percent / 100 })
+    const { projectPath } = await unpackProject({ archivePath, folderPath: null, onProgress, signal })
     tasks.completeTask(id)
     return projectPath
   } catch (error) {

@@ -29,6 +29,15 @@ async function selectFile({ projectPath, filename }: Opened): Promise<void> {
   state.setEditorMode(file.fileType === 'document' ? 'document' : 'design')
 }
 
+/** A project that was saved as one file with all of its pictures. */
+async function openSingleFile(bytes: Uint8Array): Promise<Opened | null> {
+  const { readProjectPackage } = await import('../services/projectFolder/packages/singleFilePackage.ts')
+  const { openPackageData } = await import('../hooks/projectFolder/openPackageData.ts')
+  const data = await readProjectPackage(new Blob([new Uint8Array(bytes)]))
+  const isOpened = await openPackageData(data)
+  return isOpened ? { projectPath: getProjectFileService().requireProject() } : null
+}
+
 function tellMissing(projectPath: string, missing: string[]): void {
   const names = [...new Set(missing)]
   if (!names.length) return
@@ -57,6 +66,10 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
     }
     // A whole project stays on the disk: with a few videos it is larger than a page can hold.
     const bytes = /\.heskproject$/i.test(name) ? null : await read()
+    if (bytes && isZipBytes(bytes)) {
+      const { sniffPackage } = await import('../services/projectFolder/packages/sniffPackage.ts')
+      if ((await sniffPackage(bytes)) === 'single-file') return openSingleFile(bytes)
+    }
     const kind = !bytes ? 'heskproject' : isZipBytes(bytes) ? 'zip' : 'json'
     const places = { explicitTargetPath, openProjectPath, libraryProjectPath }
     const destination = pickLooseHeskDestination({ kind, ...(via && { via }), ...places })

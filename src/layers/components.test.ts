@@ -6,9 +6,11 @@ import {
   instantiateComponentSwatch,
   linkToComponent,
   refreshComponentInstances,
+  scaleLayers,
   type ComponentDefinition,
 } from './components.ts'
-import { createShapeLayer } from './factories.ts'
+import { applyStyleToRange, buildStructuredText } from '../text/structuredText.ts'
+import { createImageLayer, createShapeLayer, createTextLayer } from './factories.ts'
 import type { FrameRecord, Layer } from './layer.ts'
 import type { LayerMask } from './mask.ts'
 import {
@@ -60,6 +62,38 @@ it('rebuilds instances in their place, with masks that point at their own layers
   expect(layers[2]!.masks![0]!.shapeSource!.layerId).toBe(layers[3]!.id)
   expect(layers[3]!.id).not.toBe('star')
   expect(refreshComponentInstances([layer('below')], component).changed).toBe(0)
+})
+
+it('takes what was grouped inside an instance away with it, and knows its layers by the same ids in every variant', () => {
+  const component = define(group('source'), [layer('photo'), layer('star')])
+  const link = linkToComponent(group('g'), 'comp')
+  const instance = [
+    group('copy', link),
+    group('inner', { parentId: 'copy' }),
+    layer('deep', { parentId: 'inner' }),
+    group('source', link),
+    layer('photo', { parentId: 'source' }),
+  ]
+  const ids = new Map<string, string>()
+  const english = refreshComponentInstances(instance, component, ids).layers
+  const german = refreshComponentInstances(instance, component, ids).layers
+  expect(english.map((one) => one.name)).toEqual(['copy', 'photo', 'star', 'source', 'photo', 'star'])
+  expect(german.map((one) => one.id)).toEqual(english.map((one) => one.id))
+  expect(new Set(english.map((one) => one.id)).size).toBe(6)
+  // What points at a layer of the edited instance still finds it.
+  expect(english[4]!.id).toBe('photo')
+})
+
+it('makes everything in a smaller copy smaller', () => {
+  const photo = createImageLayer('a.jpg', { width: 200, height: 100 }, { width: 1000, height: 1000 })
+  const structuredText = applyStyleToRange(buildStructuredText('Hi'), { start: 0, end: 2 }, { fontSize: 80 })
+  const words = createTextLayer(0, 0, 'Hi')
+  const text = { ...words.text!, fittedFontSize: 60, structuredText }
+  const [small, title] = scaleLayers([photo, { ...words, text }], { scaleX: 0.5, scaleY: 0.5 })
+  expect(small).toMatchObject({ width: 100, originalBounds: { width: 100, height: 50 } })
+  expect(small!.shape!.fills![0]!.image!.transform).toMatchObject({ cx: 50, cy: 25, scaleX: 0.5 })
+  expect(title!.text).toMatchObject({ fontSize: 16, fittedFontSize: 30 })
+  expect(title!.text!.structuredText!.lines[0]!.words[0]!.style!.fontSize).toBe(40)
 })
 
 it('gives a frame the look of its component, without what that has lost', () => {

@@ -2,8 +2,11 @@ import type { Point } from '../fills/fill.ts'
 import type { Swatch } from '../fills/swatchRef.ts'
 import { generateUuid } from '../services/projectFolder/model/ids.ts'
 import { remapLayerIds } from '../services/projectFolder/model/layerIds.ts'
+import { layerBox } from '../geometry/transform.ts'
+import { createLayerTree } from './layerTree.ts'
 import type { FrameRecord, GroupRecord, Layer } from './layer.ts'
 import type { Size } from './mask.ts'
+import { scaleCrop, scaleImageFillTransforms, scaleStructuredText } from './scaleContent.ts'
 
 /** What a component swatch holds. Of a frame the first child is the frame itself; of a group there are only its children. */
 export interface ComponentValue extends Size {
@@ -44,12 +47,17 @@ export function instantiateComponentChild(
 }
 
 /** New layers whose masks and anchors point at each other, no longer at the component's own. */
-function instantiateContent(component: ComponentValue, instance: Layer): Layer[] {
+function instantiateContent(
+  component: ComponentValue,
+  instance: Layer,
+  idOf: (child: Layer) => string = generateUuid,
+): Layer[] {
   const content = contentOf(component)
   const space = instance.type === 'frame' ? 'frame-local' : 'canvas-absolute'
-  const copies = content.map((child, index) =>
-    instantiateComponentChild(child, instance.id, instance, (instance.zIndex ?? 0) + 1 + index, space),
-  )
+  const copies = content.map((child, index) => ({
+    ...instantiateComponentChild(child, instance.id, layerBox(instance), (instance.zIndex ?? 0) + 1 + index, space),
+    id: idOf(child),
+  }))
   return remapLayerIds(copies, new Map(content.map((child, index) => [child.id, copies[index]!.id])))
 }
 
@@ -91,7 +99,8 @@ export function componentRefusal(source: Layer, children: readonly Layer[]): str
 
 /** What a selected group or frame holds, counted from its corner. */
 export function captureComponent(source: Layer, children: readonly Layer[]): Omit<ComponentValue, 'version'> {
-  const { width, height, x, y } = source
+  const { width, height } = source
+  const { x, y } = layerBox(source)
   const ordered = children.toSorted((a, b) => a.zIndex - b.zIndex)
   if (source.type === 'frame') {
     const { parentId: _parent, anchor: _anchor, ...frame } = structuredClone(source)
@@ -128,19 +137,34 @@ function refreshInstance(instance: Layer, root: Layer | null, id: string): Layer
   return { ...kept, ...look, frame: { ...frame, componentSwatchId: id } as FrameRecord }
 }
 
+/** Ids of rebuilt layers, by instance and component layer: the variants of a slide know a layer by the same id. */
+export type RebuiltIds = Map<string, string>
+
 /** Builds every instance of a component anew, in its place. */
 export function refreshComponentInstances(
   layers: Layer[],
   component: ComponentDefinition,
+  rebuiltIds: RebuiltIds = new Map(),
 ): { layers: Layer[]; changed: number } {
   const instances = new Set(layers.filter((layer) => componentIdOf(layer) === component.id).map((layer) => layer.id))
   if (!instances.size) return { layers, changed: 0 }
   const root = componentFrame(component)
+  const tree = createLayerTree(layers)
+  // With what was put into groups there: it would lie on the slide without its holder.
+  const replaced = new Set(tree.descendantsOf([...instances]))
+  const idOf = (instance: Layer) => (child: Layer) => {
+    // In the instance that the component was taken from, its layers are these themselves.
+    const own = tree.byId.get(child.id)
+    if (own && tree.parentOf(own)?.id === instance.id) return child.id
+    const key = `${instance.id}/${child.id}`
+    if (!rebuiltIds.has(key)) rebuiltIds.set(key, generateUuid())
+    return rebuiltIds.get(key)!
+  }
   const next = layers.flatMap((layer) => {
-    if (layer.parentId && instances.has(layer.parentId)) return []
+    if (replaced.has(layer)) return []
     if (!instances.has(layer.id)) return [layer]
     const instance = refreshInstance(layer, root, component.id)
-    return [instance, ...instantiateContent(component, instance)]
+    return [instance, ...instantiateContent(component, instance, idOf(instance))]
   })
   return { layers: next, changed: instances.size }
 }
@@ -148,11 +172,12 @@ export function refreshComponentInstances(
 const scaled = (value: unknown, factor: number) => (typeof value === 'number' ? value * factor : value)
 type Sized = Record<string, unknown>
 
-/** Copies in another size: boxes, letters, strokes and shadows. */
+/** Copies in another size: boxes, pictures, letters, strokes and shadows. */
 export function scaleLayers(layers: readonly Layer[], { scaleX, scaleY }: { scaleX: number; scaleY: number }): Layer[] {
   return layers.map((layer) => {
     const copy: Layer = {
-      ...layer,
+      ...scaleImageFillTransforms(layer, scaleX, scaleY),
+      ...scaleCrop(layer, scaleX, scaleY),
       x: layer.x * scaleX,
       y: layer.y * scaleY,
       width: layer.width * scaleX,
@@ -163,10 +188,13 @@ export function scaleLayers(layers: readonly Layer[], { scaleX, scaleY }: { scal
     if (typeof layer.frame?.cornerRadius === 'number')
       copy.frame = { ...layer.frame, cornerRadius: layer.frame.cornerRadius * scaleX }
     if (layer.text) {
-      const { fontSize, letterSpacing, strokes } = layer.text
+      const { fontSize, fittedFontSize, letterSpacing, strokes, structuredText } = layer.text
+      const size = (pixels: number) => Math.max(1, Math.round(pixels * scaleX))
       copy.text = {
-        ...layer.text,
-        ...(typeof fontSize === 'number' && { fontSize: Math.max(1, Math.round(fontSize * scaleX)) }),
+        ...copy.text!,
+        ...(typeof fontSize === 'number' && { fontSize: size(fontSize) }),
+        ...(typeof fittedFontSize === 'number' && { fittedFontSize: size(fittedFontSize) }),
+        ...(structuredText && { structuredText: scaleStructuredText(structuredText, scaleX) }),
         ...(typeof letterSpacing === 'number' && { letterSpacing: letterSpacing * scaleX }),
         ...(strokes && { strokes: strokes.map((stroke) => ({ ...stroke, width: (stroke.width ?? 0) * scaleX })) }),
       }

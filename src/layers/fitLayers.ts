@@ -2,7 +2,6 @@ import { scaleLayers } from './components.ts'
 import { shiftTrees } from './copies.ts'
 import type { Layer } from './layer.ts'
 import type { Size } from './mask.ts'
-import { scaleImageFillTransforms } from './scaleContent.ts'
 
 const covers = (layer: Layer, { width, height }: Size): boolean =>
   // What lies in a frame is placed from the frame's corner: it would stay behind.
@@ -14,16 +13,6 @@ const covers = (layer: Layer, { width, height }: Size): boolean =>
   layer.y <= 0 &&
   layer.x + layer.width >= width &&
   layer.y + layer.height >= height
-
-function withScaledCrop(layer: Layer, scale: number): Layer {
-  const { originalBounds: bounds, cropOrigin } = layer
-  if (!bounds || !cropOrigin) return layer
-  return {
-    ...layer,
-    originalBounds: { width: bounds.width * scale, height: bounds.height * scale },
-    cropOrigin: { x: cropOrigin.x * scale, y: cropOrigin.y * scale },
-  }
-}
 
 /** Over the whole canvas; its pictures fill their new box by themselves. */
 function coverCanvas(layer: Layer, { width, height }: Size): Layer {
@@ -41,9 +30,7 @@ export function fitLayersIntoCanvas(layers: readonly Layer[], from: Size, to: Si
   const copies = structuredClone(layers) as Layer[]
   if (from.width === to.width && from.height === to.height) return copies
   const scale = Math.min(to.width / from.width, to.height / from.height)
-  const scaled = scaleLayers(copies, { scaleX: scale, scaleY: scale }).map((layer) =>
-    withScaledCrop(scaleImageFillTransforms(layer, scale, scale), scale),
-  )
+  const scaled = scaleLayers(copies, { scaleX: scale, scaleY: scale })
   const placed = shiftTrees(scaled, (to.width - from.width * scale) / 2, (to.height - from.height * scale) / 2)
   return placed.map((layer, index) => (covers(copies[index]!, from) ? coverCanvas(layer, to) : layer))
 }

@@ -110,7 +110,10 @@ export function framePointToImagePixel(point: Point, natural: Size, placement: I
   }
 }
 
-/** The mask for a layer whose content grew by (dx, dy) on its left and top and now has the new bounds. */
+/**
+ * The mask for a layer whose content grew by (dx, dy) on its left and top and now has the new bounds. What was recorded
+ * before the layer was resized keeps its own units.
+ */
 export function remapMaskForImageGrowth(
   mask: LayerMask,
   dx: number,
@@ -119,31 +122,30 @@ export function remapMaskForImageGrowth(
   oldFrame?: Size | null,
 ): LayerMask {
   const { brushSource, gradientSource, textureSource } = mask
-  const moved = ({ x, y }: Point) => ({ x: x + dx, y: y + dy })
+  const inUnitsOf = ({ originalBounds }: { originalBounds?: Size }) => {
+    const { x, y } = oldFrame ? storedBoundsScale(originalBounds, oldFrame) : { x: 1, y: 1 }
+    return { dx: dx / x, dy: dy / y, originalBounds: { width: bounds.width / x, height: bounds.height / y } }
+  }
   const remapped = { ...mask }
-  if (brushSource)
-    remapped.brushSource = {
-      ...brushSource,
-      strokes: brushSource.strokes.map((stroke) => ({
-        ...stroke,
-        points: stroke.points.map((value, index) => value + (index % 2 ? dy : dx)),
-      })),
-      originalBounds: { ...bounds },
-    }
+  if (brushSource) {
+    const { originalBounds, ...by } = inUnitsOf(brushSource)
+    const strokes = brushSource.strokes.map((stroke) => ({
+      ...stroke,
+      points: stroke.points.map((value, index) => value + (index % 2 ? by.dy : by.dx)),
+    }))
+    remapped.brushSource = { ...brushSource, strokes, originalBounds }
+  }
   if (gradientSource) {
+    const { originalBounds, ...by } = inUnitsOf(gradientSource)
+    const moved = ({ x, y }: Point) => ({ x: x + by.dx, y: y + by.dy })
     const { start, end } = gradientSource
-    remapped.gradientSource = { ...gradientSource, start: moved(start), end: moved(end), originalBounds: { ...bounds } }
+    remapped.gradientSource = { ...gradientSource, start: moved(start), end: moved(end), originalBounds }
   }
   if (textureSource?.fit === 'none') {
-    const { x: kx, y: ky } = oldFrame ? storedBoundsScale(textureSource.originalBounds, oldFrame) : { x: 1, y: 1 }
+    const { originalBounds, ...by } = inUnitsOf(textureSource)
     const { x, y } = textureSource.offset ?? { x: 0, y: 0 }
-    remapped.textureSource = {
-      ...textureSource,
-      offset: { x: x + dx / kx, y: y + dy / ky },
-      ...(textureSource.originalBounds && {
-        originalBounds: { width: bounds.width / kx, height: bounds.height / ky },
-      }),
-    }
+    const offset = { x: x + by.dx, y: y + by.dy }
+    remapped.textureSource = { ...textureSource, offset, ...(textureSource.originalBounds && { originalBounds }) }
   }
   return remapped
 }

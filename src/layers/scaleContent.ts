@@ -1,6 +1,7 @@
 import type { Fill } from '../fills/fill.ts'
 import type { StructuredText, TextStyle } from '../text/textValue.ts'
 import type { Layer } from './layer.ts'
+import type { Size } from './mask.ts'
 
 const hundredths = (value: number) => Math.round(value * 100) / 100
 
@@ -66,29 +67,49 @@ export function scaleTextLayerFont(layer: Layer, factor: number): Layer {
   }
 }
 
-function scaleImageFill(fill: Fill, sx: number, sy: number): Fill {
-  const transform = fill.type === 'image' ? fill.image?.transform : undefined
-  if (!transform) return fill
-  const { cx, cy, scale, scaleX = scale ?? 1, scaleY = scale ?? 1 } = transform
-  const scaled = {
-    ...transform,
+const mediaOf = ({ type, image, video }: Fill) => (type === 'image' ? image : type === 'video' ? video : undefined)
+function scaleMediaFill(fill: Fill, sx: number, sy: number): Fill {
+  const media = mediaOf(fill)
+  if (!media?.transform) return fill
+  const { cx, cy, scale, scaleX = scale ?? 1, scaleY = scale ?? 1 } = media.transform
+  const transform = {
+    ...media.transform,
     cx: cx * sx,
     cy: cy * sy,
     ...(scale && { scale: scale * Math.sqrt(sx * sy) }),
     scaleX: scaleX * sx,
     scaleY: scaleY * sy,
   }
-  return { ...fill, image: { ...fill.image, transform: scaled } }
+  return { ...fill, [fill.type]: { ...media, transform } }
 }
 
-/** Pictures that were placed by hand keep their place when the layer's box takes another size. */
+/** Pictures and videos that were placed by hand keep their place when the layer's box takes another size. */
 export function scaleImageFillTransforms(layer: Layer, sx: number, sy: number): Layer {
   if (sx === 1 && sy === 1) return layer
   let next = layer
   for (const bag of ['shape', 'text', 'vector'] as const) {
     const record = layer[bag]
-    if (!record?.fills?.some((fill) => fill.type === 'image' && fill.image?.transform)) continue
-    next = { ...next, [bag]: { ...record, fills: record.fills.map((fill) => scaleImageFill(fill, sx, sy)) } }
+    if (!record?.fills?.some((fill) => mediaOf(fill)?.transform)) continue
+    next = { ...next, [bag]: { ...record, fills: record.fills.map((fill) => scaleMediaFill(fill, sx, sy)) } }
   }
   return next
 }
+
+/** What has to change with a layer's size, unless that size crops it: the picture that it shows. */
+export function contentAtSize(layer: Layer, { width, height }: Size): Partial<Layer> {
+  if (!layer.originalBounds || !layer.width || !layer.height) return {}
+  const [sx, sy] = [width / layer.width, height / layer.height]
+  if ((sx === 1 && sy === 1) || !(sx > 0) || !(sy > 0)) return {}
+  const { shape, vector } = scaleImageFillTransforms(layer, sx, sy)
+  return { ...scaleCrop(layer, sx, sy), ...(shape && { shape }), ...(vector && { vector }) }
+}
+
+/** Bounds that stay behind would make the layer seem cropped. */
+export const scaleCrop = (
+  { originalBounds, cropOrigin }: Pick<Layer, 'originalBounds' | 'cropOrigin'>,
+  sx: number,
+  sy: number,
+): Pick<Layer, 'originalBounds' | 'cropOrigin'> => ({
+  ...(originalBounds && { originalBounds: { width: originalBounds.width * sx, height: originalBounds.height * sy } }),
+  ...(cropOrigin && { cropOrigin: { x: cropOrigin.x * sx, y: cropOrigin.y * sy } }),
+})

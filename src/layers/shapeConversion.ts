@@ -66,6 +66,12 @@ const without = (layer: Layer, names: readonly (keyof Layer)[]): Layer => {
   return copy
 }
 
+/** What a group doesn't do for its members: they fade, blend, bend and are masked each in its own box. */
+export const memberLook = ['opacity', 'blendMode', 'masks', 'edgeFeather', 'distort'] as const
+export const hasMemberLook = ({ opacity, blendMode = 'normal', masks, edgeFeather, distort }: Layer): boolean =>
+  opacity !== 1 || blendMode !== 'normal' || !!masks?.length || !!edgeFeather || !!distort
+export const withoutMemberLook = (layer: Layer): Layer => ({ ...without(layer, memberLook), opacity: 1 })
+
 /** A shape as a path; one whose stroke has a line of its own becomes a group of two. */
 export function convertShapeToPath(layer: Layer, existing: readonly Layer[]): ShapeConversion | null {
   const shape = layer.shape!
@@ -84,20 +90,19 @@ export function convertShapeToPath(layer: Layer, existing: readonly Layer[]): Sh
   }
   const id = generateUuid()
   const next = nextZIndex(existing)
-  const plain = without(bare, ['blendMode', 'effects', 'fx', 'masks', 'edgeFeather'])
-  const part = { ...plain, type: 'vector' as const, parentId: id, opacity: 1 }
+  // Hidden with their group: else they would stay so when it is shown.
+  const part = { ...without(bare, ['effects', 'fx']), type: 'vector' as const, parentId: id, visible: true }
   const stroke: Layer = {
     ...part,
     id: generateUuid(),
     name: `${layer.name} — stroke`,
     zIndex: next + 1,
-    visible: true,
     locked: false,
     vector: { pathData: strokePath, ...common, ...noFill, ...strokes },
   }
   return {
     resultId: id,
-    added: [{ ...bare, id, type: 'group' }, stroke],
+    added: [{ ...withoutMemberLook(bare), id, type: 'group' }, stroke],
     converted: { ...part, name: `${layer.name} — fill`, zIndex: next, vector },
   }
 }

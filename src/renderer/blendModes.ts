@@ -45,5 +45,6 @@ export const isNativeBlendMode = (mode: BLEND_MODES): boolean => Object.values(n
 /** For the end of a filter chain, which a node's own blend mode does not reach. */
 export function createBlendModeFilter(mode: BLEND_MODES): Filter | null {
   const type = filters.get(mode)
-  return type ? new type() : null
+  // Else what is blended has jagged edges, and is blurred on screens with small pixels.
+  return type ? Object.assign(new type(), { antialias: 'inherit', resolution: 'inherit' }) : null
 }

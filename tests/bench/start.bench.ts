@@ -12,15 +12,24 @@ import { memoryOf } from './runningProgram.ts'
 
 interface Figures {
   paintedMs: number
+  readyMs: number
   memoryMb: number
 }
 const rounds = 5
-const barePage = join(root, '.build/bench/barePage.js')
+const bareScript = join(root, '.build/bench/barePage.js')
 
-/** When something first showed, on the clock that the host's start was read from. */
-const firstPaint = `(() => {
-  const paint = performance.getEntriesByName('first-contentful-paint')[0]
-  return paint && performance.timeOrigin + paint.startTime
+/**
+ * When the window first showed something, and when it showed what answers a person, on the clock that the host's start
+ * was read from. The editor's page comes with a picture of its bar; its first screen is there when its heading is.
+ */
+const paints = `(async () => {
+  const entries = await new Promise((resolve) => {
+    new PerformanceObserver((list) => resolve(list.getEntries())).observe({ type: 'largest-contentful-paint', buffered: true })
+    setTimeout(resolve, 200, [])
+  })
+  const ready = entries.find(({ element }) => element?.matches('h1'))
+  const painted = performance.getEntriesByName('first-contentful-paint')[0]
+  return ready && painted && [painted, ready].map(({ startTime }) => performance.timeOrigin + startTime)
 })()`
 
 async function startOnce(script: string[]): Promise<Figures> {
@@ -37,16 +46,17 @@ async function startOnce(script: string[]): Promise<Figures> {
   )
   try {
     const link = await BrowserLink.open(join(folder, 'browser'), () => child.exitCode === null)
-    let paintedAt: number | null = null
+    let paintedAt: [window: number, ready: number] | null = null
     await within(20, async () => {
       const { targetInfos } = await link.send<{ targetInfos: { targetId: string; url: string }[] }>('Target.getTargets')
       const target = targetInfos.find(({ url }) => url.startsWith('http://hesk.localhost/'))
       if (!target) return false
       const page = await Page.attach(link, target.targetId)
-      return within(10, async () => (paintedAt = await page.run<number | null>(firstPaint))).then(() => true)
+      return within(10, async () => (paintedAt = await page.run<[number, number] | null>(paints))).then(() => true)
     })
     await new Promise((resolve) => setTimeout(resolve, 1000))
-    const figures = { paintedMs: paintedAt! - startedAt, memoryMb: memoryOf(familyOf(child.pid!)) }
+    const [paintedMs, readyMs] = paintedAt!.map((at) => at - startedAt) as [number, number]
+    const figures = { paintedMs, readyMs, memoryMb: memoryOf(familyOf(child.pid!)) }
     link.close()
     return figures
   } finally {
@@ -72,13 +82,19 @@ const bare: Figures[] = []
 const editor: Figures[] = []
 // In turns, so that whatever else the machine does falls on both.
 for (let round = 0; round < rounds; round++) {
-  bare.push(await startOnce([barePage, 'FOLDER']))
+  bare.push(await startOnce([bareScript, 'FOLDER']))
   editor.push(await startOnce(['scripts/run.mjs', 'start', '--user-data-dir=FOLDER']))
 }
-const show = (name: string, figures: Figures[]) => {
-  const [painted, memory] = [figures.map((each) => each.paintedMs), figures.map((each) => each.memoryMb)].map(median)
-  console.log(`${name.padEnd(12)} painted after ${Math.round(painted!)} ms, memory ${Math.round(memory!)} MB`)
-  return painted!
+const medians = (figures: Figures[]): Figures => ({
+  paintedMs: median(figures.map((each) => each.paintedMs)),
+  readyMs: median(figures.map((each) => each.readyMs)),
+  memoryMb: median(figures.map((each) => each.memoryMb)),
+})
+const [barePage, editorPage] = [medians(bare), medians(editor)]
+for (const [name, { paintedMs, readyMs, memoryMb }] of Object.entries({ 'bare page': barePage, editor: editorPage })) {
+  const times = `painted after ${Math.round(paintedMs)} ms, ready after ${Math.round(readyMs)} ms`
+  console.log(`${name.padEnd(12)} ${times}, memory ${Math.round(memoryMb)} MB`)
 }
-const ratio = 1 / (show('bare page', bare) / show('editor', editor))
-console.log(`the editor takes ${ratio.toFixed(2)} times as long as a bare page (hold 1.3)`)
+const ratio = (ms: number) => (ms / barePage.paintedMs).toFixed(2)
+console.log(`the editor's window is painted after ${ratio(editorPage.paintedMs)} times a bare page (hold 1.3)`)
+console.log(`the editor is ready to use after ${ratio(editorPage.readyMs)} times a bare page (hold 1.3)`)

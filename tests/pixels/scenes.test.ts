@@ -4,6 +4,7 @@ import type { Layer } from '../../src/layers/layer.ts'
 import type { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
 import { withRenderLock } from '../../src/renderer/gpu/renderLock.ts'
 import { rendererPorts } from '../../src/renderer/ports.ts'
+import { ensureFontReady } from '../../src/services/fonts/fontReadiness.ts'
 import { readPicture, renderPng, testEngine } from './picture.ts'
 
 const size = { width: 320, height: 180 }
@@ -17,6 +18,8 @@ const pixel = async (engine: RenderEngine, x = 300, y = 170) =>
 afterEach(() => vi.restoreAllMocks())
 
 it('takes a prepared slide on stage without building it again', async () => {
+  // A font that arrives in between has every text built anew.
+  await ensureFontReady('Arial', 400, 'normal')
   const engine = await testEngine()
   const next = slide('next', '#00ff00')
   await engine.render(slide('now', '#ff0000'), { sourceCanvasSize: size })

@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { emptyFolder, start, within, type Program } from './driver/index.ts'
@@ -50,4 +51,24 @@ it('ends though the page never says that it has saved', async () => {
   await ask(app, 'globalThis.__heskFlushBeforeQuit = () => new Promise(() => {})')
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
+})
+
+it('turns the outputs on, and ends, though the last project lies on a drive that never answers', async () => {
+  const machine = { home: emptyFolder(), displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 }
+  const app = await start(machine)
+  await app.press('Present')
+  await within(20, () => app.has('Clear all'))
+  await app.press('Outputs')
+  await app.press('Display 2')
+  await within(20, () => app.covers(2))
+  await app.quit()
+  // A pipe that nobody writes to answers as such a drive does.
+  const manifest = join(machine.home, 'Documents/Hesk Editor/Projects/Untitled/project.hesk')
+  rmSync(manifest)
+  execFileSync('mkfifo', [manifest])
+
+  const next = await start(machine)
+  await within(30, () => next.covers(2))
+  await next.quit()
+  expect(await next.processesLeft()).toEqual([])
 })

@@ -52,11 +52,13 @@ const editedText = { text: 'Edited', color: 'var(--text-disabled)' }
 function SaveState() {
   const status = useEditorStore((state) => state.saveStatus)
   const isDirty = useEditorStore((state) => state.isDirty && state.currentProjectId !== null)
+  const problem = useEditorStore((state) => state.saveError)
   const shown = isDirty && status !== 'saving' && status !== 'error' ? editedText : saveTexts[status]
   return (
     <Box
       component="span"
       role="status"
+      title={problem ?? undefined}
       sx={{ flexShrink: 0, '&:not(:empty)': { pr: 1 }, fontSize: 'var(--font-size-xs)', color: shown?.color }}
     >
       {shown?.text}

@@ -57,6 +57,8 @@ function OpenDialog({ dialog }: { dialog: FileDialog }) {
   return (
     ImportProjectDialog && (
       <ImportProjectDialog
+        // Another package starts anew.
+        key={dialog.path}
         isOpen
         filePath={dialog.path}
         onClose={close}

@@ -1,20 +1,28 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { framePorts } from '../ports.ts'
 import { onPanelRequest, type OutputFocus } from './panelRequests.ts'
 
-/** Settings and outputs, over whatever screen is shown. */
+const AboutDialog = lazy(async () => ({ default: (await import('./AboutDialog.tsx')).AboutDialog }))
+
+/** Settings, outputs and what the program says of itself, over whatever screen is shown. */
 export function FramePanels() {
   const { SettingsModal, OutputsPanel } = framePorts.use()
   const [settings, setSettings] = useState<{ section?: string } | null>(null)
   const [outputs, setOutputs] = useState<Partial<OutputFocus> | null>(null)
+  const [isAboutOpen, setAboutOpen] = useState(false)
   useEffect(() => {
-    const ends = [onPanelRequest('settings', setSettings), onPanelRequest('outputs', setOutputs)]
+    const ends = [
+      onPanelRequest('settings', setSettings),
+      onPanelRequest('outputs', setOutputs),
+      onPanelRequest('about', () => setAboutOpen(true)),
+    ]
     return () => ends.forEach((end) => end())
   }, [])
   return (
     <>
       {settings && SettingsModal && <SettingsModal {...settings} onClose={() => setSettings(null)} />}
       {outputs && OutputsPanel && <OutputsPanel focus={outputs} onClose={() => setOutputs(null)} />}
+      <Suspense fallback={null}>{isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}</Suspense>
     </>
   )
 }

@@ -1,12 +1,13 @@
 /** Which output to bring into view. */
 export type OutputFocus = { renderSourceId: string } | { destinationId: string }
 
-const names = { settings: 'open-settings', outputs: 'open-outputs' }
+const names = { settings: 'open-settings', outputs: 'open-outputs', about: 'open-about' }
 const raise = (name: string, detail?: object) => void window.dispatchEvent(new CustomEvent(name, { detail }))
 
-/** Any screen can ask for these two; the frame holds them. */
+/** Any screen can ask for these; the frame holds them. */
 export const openSettings = (section?: string): void => raise(names.settings, section ? { section } : undefined)
 export const openOutputs = (focus?: OutputFocus): void => raise(names.outputs, focus)
+export const openAbout = (): void => raise(names.about)
 
 export function onPanelRequest(
   panel: keyof typeof names,

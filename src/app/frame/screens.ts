@@ -6,6 +6,8 @@ import Language from '@mui/icons-material/Language'
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import TimelineIcon from '@mui/icons-material/Timeline'
 import { createElement, lazy, type ComponentType, type ReactElement } from 'react'
+// Not loaded on demand: the window would show a waiting sign for a third of a second first.
+import { StartScreen } from './StartScreen.tsx'
 
 export interface Screen {
   /** The editor mode that shows it. */
@@ -16,11 +18,10 @@ export interface Screen {
   needs?: 'timeline' | 'timeline-and-admin'
 }
 const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
-const start = from(async () => (await import('./StartScreen.tsx')).StartScreen)
 
 /** In the order of the tabs. An area gives its screen here; a mode without one has no tab. */
 export const screens: readonly Screen[] = [
-  { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: start },
+  { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: StartScreen },
   { key: 'projects', label: 'Projects', Icon: FolderOutlined, Screen: null },
   {
     key: 'design',
@@ -40,7 +41,7 @@ export const screens: readonly Screen[] = [
 ]
 /** Where a mode leads whose own screen isn't there. */
 export const showScreen = (mode: string): ReactElement =>
-  createElement(screens.find(({ key }) => key === mode)?.Screen ?? start)
+  createElement(screens.find(({ key }) => key === mode)?.Screen ?? StartScreen)
 
 export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
   screens.filter(({ Screen, needs }) => Screen && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))))

@@ -4,7 +4,9 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
 import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
 import { createFirstProject } from '../frame/files/workspaceProjects.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { projectFolder } from '../projectFolder.ts'
+import { hasBrokenStarts } from './brokenStarts.ts'
 import { prepareWindow } from './prepareWindow.ts'
 import { useProjectStart } from './projectStart.ts'
 import { startProject, startTiming } from './startProject.ts'
@@ -24,11 +26,16 @@ async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
     await prepareWindow()
+    const isBroken = hasBrokenStarts()
+    if (isBroken)
+      toastService.error(
+        'The editor kept failing with the last project, so it was left closed. Nothing in it was changed.',
+      )
     await startProject({
       project: { ...projectFolder(), createNewProject: createFirstProject },
       getState: useEditorStore.getState,
-      last: readLastProject(),
-      lastMode: readText(lastEditorModeKey),
+      last: isBroken ? {} : readLastProject(),
+      lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
       lastControlPage: readText('hesk-editor-last-ctrl-page'),
       packProjectId: new URLSearchParams(location.search).get('pack'),
       forgetLastProject,

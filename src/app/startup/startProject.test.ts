@@ -1,5 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { driveTiming } from '../../services/projectFolder/project/silentDrives.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { startProject, type StartOptions } from './startProject.ts'
 
@@ -48,4 +50,16 @@ it.each([
   const project = { openProjectByDesktopPath: async () => Promise.reject(new Error('unplugged')) }
   await startProject(options({ project, last: { path: '/gone', id: 'p', storageMode: 'filesystem' }, lastMode }))
   expect(calls).toEqual(expected)
+})
+
+it('keeps the last project in mind while its drive does not answer', async () => {
+  vi.stubGlobal('desktopAPI', {
+    isDesktopHost: true,
+    fs: { addAllowedPath: async () => {}, exists: () => new Promise(() => {}) },
+  })
+  driveTiming.answersWithinMs = 5
+  const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
+  await startProject(options({ last: { path: '/nas/Sunday', id: 'p', storageMode: 'filesystem' }, lastMode: 'design' }))
+  vi.unstubAllGlobals()
+  expect([calls, toast.mock.calls[0]![0]]).toEqual([[], expect.stringContaining('"Sunday"')])
 })

@@ -1,5 +1,7 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import type { ProjectFolder } from '../projectFolder.ts'
 
 type OpenedProject = Pick<ProjectService, 'loadProject'>
@@ -116,10 +118,20 @@ async function createUntitled(options: StartOptions): Promise<void> {
   }
 }
 
+/** The project is still there: a new one in its place would be opened from then on. */
+async function landWithoutDrive({ last: { path, storageMode }, getState }: StartOptions): Promise<boolean> {
+  if (!path || storageMode !== 'filesystem' || (await reachFolder(path))) return false
+  toastService.error(silentDriveMessage(path))
+  if (getState().editorMode !== 'home') getState().setEditorMode('home')
+  return true
+}
+
 /** Opens what the person left, or lands where they were. Every step that fails leads to the next. */
 export async function startProject(options: StartOptions): Promise<void> {
   const { getState, lastMode } = options
-  const opened = (await openPack(options)) ?? (await openByFolder(options)) ?? (await openById(options))
+  const pack = await openPack(options)
+  if (!pack && (await landWithoutDrive(options))) return
+  const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
   if (opened) return finish(options, opened)
   if (getState().editorMode === 'projects') {
     console.log(`${tag} In projects mode, skipping auto-create`)

@@ -3,6 +3,7 @@ import { resizeRectByHandle, scaleRectsByHandle, type Handle } from '../../geome
 import { applyMatrix, combineMatrices, layerBox, layerPivot, type Matrix, type Rect } from '../../geometry/transform.ts'
 import { findImageBearingSlot } from '../../layers/imagePlacement.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { scaleCrop } from '../../layers/scaleContent.ts'
 import type { OverlayPatch } from './dragOverlay.ts'
 
 const turnBy = (degrees: number): Matrix => {
@@ -37,12 +38,7 @@ const whole = ({ x, y, width, height }: Rect): Rect => {
 
 /** What belongs to the content of the box and grows with it. */
 function contentPatch(layer: Layer, sx: number, sy: number): OverlayPatch {
-  const { originalBounds, cropOrigin } = layer
-  return {
-    imageFillScale: { sx, sy },
-    ...(originalBounds && { originalBounds: { width: originalBounds.width * sx, height: originalBounds.height * sy } }),
-    ...(cropOrigin && { cropOrigin: { x: cropOrigin.x * sx, y: cropOrigin.y * sy } }),
-  }
+  return { imageFillScale: { sx, sy }, ...scaleCrop(layer, sx, sy) }
 }
 
 /**

@@ -6,6 +6,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
@@ -130,11 +131,16 @@ function SlideList() {
   )
 }
 
-const EmptyList = () => (
-  <Typography sx={{ px: 1, pt: 3, textAlign: 'center', color: 'text.disabled', fontSize: 12 }}>
-    No slides yet. Add the first one below.
-  </Typography>
-)
+function EmptyList() {
+  const fileId = useEditorStore((state) => state.activeFileId)
+  const isStillToCome = useFileLoad((load) => load.fileId === fileId && load.state !== 'loaded')
+  if (isStillToCome) return null
+  return (
+    <Typography sx={{ px: 1, pt: 3, textAlign: 'center', color: 'text.disabled', fontSize: 12 }}>
+      No slides yet. Add the first one below.
+    </Typography>
+  )
+}
 
 /** The slides of the open file, at the left edge of the canvas. While it is closed the canvas has its place. */
 export function SlidesPanel() {

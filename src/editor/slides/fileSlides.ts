@@ -1,5 +1,6 @@
 import { formatSize, getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { isStillToLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
@@ -11,9 +12,10 @@ const { getState } = useEditorStore
 export const listOpenSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>): StoreSlide[] =>
   slides.filter((slide) => (slide.fileId ?? activeFileId) === activeFileId).toSorted((a, b) => a.order - b.order)
 
-/** A blank slide at the end, in the format that is being edited. */
-export function addSlide(): string {
+/** A blank slide at the end, in the format that is being edited. Not while the file is still being read. */
+export function addSlide(): string | null {
   const state = getState()
+  if (isStillToLoad(state.activeFileId)) return null
   const { activeLanguageCode: languageCode, activeFileId } = state
   const formatId = normalizeFormatId(state.activeFormatId)
   const size = state.activeSlideId ? getActiveCanvasSize(state) : formatSize(state, formatId)

@@ -14,6 +14,7 @@ import {
 } from '../saving/savingFixture.ts'
 import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
 import {
+  addSlideToOpenFile,
   applySlideOpToPresentationFile,
   persistPresentationSettingsToFile,
   persistSlideMediaToFile,
@@ -73,6 +74,20 @@ it('does not let the next save of a file in the background undo the edit', async
   expect(file).toMatchObject({ presentationSettings: { loopAtEnd: true } })
   expect(wordsOf(file).a1).toBe('newer edit')
   expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
+})
+
+it('adds a slide to a file that the editor holds, open or in the background', async () => {
+  const [slide] = storedFile('x', { new: 'five' }).slides
+  const add = (name: string, id: string) => addSlideToOpenFile(path(name), { ...slide!, id })
+  await getState().setActiveFile('a')
+  expect([await add('a', 'n1'), await add('b', 'n2')]).toEqual([true, false])
+  await getState().setActiveFile('b')
+  type('typed')
+  expect(await add('a', 'n3')).toBe(true)
+  await getState().setActiveFile('a')
+  type('newer')
+  await getState().flushAutoSaveNow()
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'newer', a2: 'two', a3: 'three', n1: 'five', n3: 'five' })
 })
 
 it('answers false when the open file could not be saved, and when there is nothing to write', async () => {

@@ -12,6 +12,7 @@ import type {
   StoreFile,
   StoreSlide,
 } from '../../services/projectFolder/model/records.ts'
+import { heskSlideToStoreSlide } from '../../services/projectFolder/model/slideConversion.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { EditorGet } from '../editorStore/state.ts'
@@ -139,6 +140,15 @@ export const applySlideOpToPresentationFile = (
   changeFile(filePath, fallback, { tag: 'presentation-slide-op', what: 'change' }, (base) => operation(base))
 export const persistSlideOpToFile = applySlideOpToPresentationFile
 export const writeBackPresentation = applySlideOpToPresentationFile
+
+export async function addSlideToOpenFile(filePath: string, slide: HeskSlide): Promise<boolean> {
+  const file = findHeldFile(filePath)
+  if (!file) return false
+  const added = heskSlideToStoreSlide(structuredClone(slide), file.id, file.fileType) as unknown as HeskSlide
+  const isWritten = await changeHeldFile(file, (base) => ({ ...base, slides: [...(base.slides ?? []), added] }))
+  if (!isWritten) throw new Error(`"${file.name}" could not be saved`)
+  return true
+}
 
 export interface DeckTarget {
   fileId?: string | null

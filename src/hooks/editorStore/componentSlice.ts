@@ -8,17 +8,18 @@ import {
   linkToComponent,
   refreshComponentInstances,
   type ComponentDefinition,
+  type RebuiltIds,
 } from '../../layers/components.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { getSlideTrivia } from '../../layers/questionGroups.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { activePlace, getActiveCanvasSize } from './canvasSize.ts'
+import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { getActiveCanvasSize } from './canvasSize.ts'
 import { endLayerStep } from './layerSlice.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import { writeSlidesOfFiles } from './swatchFills.ts'
 import { writeLayers } from './write.ts'
 
 /** Those that answer an id answer an empty text when nothing was done. */
@@ -84,17 +85,19 @@ function saveSelection(set: EditorSet, get: EditorGet, name?: string): string {
   return swatch.id
 }
 
-/** Everywhere but in the working copy, which is ahead of its stored variant. */
-function refreshStoredSlides(get: EditorGet, component: ComponentDefinition): void {
-  const state = get()
-  for (const slide of state.slides) {
-    const active = slide.id === state.activeSlideId ? findVariantKey(slide, placeKey(activePlace(state))) : null
-    for (const key of Object.keys(slide.variants)) {
-      if (key === active) continue
-      const { layers, changed } = refreshComponentInstances(getVariantLayers(slide, key), component)
-      if (changed) get().updateVariant(slide.id, key, { layers })
-    }
-  }
+/** In all slides as one step: whoever changed an instance elsewhere gets it back by undo. */
+function refreshSlides(set: EditorSet, get: EditorGet, component: ComponentDefinition): void {
+  const ids: RebuiltIds = new Map()
+  // The canvas is ahead of its slide's record.
+  get().saveCurrentLayersToVariant()
+  const changed = get().slides.flatMap((slide) => {
+    const next = Object.keys(slide.variants).reduce((current, key) => {
+      const { layers, changed: count } = refreshComponentInstances(getVariantLayers(slide, key), component, ids)
+      return count ? withVariantLayers(current, key, layers) : current
+    }, slide)
+    return next === slide ? [] : [next]
+  })
+  writeSlidesOfFiles(set, get, `Update ${component.name}`, changed)
 }
 
 function updateFromSelection(set: EditorSet, get: EditorGet): void {
@@ -109,11 +112,9 @@ function updateFromSelection(set: EditorSet, get: EditorGet): void {
   }
   const value = { version: stored.version + 1, ...captureComponent(source, children) }
   get().updateSwatch(stored.id, { value })
-  const component = { ...value, id: stored.id, name: stored.name }
-  refreshStoredSlides(get, component)
-  const { layers, changed } = refreshComponentInstances(get().layers, component)
-  if (changed) writeLayers(set, get, { kind: 'list', layers })
-  endLayerStep(get)
+  refreshSlides(set, get, { ...value, id: stored.id, name: stored.name })
+  set({ selectedLayerIds: [source.id] })
+  get().markCurrentThumbnailDirty()
 }
 
 export const createComponentSlice: SliceCreator<ComponentActions> = (set, get) => ({

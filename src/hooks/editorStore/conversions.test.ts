@@ -86,8 +86,8 @@ it('turns a shape into a path, and a trimmed one with a stroke into two', () => 
   const shape = { type: 'circle', trimEnd: 0.25, fills: [createFill('color')], strokes: [stroke()] }
   setState({ layers: getState().layers.map((one) => (one.id === 'c' ? { ...one, opacity: 0.5, shape } : one)) })
   const id = getState().convertShapeLayerToPath('c')
-  expect(layer(id)).toMatchObject({ type: 'group', name: 'c', zIndex: 1, parentId: 'g', opacity: 0.5 })
-  expect(layer('c')).toMatchObject({ name: 'c — fill', parentId: id, opacity: 1, zIndex: 2 })
+  expect(layer(id)).toMatchObject({ type: 'group', name: 'c', zIndex: 1, parentId: 'g', opacity: 1 })
+  expect(layer('c')).toMatchObject({ name: 'c — fill', parentId: id, opacity: 0.5, zIndex: 2 })
   const edge = getState().layers.find((one) => one.name === 'c — stroke')!
   expect(edge).toMatchObject({ parentId: id, zIndex: 3, vector: { fillType: 'none', strokes: [{ width: 4 }] } })
   expect(edge.vector!.pathData).not.toContain('Z')
@@ -134,4 +134,9 @@ it('saves a group as a component, and brings its changes to every slide', () => 
     layers.filter((one) => one.parentId === id).map((one) => one.name)
   expect(inside(getState().layers, copy)).toEqual(['new a'])
   expect(inside(getState().slides[1]!.layers, 'far')).toEqual(['new a'])
+  expect(getState().selectedLayerIds).toEqual(['g'])
+  getState().undo()
+  getState().undo()
+  expect(inside(getState().slides[1]!.layers, 'far')).toEqual(['old'])
+  expect(inside(getState().layers, copy)).toEqual(['a'])
 })

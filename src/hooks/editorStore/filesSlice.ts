@@ -11,7 +11,6 @@ import type {
 } from '../../services/projectFolder/model/records.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import {
   addFile,
   createDraftPresentation,
@@ -97,12 +96,6 @@ function updateSettings(set: EditorSet, get: EditorGet, fileId: string, settings
   const presentationSettings = savingPorts.presenting.normalizeSettings({ ...file.presentationSettings, ...settings })
   patchFile({ set, get }, fileId, { presentationSettings })
   get().triggerAutoSave()
-  const service = getProjectFileService()
-  if (file.isDraft || service.projectPath === null) return
-  const probe = { isActive: () => get().activeFileId === fileId, flush: () => get().flushAutoSaveNow() }
-  void Promise.resolve(savingPorts.writePresentationSettings(service, file, presentationSettings, probe)).catch(
-    (error: unknown) => console.warn('[updatePresentationSettings] not written:', error),
-  )
 }
 
 export const createFilesSlice: SliceCreator<FilesSlice> = (set, get) => {

@@ -1,6 +1,6 @@
 import type { Fill, FillTransform, MediaPlacement } from '../../fills/fill.ts'
 import { placeMedia } from '../../fills/placeMedia.ts'
-import { storedBoundsScale } from '../../geometry/contentFrame.ts'
+import { storedBoundsScale, uncroppedBox } from '../../geometry/contentFrame.ts'
 import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerMask, Size, TextureMaskSource } from '../../layers/mask.ts'
@@ -34,7 +34,11 @@ export const idleFillMaskEditing: FillMaskEditingState = {
   mediaImage: null,
 }
 
-export const editedSize = ({ width, height }: Partial<Size>): Size => ({ width: width || 100, height: height || 100 })
+/** Of the whole picture's frame, also where a crop hides a part of it. */
+export function editedSize(layer: Layer): Size {
+  const { width, height } = uncroppedBox(layer) ?? layer
+  return { width: width || 100, height: height || 100 }
+}
 export const centred = ({ width, height }: Size): FillTransform => ({
   cx: width / 2,
   cy: height / 2,

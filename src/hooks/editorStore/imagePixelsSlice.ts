@@ -10,7 +10,7 @@ import {
   type ImagePlacement,
   type ImageSlot,
 } from '../../layers/imagePlacement.ts'
-import { peekDecodedImage } from '../../renderer/canvas2d/pictures.ts'
+import { knownPictureSize } from '../../renderer/canvas2d/pictures.ts'
 import { endLayerStep } from './layerSlice.ts'
 import { findLayer } from './maskEdits.ts'
 import type { EditorGet, SliceCreator } from './state.ts'
@@ -36,8 +36,7 @@ export interface ImagePixelsSlice {
 
 function oldSize({ naturalWidth: width, naturalHeight: height, grow }: PixelReplacement, src: string): Size {
   if (grow) return { width: width - grow.left - grow.right, height: height - grow.top - grow.bottom }
-  const picture = peekDecodedImage(src)
-  return picture ? { width: picture.naturalWidth, height: picture.naturalHeight } : { width, height }
+  return knownPictureSize(src) ?? { width, height }
 }
 
 /** The sides in the units of the layer's content. */
@@ -71,13 +70,14 @@ const grown = ({ width, height }: Size, { left, top, right, bottom }: Sides): Si
 })
 
 function growthPatch(layer: Layer, placement: ImagePlacement, sides: Sides): Partial<Layer> {
+  // The picture alone grows, within a box that stays: so do its masks.
+  if (placement.transform) return {}
   const bounds = grown(placement.frame, sides)
   const masks = layer.masks?.map((mask) =>
     remapMaskForImageGrowth(mask, sides.left, sides.top, bounds, placement.frame),
   )
   const { originalBounds } = layer
   const patch: Partial<Layer> = masks ? { masks } : {}
-  if (placement.transform) return patch
   if (placement.cropOrigin) {
     const { x, y } = placement.cropOrigin
     return { ...patch, originalBounds: bounds, cropOrigin: { x: x + sides.left, y: y + sides.top } }
@@ -87,13 +87,19 @@ function growthPatch(layer: Layer, placement: ImagePlacement, sides: Sides): Par
   return { ...patch, ...box, ...(originalBounds && { originalBounds: grown(originalBounds, sides) }) }
 }
 
+/** A reference to the old picture would be drawn in place of the new one. */
+function withPixels<T extends ImageFill | ImageRecord>(record: T, change: Partial<ImageFill>): T {
+  const { assetRef: _old, ...kept } = record
+  return { ...kept, ...change } as T
+}
+
 function slotPatch(layer: Layer, slot: ImageSlot, change: Partial<ImageFill>): Partial<Layer> {
-  if (slot.kind === 'layer-image') return { image: { ...layer.image, ...change } as ImageRecord }
+  if (slot.kind === 'layer-image') return { image: withPixels(layer.image!, change) }
   if (slot.kind === 'shape-image-fill')
-    return { shape: { ...layer.shape!, imageFill: { ...layer.shape!.imageFill, ...change } } }
+    return { shape: { ...layer.shape!, imageFill: withPixels(layer.shape!.imageFill!, change) } }
   const { bag, index } = slot
   const fills = layer[bag]!.fills!
-  const changed = fills.with(index, { ...fills[index]!, image: { ...fills[index]!.image, ...change } })
+  const changed = fills.with(index, { ...fills[index]!, image: withPixels(fills[index]!.image!, change) })
   return { [bag]: { ...layer[bag], fills: changed } }
 }
 

@@ -2,6 +2,7 @@ import { resizeFrameChildren } from '../../geometry/frameResize.ts'
 import { recomputeAnchorOffset, resolveLayerAnchors } from '../../layers/anchors.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
+import { contentAtSize } from '../../layers/scaleContent.ts'
 import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { computeFittedFontSize, computeTextAutoSize } from '../../renderer/text/fitText.ts'
 import { editorPorts } from './ports.ts'
@@ -37,8 +38,17 @@ function framePatch(layer: Layer, patch: LayerPatch): LayerPatch {
   return { ...patch, frame }
 }
 
-/** A whole patch as it is to be merged: text and frame rules first. */
-export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch => framePatch(layer, textPatch(layer, patch))
+/** A picture is resized with its layer, unless the patch says itself what becomes of it. */
+function picturePatch(layer: Layer, patch: LayerPatch): LayerPatch {
+  const isTold = ['cropOrigin', 'originalBounds', 'shape', 'vector'].some((key) => key in patch)
+  if (isTold || (!('width' in patch) && !('height' in patch))) return patch
+  const { width = layer.width, height = layer.height } = patch
+  return { ...contentAtSize(layer, { width, height }), ...patch }
+}
+
+/** A whole patch as it is to be merged: text, frame and picture rules first. */
+export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch =>
+  picturePatch(layer, framePatch(layer, textPatch(layer, patch)))
 
 export const changesTextBox = (patch: LayerPatch) => 'text' in patch || 'width' in patch || 'height' in patch
 

@@ -1,6 +1,6 @@
 import type { Size } from '../../layers/mask.ts'
 import { canvasFormatForSize } from '../../services/projectFolder/model/formatOfSize.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { createPackageProjectId, randomBase36 } from '../../services/projectFolder/model/ids.ts'
 import type { EditorDocument, FileKind, RichTextNode, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
 import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
@@ -22,12 +22,7 @@ import {
   saveProjectPackageToHandle,
   saveProjectPackageWithPicker,
 } from '../../services/projectFolder/packages/packagePickers.ts'
-import {
-  createPackageProjectId,
-  readProjectPackage,
-  type PackageProgress,
-  type PackageProjectData,
-} from '../../services/projectFolder/packages/singleFilePackage.ts'
+import type { PackageProgress, PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import {
   buildLegacyRecord,
   legacyAutoSave,
@@ -238,6 +233,8 @@ function projectData(get: EditorGet): PackageProjectData {
     createdAt: now,
     updatedAt: now,
     ...pickFields(state),
+    // The slides' files have names of their own.
+    files: state.files,
     assets: [],
   }
 }
@@ -264,16 +261,15 @@ async function savePackage(write: () => Promise<boolean>): Promise<boolean> {
   return isWritten
 }
 
-async function loadFromFile(store: Store, progress?: PackageProgress): Promise<boolean> {
+async function loadFromFile(progress?: PackageProgress): Promise<boolean> {
   const picked = await pickProjectPackageFile()
   if (!picked) return false
   try {
     progress?.(0, 'Loading project file...')
+    const { readProjectPackage } = await import('../../services/projectFolder/packages/singleFilePackage.ts')
     const data = await readProjectPackage(picked.file, progress)
-    if (!(await closeCurrent())) return false
-    const fields = { currentProjectId: data.id, currentProjectName: data.name, ...pickFields(data) }
-    show(store, fields, Date.now())
-    return true
+    const { openPackageData } = await import('../projectFolder/openPackageData.ts')
+    return await openPackageData(data)
   } catch (error) {
     console.error('Failed to load project from file:', error)
     throw error
@@ -296,6 +292,6 @@ export const createLegacyProjectSlice: SliceCreator<LegacyProjectSlice> = (set, 
     saveProjectToFileAs: (progress) => savePackage(() => saveWithPicker(get, progress)),
     hasFileHandle: () => canPickPackageFiles() && getRememberedPackageFile() !== null,
     clearCurrentFileHandle: forgetPackageFile,
-    loadProjectFromFile: (progress) => loadFromFile(store, progress),
+    loadProjectFromFile: (progress) => loadFromFile(progress),
   }
 }

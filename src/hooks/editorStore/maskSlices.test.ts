@@ -4,6 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { remapMaskForImageGrowth } from '../../layers/imagePlacement.ts'
 import { createMask } from '../../layers/layerMasks.ts'
 import type { LayerMask, TextureMaskSource } from '../../layers/mask.ts'
+import { notePictureSize } from '../../renderer/canvas2d/pictures.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -180,6 +181,25 @@ it.each<[string, Layer, Partial<Layer>]>([
   expect(layer('a').shape!.fills![0]!.image).toMatchObject({ src: 'new', assetHash: 'h' })
 })
 
+it('a picture that was placed by hand grows within its box, whose masks stay', () => {
+  const brushSource = { base: 'reveal' as const, strokes: [], originalBounds: { width: 100, height: 100 } }
+  const masks = [{ ...createMask('brush', '', { brushSource }), id: 'm' }]
+  const assetRef = { swatchId: 'old', source: 'project' as const }
+  open(picture({ masks }, { assetRef, transform: { cx: 50, cy: 50, scale: 1, rotation: 0 } }))
+  getState().replaceLayerImagePixels('a', { ...pixels, grow: { ...grow, left: 0 } })
+  expect(layer('a')).toMatchObject({ x: 0, width: 100, masks })
+  const image = layer('a').shape!.fills![0]!.image!
+  expect(image.transform).toMatchObject({ cx: 55, cy: 50 })
+  expect(image).not.toHaveProperty('assetRef')
+})
+
+it('pixels of another resolution take as much room as the old ones', () => {
+  notePictureSize('old', { width: 60, height: 50 })
+  open(picture({}, { transform: { cx: 50, cy: 50, scale: 1, rotation: 0 } }))
+  getState().replaceLayerImagePixels('a', pixels)
+  expect(layer('a').shape!.fills![0]!.image!.transform).toMatchObject({ scaleX: 0.5, scaleY: 0.5 })
+})
+
 it('pixels that could not be replaced are not reported as replaced', () => {
   const error = vi.spyOn(console, 'error').mockReturnValue()
   open(picture({ locked: true }), box('plain'))
@@ -196,4 +216,11 @@ it('strokes move with the picture that they were painted on', () => {
   const moved = remapMaskForImageGrowth(mask, 10, 20, { width: 5, height: 6 })
   expect(moved.brushSource).toMatchObject({ strokes: [{ points: [11, 22, 13, 24] }], originalBounds: { width: 5 } })
   expect(mask.brushSource!.strokes[0]!.points[0]).toBe(1)
+  // Painted when the layer was half as large.
+  const old = { ...mask, brushSource: { ...brushSource, originalBounds: { width: 50, height: 50 } } }
+  const grown = remapMaskForImageGrowth(old, 10, 20, { width: 120, height: 120 }, { width: 100, height: 100 })
+  expect(grown.brushSource).toMatchObject({
+    strokes: [{ points: [6, 12, 8, 14] }],
+    originalBounds: { width: 60, height: 60 },
+  })
 })

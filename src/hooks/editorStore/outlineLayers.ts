@@ -4,29 +4,15 @@ import { readPath } from '../../geometry/pathData.ts'
 import { rebaseLayerBox } from '../../geometry/transform.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer, VectorRecord } from '../../layers/layer.ts'
+import { hasMemberLook, memberLook, withoutMemberLook } from '../../layers/shapeConversion.ts'
 import type { OutlineRun, TextOutlines } from '../../renderer/text/outlines.ts'
 import { glyphFills } from '../../renderer/text/textColors.ts'
 import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { glyphPathToPathData, mapGlyphPath } from '../../text/glyphPath.ts'
 
-const shared = [
-  'rotation',
-  'scaleX',
-  'scaleY',
-  'skewX',
-  'skewY',
-  'blendMode',
-  'opacity',
-  'visible',
-  'locked',
-  'parentId',
-  'effects',
-  'fx',
-  'masks',
-  'edgeFeather',
-] as const
-const turning = ['rotation', 'scaleX', 'scaleY', 'skewX', 'skewY'] as const
+const turning = ['rotation', 'scaleX', 'scaleY', 'skewX', 'skewY', 'flipX', 'flipY'] as const
+const shared = [...turning, ...memberLook, 'visible', 'locked', 'parentId', 'effects', 'fx'] as const
 
 const pick = (layer: Layer, names: readonly (keyof Layer)[]): Partial<Layer> =>
   Object.fromEntries(names.filter((name) => layer[name] !== undefined).map((name) => [name, layer[name]]))
@@ -44,9 +30,14 @@ const letterStrokes = (layer: Layer): Stroke[] =>
     .filter((stroke) => (stroke.scope ?? 'glyph') === 'glyph')
     .map(({ scope: _scope, adjust: _adjust, ...stroke }) => stroke as Stroke)
 
+/** Masks, soft edges, bends and gradients are laid out over the text's box, and would follow another one. */
+const needsItsBox = ({ masks, edgeFeather, distort, text }: Layer): boolean =>
+  !!masks?.length || !!edgeFeather || !!distort || glyphFills(text?.fills).some((fill) => fill.type !== 'color')
+
 /** A text as vector layers where its letters were, the resulting one first: a path, or a group with one for each colour. */
 export function outlineLayers(layer: Layer, { runs, bounds }: TextOutlines, existing: readonly Layer[]): Layer[] {
-  const { x, y, width, height } = bounds
+  const box = { x: 0, y: 0, width: layer.width, height: layer.height }
+  const { x, y, width, height } = needsItsBox(layer) ? box : bounds
   const place = rebaseLayerBox(layer, x, y, width, height)
   const moved = (pathData: string) =>
     x || y ? glyphPathToPathData(mapGlyphPath(readPath(pathData), (px, py) => [px - x, py - y])) : pathData
@@ -66,19 +57,20 @@ export function outlineLayers(layer: Layer, { runs, bounds }: TextOutlines, exis
   const id = generateUuid()
   const [only] = runs
   if (runs.length === 1) return [{ ...common, id, type: 'vector', vector: vectorOf(only!, strokeFields) }]
-  // A group's stroke has no dashes.
-  const isOnGroup = strokes.length > 0 && !strokes.some((stroke) => stroke.enabled && stroke.dash)
-  const group: Layer = { ...common, id, type: 'group', ...(isOnGroup && { group: strokeFields }) }
+  // A group's strokes have no dashes, and would not fade and be masked with its members.
+  const isOnGroup =
+    strokes.length > 0 && !hasMemberLook(layer) && !strokes.some((stroke) => stroke.enabled && stroke.dash)
+  const bare = withoutMemberLook(common)
+  const group: Layer = { ...bare, id, type: 'group', ...(isOnGroup && { group: strokeFields }) }
   const children = runs.map(
     (run, index) =>
       ({
-        ...pick(layer, turning),
+        ...pick(layer, [...turning, ...memberLook]),
         ...place,
         id: generateUuid(),
         type: 'vector',
         name: `${layer.name} — ${index + 1}`,
         visible: true,
-        opacity: 1,
         locked: false,
         parentId: id,
         zIndex: common.zIndex + 1 + index,

@@ -34,14 +34,17 @@ export function changeFills(set: EditorSet, get: EditorGet, options: FillChange)
     .map((slide) => mapSlideLayers(slide, changeLayer))
     .filter((slide, index) => slide !== before[index])
   if (!changed.length) return 0
-  writeByFile(set, get, label, changed)
-  if (changed.some((slide) => slide.id === get().activeSlideId)) get().reloadWorkingCopy()
-  get().triggerAutoSave()
+  writeSlidesOfFiles(set, get, label, changed)
   return count
 }
 
-/** Each file has an undo history of its own. */
-function writeByFile(set: EditorSet, get: EditorGet, label: string, changed: readonly StoreSlide[]): void {
+/** Writes slides of several files, and what is being edited of them. Each file has an undo history of its own. */
+export function writeSlidesOfFiles(
+  set: EditorSet,
+  get: EditorGet,
+  label: string,
+  changed: readonly StoreSlide[],
+): void {
   const now = Date.now()
   const { activeFileId } = get()
   const fileOf = (slide: StoreSlide) => slide.fileId ?? activeFileId
@@ -49,4 +52,6 @@ function writeByFile(set: EditorSet, get: EditorGet, label: string, changed: rea
     const slides = changed.filter((slide) => fileOf(slide) === fileId).map((slide) => ({ ...slide, updatedAt: now }))
     withFileMutation(get, fileId, label, () => writeSlides(set, get, slides))
   }
+  if (changed.some((slide) => slide.id === get().activeSlideId)) get().reloadWorkingCopy()
+  get().triggerAutoSave()
 }

@@ -162,9 +162,9 @@ export async function executeProjectRename(
   project: { path: string },
   newName: string,
 ): Promise<string> {
-  const isOpen = useEditorStore.getState().currentProjectPath === project.path
   const path = await renameProjectFolder(libraryPath, project.path, newName)
-  if (isOpen) useEditorStore.setState({ currentProjectName: newName })
+  // Another project may be open by now.
+  if (useEditorStore.getState().currentProjectPath === path) useEditorStore.setState({ currentProjectName: newName })
   return path
 }
 

@@ -5,6 +5,7 @@ import type { ProjectManifest } from '../../services/projectFolder/model/records
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
+import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
 import {
   createWorkspaceProject,
@@ -13,6 +14,7 @@ import {
   listFolder,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
@@ -65,7 +67,8 @@ const refuse = (message: string): never => {
 const lastSegment = (path: string) => normalizeStoragePath(path).split('/').pop() ?? path
 
 async function openHostFolder(path: string): Opened {
-  await globalThis.desktopAPI!.fs.addAllowedPath(path).catch(() => {})
+  // Everything that opens or closes a project would wait behind this one.
+  if (!(await reachFolder(path))) return refuse(silentDriveMessage(path))
   const backend = new DesktopStorageBackend(path)
   const manifest =
     (await backend.readJSON<ProjectManifest>('project.hesk')) ??
@@ -220,16 +223,38 @@ export async function deleteProject(id: string): Promise<boolean> {
   })
 }
 
-/** A folder that moves under its open project: saved and let go before, opened again at its new place. */
-async function releaseProject(path: string): Promise<((newPath: string) => Promise<void>) | null> {
-  if (getProjectFileService().projectPath !== path) return null
-  const debounce = openProject.stopAutoSave !== null
-  if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
-  return async (newPath) => {
-    await openFolder(newPath)
+async function openMoved(path: string, isSyncing: boolean): Promise<void> {
+  try {
+    if (!(await openFolder(path))) return
+    // The next start looks for it here.
+    if (hasHost()) applyLocalStorage({ 'hesk-editor-last-desktop-path': path })
     await openProject.sync?.loadFromProjectFolder({ suppressEditorMode: true })
-    if (debounce) enableAutoSync()
+    if (isSyncing) enableAutoSync()
+  } catch (error) {
+    console.error('[useProjectFolderV2] Failed to open the project at its new place:', error)
+    folderState.setState({ error: 'Failed to open project' })
   }
 }
-joinProjectPorts({ releaseProject })
+
+/** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
+const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
+  inProjectTurn(async () => {
+    const { projectPath } = getProjectFileService()
+    if (projectPath === null || !isSameFolder(projectPath, path)) {
+      await work()
+      return
+    }
+    const isSyncing = openProject.stopAutoSave !== null
+    if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
+    let place: string | null = path
+    try {
+      place = await work()
+    } finally {
+      if (place !== null) await openMoved(place, isSyncing)
+    }
+  })
+joinProjectPorts({
+  whileReleased,
+  addSlideToOpenFile: async (path, slide) => (await import('../deck/deckWriteBack.ts')).addSlideToOpenFile(path, slide),
+})
 joinAssetPorts({ projectFolder: findProjectFolder })

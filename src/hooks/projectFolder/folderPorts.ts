@@ -18,6 +18,7 @@ export interface ProjectManager {
   destroy?(): void
   generateAll?(onProgress?: (finished: number, total: number) => void): Promise<{ success: boolean }[]>
   generateForVariant?(slideId: string, variantKey: string): Promise<unknown>
+  checkExportsReady?(slideId: string): Promise<{ ready: boolean; missing: string[] }>
 }
 
 /** What the open project wants from areas that join it later; until then there is no such thing. */

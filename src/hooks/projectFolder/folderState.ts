@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import type { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectService, ProjectStructure } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
@@ -22,7 +23,7 @@ export interface FolderState {
   project: ProjectManifest | null
   projectService: ProjectService | null
   structure: ProjectStructure | null
-  previewManager: ProjectManager | null
+  previewManager: PreviewManager | null
   exportManager: ProjectManager | null
   previewStatus: GenerationStatus
   exportStatus: GenerationStatus

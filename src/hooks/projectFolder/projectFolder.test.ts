@@ -126,6 +126,25 @@ it('keeps what was changed in the project while its state was being saved', asyn
   expect(settings).toMatchObject({ guides: { hd: [{ position: 100 }] } })
 })
 
+it('leaves a project its formats while no file of it is open', async () => {
+  const made = await folder.createNewProject('New')
+  await folder.syncToFolder()
+  const formats = (await made!.getSettings())!.availableFormats.map((format) => format.id)
+  expect(formats).toEqual(['widescreen', 'square', 'portrait'])
+})
+
+it('tells of no failure when two saves of the project wait for a third', async () => {
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  const sync = openProject.sync!
+  const afterwards = async () => {
+    await sync.whenIdle()
+    await sync.syncToProjectFolder()
+  }
+  await Promise.all([folder.syncToFolder(), afterwards(), folder.flushSync()])
+  expect(getState().saveError).toBeNull()
+})
+
 it('lets a save of the project end before its slides leave the store', async () => {
   await folder.openProjectByDesktopPath('projects/morning')
   await folder.loadFromFolder()

@@ -1,14 +1,16 @@
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import {
-  createHeskFile,
-  saveHeskFile,
-  type PackageOptions,
-} from '../../services/projectFolder/packages/projectPackage.ts'
+import type { PackageOptions } from '../../services/projectFolder/packages/projectPackage.ts'
 import type { ContentItem, NewContentItem } from '../../services/projectFolder/project/ContentsService.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { PreviewResult } from '../../services/projectFolder/previews/PreviewManager.ts'
+import type { SlideRecord, VariantRecord } from '../../services/projectFolder/previews/slideRecords.ts'
+import type { SlideService } from '../../services/projectFolder/previews/SlideService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import type { LoadOptions, RestoreResult, SyncOptions, SyncResult } from '../saving/editorProjectSync.ts'
-import { saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { describeUnsaved } from '../saving/leaveProject.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import * as operations from './folderOperations.ts'
 import { folderState, openProject, type FolderState } from './folderState.ts'
 import { generateAllThumbnails } from './generateAllThumbnails.ts'
@@ -29,27 +31,41 @@ async function updateSwatches(part: SwatchesFile): Promise<void> {
   const swatches = await folderState.getState().projectService?.updateSwatches(part)
   if (swatches) folderState.setState({ swatches })
 }
-/** The open project with everything that was typed; null when none is open or it could not be saved. */
-async function savedProject() {
+/** The open project with everything that was typed. A package without some of it would pass for whole. */
+async function savedProject(): Promise<ProjectService | null> {
   const { projectService } = folderState.getState()
-  if (!projectService || !(await saveBeforeLeaving())) return null
+  if (!projectService) return null
+  await useEditorStore.getState().flushAutoSaveNow()
   await openProject.sync?.flushSync()
+  const unsaved = describeUnsaved()
+  if (unsaved) throw new Error(unsaved)
   return projectService
 }
-/** The open project as one file in the page's memory; null when there is none that is saved. */
+const loadPackages = () => import('../../services/projectFolder/packages/projectPackage.ts')
+/** The open project as one file in the page's memory; null when there is none. */
 async function exportAsHeskFile(options?: PackageOptions): Promise<Blob | null> {
   const project = await savedProject()
+  const { createHeskFile } = await loadPackages()
   return project && createHeskFile(project.getProjectPath(), project.getStorage(), options)
 }
-/** The same straight to the disk, for projects of any size. False when there is none that is saved. */
+/** The same straight to the disk, for projects of any size. False when there is none. */
 async function saveAsHeskFile(outputPath: string, options?: PackageOptions & { signal?: AbortSignal }) {
   const project = await savedProject()
+  const { saveHeskFile } = await loadPackages()
   if (project) await saveHeskFile(project.getProjectPath(), project.getStorage(), outputPath, options)
   return project !== null
 }
 /** Null when no project is open. */
 const addContentItems = async (items: NewContentItem[]): Promise<ContentItem[] | null> =>
   (await folderState.getState().contentsService?.addContentItems(items)) ?? null
+
+/** The slides that older versions kept one by one, with their pictures. */
+const oldSlides = () => folderState.getState().projectService?.slideService
+async function generatePreviewForVariant(slideId: string, key: VariantKey): Promise<PreviewResult[] | null> {
+  const variant = await oldSlides()?.getVariant(slideId, key)
+  return (variant && (await folderState.getState().previewManager?.generateAllSizes(slideId, variant))) || null
+}
+const nothingExported = { ready: false, missing: [] as string[] }
 
 async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
   folderState.setState({ isSyncing: true })
@@ -86,6 +102,18 @@ export const projectFolderOperations = {
     (await addContentItems([item]))?.[0] ?? null,
   removeContentItem: async (id: string): Promise<void> => folderState.getState().contentsService?.removeContentItem(id),
   generateAllThumbnails,
+  generatePreviewForVariant,
+  generateAllPreviews: async (): Promise<PreviewResult[]> =>
+    (await folderState.getState().previewManager?.generateStale()) ?? [],
+  generateExportsForVariant: async (slideId: string, key: VariantKey): Promise<unknown> =>
+    folderState.getState().exportManager?.generateForVariant?.(slideId, key),
+  checkExportsReady: async (slideId: string): Promise<typeof nothingExported> =>
+    (await folderState.getState().exportManager?.checkExportsReady?.(slideId)) ?? nothingExported,
+  loadSlide: async (slideId: string): Promise<SlideRecord | null> => (await oldSlides()?.loadSlide(slideId)) ?? null,
+  createSlide: async (slide: Parameters<SlideService['createSlide']>[0]): Promise<SlideRecord | null> =>
+    (await oldSlides()?.createSlide(slide)) ?? null,
+  saveVariant: async (slideId: string, variant: VariantRecord): Promise<void> =>
+    oldSlides()?.saveVariant(slideId, variant),
   refreshStructure,
   updateSwatches,
   exportAsHeskFile,
@@ -100,12 +128,13 @@ export const projectFolderOperations = {
   restoreAssetUrls: async (): Promise<RestoreResult> =>
     (await openProject.sync?.restoreAssetUrls()) ?? { restored: 0, errors: [] },
 }
-export type ProjectFolderContextValue = FolderState & typeof projectFolderOperations
+export type ProjectFolderContextValue = FolderState & { hasUnsavedChanges: boolean } & typeof projectFolderOperations
 
 /** The window's project, its state and what can be done with it. */
 export function useProjectFolderV2(): ProjectFolderContextValue {
   const state = useStore(folderState)
-  return useMemo(() => ({ ...state, ...projectFolderOperations }), [state])
+  const hasUnsavedChanges = useEditorStore((editor) => editor.isDirty)
+  return useMemo(() => ({ ...state, hasUnsavedChanges, ...projectFolderOperations }), [state, hasUnsavedChanges])
 }
 
 const nothing = async () => null
@@ -115,12 +144,14 @@ const inert = {
   isLoading: true,
   storageSupported: false,
   filesystemSupported: false,
+  hasUnsavedChanges: false,
   ...Object.fromEntries(Object.keys(projectFolderOperations).map((name) => [name, nothing])),
   listDropboxProjects: async () => [],
   listAllProjects: async () => [],
   copyProjectToDropbox: async () => false,
   deleteProject: async () => false,
   saveAsHeskFile: async () => false,
+  checkExportsReady: async () => nothingExported,
   syncToFolder: async () => notSynced(),
   loadFromFolder: async () => notSynced(),
   restoreAssetUrls: async () => ({ restored: 0, errors: [] }),

@@ -4,6 +4,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
   fileOnDisk,
@@ -113,6 +114,27 @@ it('leaves a file alone that could not be read, whatever is edited afterwards', 
   disk.unreadable = []
   await getState().flushAutoSaveNow()
   expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'one', a2: 'two' })
+  expect(useFileLoad.getState()).toEqual({ fileId: 'a', state: 'unreadable' })
+  await getState().setActiveFile('a')
+  expect(getState().slides.map(({ id }) => id)).toEqual(['a1', 'a2'])
+  expect(useFileLoad.getState().state).toBe('loaded')
+})
+
+it('does not pass a write into a folder that was moved away for a save', async () => {
+  const told = vi.spyOn(toastService, 'error')
+  await getState().setActiveFile('a')
+  const gone = [`${projectPath}/project.hesk`, path('a'), path('b')]
+  const kept = await Promise.all(gone.map((name) => disk.readFile(name)))
+  for (const name of gone) await disk.deleteFile(name)
+  type('for the new place')
+  await getState().flushAutoSaveNow()
+  expect(getState()).toMatchObject({ isDirty: true, saveStatus: 'error' })
+  expect(told.mock.calls).toEqual([[expect.stringContaining(`no longer at ${projectPath}`), 10_000]])
+  expect(await disk.fileExists(path('a'))).toBe(false)
+  for (const [index, name] of gone.entries()) await disk.writeFile(name, kept[index]!)
+  await vi.advanceTimersByTimeAsync(7100)
+  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+  expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('for the new place')
 })
 
 it('changes fields of a file that was never opened without touching its slides', async () => {

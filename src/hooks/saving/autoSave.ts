@@ -11,6 +11,7 @@ import type { EditorGet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
 import { buildFileContent, slidesOfFile } from './fileContent.ts'
 import { filesPlaced, inTurnOfFile } from './fileTurns.ts'
+import { refuseGoneFolder } from './goneFolder.ts'
 import { legacyAutoSave } from './legacyAutoSave.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
 import { saveProjectSwatches } from './projectSwatches.ts'
@@ -160,8 +161,10 @@ async function writeInTurn(get: EditorGet, service: ProjectFileService, path: st
   if (!file || file.isDraft || !saveState.isDirty(fileId) || !isOpen(service, path)) return
   // Before the save counts what it covers: the working layers are part of it.
   if (isFileContentConfirmed(fileId)) foldWorkingLayers(get, fileId)
-  const write = () =>
-    isFileContentConfirmed(fileId) ? writeLoadedFile(get, service, file) : writeFieldChanges(service, file)
+  const write = async () => {
+    await refuseGoneFolder(service)
+    return isFileContentConfirmed(fileId) ? writeLoadedFile(get, service, file) : writeFieldChanges(service, file)
+  }
   const isWritten = await saveState.save(fileId, write, refusalOf(service, file))
   if (isWritten && file.fileType !== 'document') schedulePreviews(get, fileId)
 }

@@ -121,8 +121,10 @@ export class EditorProjectSync {
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
+    const formats = state.availableFormats as unknown as ProjectSettings['availableFormats']
     await service.updateSettings({
-      availableFormats: state.availableFormats as unknown as ProjectSettings['availableFormats'],
+      // Until a file is open the store knows none; the project still has its own.
+      ...(formats.length && { availableFormats: formats }),
       availableLanguages: state.availableLanguages.map((language) => ({ ...language, label: language.name })),
       ...(state.defaultLanguageCode && { defaultLanguage: state.defaultLanguageCode }),
       guides: state.guidesByFormat ?? {},
@@ -158,6 +160,8 @@ export class EditorProjectSync {
     }
   }
   async flushSync(): Promise<void> {
+    // Nobody expects it saved, so it must not show as a failure.
+    if (getProjectFileService().isReadOnly()) return
     try {
       await this.whenIdle()
       await this.save({ activeOnly: true })
@@ -168,7 +172,12 @@ export class EditorProjectSync {
   /** A sync as a save of the project's own state: files that are unsaved stay so. */
   async save(options: SyncOptions): Promise<SyncResult> {
     let result = failure()
-    const write = async () => (result = await this.syncToProjectFolder(options)).success
+    const write = async () => {
+      // Not by `whenIdle`: of two that wait for it, the second would find the first one's sync running.
+      while (this.syncInProgress) await this.syncInProgress.catch(() => {})
+      result = await this.syncToProjectFolder(options)
+      return result.success
+    }
     await saveState.save(projectTarget, write, 'The project’s settings were not saved')
     return result
   }

@@ -22,7 +22,8 @@ import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges } from './editWatch.ts'
 import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
-import { beginFileLoad, confirmFileLoaded } from './loadedFiles.ts'
+import { noteFileLoad } from './fileLoad.ts'
+import { beginFileLoad, confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
 import { chooseFormat, clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { stampRecentFile } from './recentFiles.ts'
 import { saveState } from './saveState.ts'
@@ -149,6 +150,7 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
     confirmFileLoaded(file.id, ownIdOf(get(), file.id, read.json.id))
     if (slides[0]) showSlide(set, get, slides[0], place)
   })
+  noteFileLoad(file.id, 'loaded')
   if (read.isReformed) saveState.markDirty(file.id)
   void Promise.resolve(savingPorts.content.runProjectionDrain('load')).catch(() => {})
   void Promise.resolve(savingPorts.media.healOpenedSlides(slides)).catch((error: unknown) => {
@@ -171,6 +173,7 @@ async function loadFile(store: Store, fileId: string, filename: string, options:
     const document = { ...documentFileToEditorDocument(json as DocumentFile), id: fileId }
     saveState.withoutMarks(() => showDocument(store, fileId, document))
     confirmFileLoaded(fileId, ownIdOf(store.get(), fileId, json.id))
+    noteFileLoad(fileId, 'loaded')
     return
   }
   const read = await readSlideFile(store, file, json as HeskFile, service)
@@ -197,7 +200,10 @@ let wantedFileId: string | null = null
 export async function setActiveFile(store: Store, fileId: string, options: SetActiveFileOptions = {}): Promise<void> {
   const { set, get } = store
   wantedFileId = fileId
-  const slides = inSlideOrder(slidesOfFile(get(), fileId))
+  const service = getProjectFileService()
+  // Slides that were made while the file could not be read are not its content.
+  const isHeld = service.projectPath === null || isFileContentConfirmed(fileId)
+  const slides = isHeld ? inSlideOrder(slidesOfFile(get(), fileId)) : []
   const isDocumentHeld = documentsOf(get()).some((document) => document.id === fileId)
   const file = fileOf(get(), fileId)
   if (get().activeFileId === fileId && (slides.length || isDocumentHeld)) return
@@ -207,7 +213,6 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
     saveState.withoutMarks(() => showLoadedFile(store, fileId, slides, options))
     return
   }
-  const service = getProjectFileService()
   if (service.projectPath === null || !file) {
     // A draft, for one, is on no disk.
     if (isDocumentHeld) saveState.withoutMarks(() => showDocument(store, fileId))
@@ -222,6 +227,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
     return
   }
   beginFileLoad(fileId)
+  noteFileLoad(fileId, 'reading')
   set({ activeFileId: fileId })
   // In the file's turn: who writes it meanwhile would be undone by the next save.
   await inTurnOfFile(get, service, fileId, async (known) => {
@@ -229,7 +235,9 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
     try {
       await loadFile(store, fileId, filename, options)
     } catch (error) {
-      if (get().activeFileId === fileId) reportUnreadable(store, fileId, filename, error)
+      if (get().activeFileId !== fileId) return
+      noteFileLoad(fileId, 'unreadable')
+      reportUnreadable(store, fileId, filename, error)
     }
   })
 }

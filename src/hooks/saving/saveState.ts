@@ -1,4 +1,5 @@
 import { errorLogger } from '../../services/app/errorLogger.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { clearUnsavedSession, recordUnsavedSession } from '../../services/app/unsavedSession.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
@@ -49,6 +50,9 @@ function publish(more: Partial<SaveFields> = {}): void {
   } as const
   const keys = Object.keys(next) as (keyof typeof next)[]
   if (keys.some((key) => state[key] !== next[key])) store.setState(next)
+  // Once: it is tried again and again, and the top bar goes on showing it.
+  if (failure && !state.lastAutoSaveError)
+    toastService.error(`Your changes are not saved. ${failure.message.replace(/\.?$/, '.')}`, 10_000)
   if (state.isDirty && !isDirty) clearUnsavedSession(sessionPath())
 }
 
@@ -86,8 +90,16 @@ async function save(target: SaveTarget, write: () => Promise<boolean>, refusal: 
   }
 }
 
+/** What the system says, in words that tell a person what to do. */
+const plainReasons: [code: RegExp, reason: string][] = [
+  [/\b(ENOSPC|EDQUOT)\b/, 'The disk is full'],
+  [/\b(EACCES|EPERM|EROFS)\b/, 'The folder can only be read'],
+  [/\bEBUSY\b/, 'Another program is using the file'],
+]
+
 function fail(target: SaveTarget, error: unknown): void {
-  const message = error instanceof Error ? error.message : String(error)
+  const told = error instanceof Error ? error.message : String(error)
+  const message = plainReasons.find(([code]) => code.test(told))?.[1] ?? told
   failures.set(target, { message, at: Date.now() })
   publish()
 }

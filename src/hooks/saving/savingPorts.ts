@@ -7,7 +7,6 @@ import type {
   StoreFile,
   StoreSlide,
 } from '../../services/projectFolder/model/records.ts'
-import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
 export interface PreviewOptions {
@@ -52,12 +51,5 @@ export const savingPorts = {
   },
   /** Opens a file of the project that another window shares with this one. False when none is shared. */
   openSharedFile: (_fileId: string): Promise<boolean> => Promise.resolve(false),
-  /** Writes a presentation's settings beside the autosave, for a file that is not open. */
-  writePresentationSettings: (
-    _service: ProjectFileService,
-    _file: StoreFile,
-    _settings: PresentationSettings,
-    _probe: { isActive(): boolean; flush(): Promise<void> },
-  ): Promise<unknown> | void => {},
 }
 export type SavingPorts = typeof savingPorts

@@ -1,4 +1,5 @@
 import { MaskFilter, Sprite, type BLEND_MODES, type Container } from 'pixi.js'
+import { isNativeBlendMode } from '../blendModes.ts'
 import type { BuildResult } from '../engine/types.ts'
 import { blendWith } from '../fills/clipRow.ts'
 import { own } from '../gpu/ownership.ts'
@@ -19,6 +20,6 @@ export function blendLayer({ node, contentElement }: BuildResult, mode: BLEND_MO
   if (mode === 'normal') return
   maskByFilter(node)
   const carrier = node.filters?.length ? node : contentElement
-  if (carrier.filters?.length) blendWith(carrier, mode)
+  if (carrier.filters?.length || !isNativeBlendMode(mode)) blendWith(carrier, mode)
   else carrier.blendMode = mode
 }

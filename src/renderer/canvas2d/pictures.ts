@@ -1,6 +1,9 @@
-/** Outputs run for hours: both lists are bounded, the least recently used going first. */
-const limits = { pictures: 48, failures: 200, failureHoldMs: 10_000 }
+import type { Size } from '../../layers/mask.ts'
+
+/** Outputs run for hours: all lists are bounded, the least recently used going first. */
+const limits = { pictures: 48, sizes: 1000, failures: 200, failureHoldMs: 10_000 }
 const pictures = new Map<string, HTMLImageElement>()
+const sizes = new Map<string, Size>()
 const failures = new Map<string, number>()
 
 function keep<Value>(entries: Map<string, Value>, key: string, value: Value, most: number): void {
@@ -17,6 +20,15 @@ export function peekDecodedImage(url: string): HTMLImageElement | null {
 }
 export const getCachedImage = peekDecodedImage
 export const forgetPictures = (): void => pictures.clear()
+
+/** Whoever decodes a picture elsewhere says how large it is. */
+export const notePictureSize = (url: string, { width, height }: Size): void =>
+  keep(sizes, url, { width, height }, limits.sizes)
+/** In its own pixels; null for a picture that was never shown. */
+export function knownPictureSize(url: string): Size | null {
+  const picture = peekDecodedImage(url)
+  return picture ? { width: picture.naturalWidth, height: picture.naturalHeight } : (sizes.get(url) ?? null)
+}
 
 /** For what is drawn on a canvas. A picture that just failed is not asked for again at once. */
 export async function loadImageElement(url: string): Promise<HTMLImageElement> {

@@ -30,19 +30,23 @@ export function clipToCoverage(display: Container, coverage: Texture): { row: Co
   return { row, filter }
 }
 
-/** A node's own blend mode does not reach past its filters: there the last filter carries it. */
+/**
+ * A node's own blend mode does not reach past its filters: there the last filter carries it. Modes that read what lies
+ * beneath always need one: without it they blend past the outlines that cut pictures off.
+ */
 export function blendWith(node: Container, mode: BLEND_MODES): void {
   if (mode === 'normal') return
   const filters = (node.filters ?? []) as readonly Filter[]
   const last = filters.at(-1)
-  if (!last) {
+  const isNative = isNativeBlendMode(mode)
+  if (!last && isNative) {
     node.blendMode = mode
     node.children.forEach((child) => blendWith(child, mode))
     return
   }
   // Else what it holds would blend with the filter's empty picture.
   node.blendMode = 'normal'
-  if (isNativeBlendMode(mode)) last.blendMode = mode
+  if (last && isNative) last.blendMode = mode
   else {
     const blend = createBlendModeFilter(mode)
     if (!blend) return

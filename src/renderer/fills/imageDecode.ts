@@ -1,5 +1,6 @@
 import { ImageSource, Rectangle, Texture, type Container } from 'pixi.js'
 import type { Size } from '../../layers/mask.ts'
+import { notePictureSize } from '../canvas2d/pictures.ts'
 import { readJpegSize, readWebpSize } from './imageHeaders.ts'
 import { TexturePool } from './texturePool.ts'
 
@@ -141,7 +142,9 @@ export function showImage<Node extends Container>(
   const bounds = steppedBounds(wanted)
   const make = async () => {
     const texture = await decodeImageUrl(url, bounds, credentials)
-    if (texture) texture.label = `decode|${url.slice(-72)}`
+    if (!texture) return null
+    texture.label = `decode|${url.slice(-72)}`
+    notePictureSize(url, texture.orig)
     return texture
   }
   return pool.use(JSON.stringify([bounds, revision, url]), make, draw)

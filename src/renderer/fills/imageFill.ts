@@ -37,7 +37,8 @@ async function slidePicture({ ctx }: PaintJob, slide: SlideRender): Promise<Sour
 function wantedPixels({ ctx, box }: PaintJob, { scale = 1, transform }: ImageFill): DecodeBounds {
   if (transform) return ctx.scale * Math.max(transform.scale ?? 1, transform.scaleX ?? 0, transform.scaleY ?? 0)
   const zoom = ctx.scale * Math.max(1, scale)
-  return { width: box.width * zoom, height: box.height * zoom }
+  const { width, height } = box.media ?? box
+  return { width: width * zoom, height: height * zoom }
 }
 
 async function paintPicture(job: PaintJob, { url, revision }: Source, image: ImageFill): Promise<Painted | null> {

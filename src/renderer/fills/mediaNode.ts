@@ -39,8 +39,10 @@ export function placeInBox(
   missingFit: 'cover' | 'fill',
 ): Painted & { sprite: Sprite } {
   const sprite = new Sprite({ texture, anchor: 0.5 })
+  const { media = { x: 0, y: 0, width: box.width, height: box.height } } = box
   const place = () => {
-    const placed = placeMedia(texture, box, placement, missingFit)
+    const { x, y, ...inMedia } = placeMedia(texture, media, placement, missingFit)
+    const placed = { ...inMedia, x: x + media.x, y: y + media.y }
     sprite.position.set(placed.x, placed.y)
     sprite.scale.set(placed.scaleX, placed.scaleY)
     sprite.rotation = placed.rotation

@@ -1,4 +1,4 @@
-import { Container, Graphics, type StrokeStyle } from 'pixi.js'
+import { Container, Graphics, Rectangle, type StrokeStyle } from 'pixi.js'
 import type { FillRule } from '../../geometry/figures.ts'
 import { offsetPathData } from '../../geometry/offsetPath.ts'
 import { dashPolyline } from './dashes.ts'
@@ -19,7 +19,9 @@ function bandNode(pathData: string, rule: FillRule, gap: number, width: number, 
   const band = drawLinePath(new Graphics(), pathData).stroke(wide(gap + width))
   const inside = drawSVGPath(new Graphics(), pathData, rule).fill('#ffffff')
   if (gap > 0) drawLinePath(inside, pathData).stroke({ ...wide(gap), color: '#ffffff', alpha: 1 })
-  const node = new Container({ children: [band, inside] })
+  const { x, y, width: across, height: down } = band.bounds
+  // Measured by its mask, the band would end at the path, and the layer's own mask would cut it off there.
+  const node = new Container({ children: [band, inside], boundsArea: new Rectangle(x, y, across, down) })
   band.setMask({ mask: inside, inverse: true })
   return node
 }

@@ -1,4 +1,5 @@
 import { Container } from 'pixi.js'
+import { uncroppedBox } from '../../geometry/contentFrame.ts'
 import { shapeOutline } from '../../geometry/shapePaths.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
@@ -16,13 +17,14 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   const shape = resolveShape(ctx, layer.shape ?? { type: 'rect' })
   const node = new Container({ label: `shape-${id}` })
   const path = shapeOutline(shape, width, height)
+  const media = uncroppedBox(layer)
   const paint =
     shape.type === 'line'
       ? null
       : await ctx.engine.fillCompositor!.compositeFillsLive(
           ctx,
           storedFills(shape),
-          { width, height, outline: (pen) => drawSVGPath(pen, path) },
+          { width, height, outline: (pen) => drawSVGPath(pen, path), ...(media && { media }) },
           { liftedIds: liftedSilhouetteIds(layer) },
         )
   const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)

@@ -1,4 +1,5 @@
 import { Container } from 'pixi.js'
+import { uncroppedBox } from '../../geometry/contentFrame.ts'
 import { boundsScale, scalePathData } from '../../geometry/shapePaths.ts'
 import type { Layer, ShapeRecord, VectorRecord } from '../../layers/layer.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
@@ -73,10 +74,12 @@ export async function renderVectorLayer(ctx: BuildContext, layer: Layer): Promis
   const pathData = vectorPathData(vector)
   const scale = boundsScale(layer, vector.originalBounds)
   const outline = scalePathData(pathData, ...scale)
+  const media = uncroppedBox(layer)
   const paint = await ctx.engine.fillCompositor!.compositeFillsLive(ctx, paintOf(vector, shape), {
     width,
     height,
     outline: (pen) => drawSVGPath(pen, outline, vector.fillRule),
+    ...(media && { media }),
   })
   const specs = strokeSpecs(ctx, layer)
   const strokes = shadowStrokes(specs, outline, Math.max(...scale))

@@ -11,19 +11,19 @@ export async function loadSecrets(): Promise<void> {
   if (hasHost()) known = { ...(await globalThis.desktopAPI!.secrets.read()), ...known }
 }
 
-export const readSecret = <T>(name: string): T | null => {
-  if (!(name in known) && !hasHost()) known[name] = readLocal(localKey(name))
-  return (known[name] ?? null) as T | null
-}
+/** A page without the host asks its storage each time: sign-in windows write there. */
+export const readSecret = <T>(name: string): T | null =>
+  (known[name] as T | undefined) ?? (hasHost() ? null : readLocal<T>(localKey(name)))
 
 /** Null forgets it. The host's file is changed one entry at a time, since other pages write into it too. */
 export function writeSecret(name: string, value: unknown): Promise<void> {
-  known = { ...known, [name]: value ?? undefined }
   if (!hasHost()) {
-    if (value == null) removeLocal(localKey(name))
-    else writeLocal(localKey(name), value)
+    removeLocal(localKey(name))
+    const isKept = value == null || writeLocal(localKey(name), value)
+    known = { ...known, [name]: isKept ? undefined : value }
     return Promise.resolve()
   }
+  known = { ...known, [name]: value ?? undefined }
   const host = globalThis.desktopAPI!.secrets
   const written = turn.then(async () => {
     const { [name]: _old, ...others } = await host.read()

@@ -36,16 +36,22 @@ export class BrowserLink {
         '\n',
       )
       if (port && path) {
-        const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { maxPayload: 1024 ** 3 })
-        const opened = await new Promise<boolean>((resolve) => {
-          socket.once('open', () => resolve(true))
-          socket.once('error', () => resolve(false))
-        })
-        if (opened) return new BrowserLink(socket)
+        const link = await BrowserLink.connect(`ws://127.0.0.1:${port}${path}`)
+        if (link) return link
       }
       if (!isRunning()) throw new Error('The program ended before it had opened a window.')
       await wait(20)
     }
+  }
+
+  /** Null when nobody listens there. */
+  static async connect(address: string): Promise<BrowserLink | null> {
+    const socket = new WebSocket(address, { maxPayload: 1024 ** 3 })
+    const isOpen = await new Promise<boolean>((resolve) => {
+      socket.once('open', () => resolve(true))
+      socket.once('error', () => resolve(false))
+    })
+    return isOpen ? new BrowserLink(socket) : null
   }
 
   private receive({ id, method, params = {}, sessionId = '', result = {}, error }: Message): void {

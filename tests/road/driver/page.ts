@@ -43,6 +43,21 @@ function placeOf(this: Element): Clip {
   return { x: left, y: top, width, height, scale: 1 }
 }
 
+interface Evaluated {
+  result: { value: unknown }
+  exceptionDetails?: { text: string; exception?: { description?: string } }
+}
+/** Answers the script's value, or the value of its promise. */
+export async function evaluate<Answer>(send: BrowserLink['send'], expression: string): Promise<Answer> {
+  const { result, exceptionDetails } = await send<Evaluated>('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value as Answer
+}
+
 /** One window, used as a person would: by what it shows, with real input events. */
 export class Page {
   constructor(
@@ -64,12 +79,7 @@ export class Page {
   }
 
   async run<Answer>(script: string): Promise<Answer> {
-    const { result, exceptionDetails } = await this.send<{
-      result: { value: Answer }
-      exceptionDetails?: { text: string; exception?: { description?: string } }
-    }>('Runtime.evaluate', { expression: script, awaitPromise: true, returnByValue: true })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
+    return evaluate<Answer>((method, params) => this.send(method, params), script)
   }
 
   // what is there

@@ -6,7 +6,7 @@ import { root } from '../../../scripts/prepare.mjs'
 import { BrowserLink } from './browserLink.ts'
 import { areaOf, coversArea, pictureOf, placeDisplays, screenInfo, type Area } from './displays.ts'
 import { readJson } from './files.ts'
-import { Page } from './page.ts'
+import { evaluate, Page } from './page.ts'
 import type { Picture } from './picture.ts'
 import { familyOf, killAll, stillRunning } from './processes.ts'
 import { within } from './within.ts'
@@ -237,6 +237,15 @@ export class Program extends Page {
     await closing
     await exitOf(this.child)
     this.link.close()
+  }
+  /** Runs a script inside the host. */
+  async host<Answer>(expression: string): Promise<Answer> {
+    const [address] = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log) ?? []
+    if (!address) throw new Error('The host did not say where it listens.')
+    const link = await BrowserLink.connect(address)
+    if (!link) throw new Error('The host has ended.')
+    // Left open, the line would keep the host from ending.
+    return evaluate<Answer>((method, params) => link.send(method, params), expression).finally(() => link.close())
   }
   /** Processes of this program that still run after a moment's grace. */
   async processesLeft(): Promise<string[]> {

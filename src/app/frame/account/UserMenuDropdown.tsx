@@ -10,6 +10,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { openWebAddress } from '../../../services/app/openWebAddress.ts'
 import { framePorts, type SignedInUser } from '../../ports.ts'
 import { openSettings } from '../panelRequests.ts'
 import { useOpenRequest } from './UserMenu.tsx'
@@ -17,11 +18,7 @@ import { useUpdaterState } from './useUpdaterState.ts'
 
 const accountAddress = (import.meta.env?.VITE_ACCOUNT_ADDRESS as string | undefined) ?? 'https://vantry.example/account'
 
-function openAccountPage(): void {
-  const { desktopAPI } = globalThis
-  if (desktopAPI?.openExternal) void desktopAPI.openExternal(accountAddress)
-  else window.open(accountAddress, '_blank', 'noopener')
-}
+const openAccountPage = () => openWebAddress(accountAddress)
 const openOrganization = () => openSettings('organization')
 
 const openProjects = () => useEditorStore.getState().setEditorMode('projects')

@@ -1,7 +1,7 @@
 import { command } from '../../commands/command.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
 import { filePorts } from '../files/filePorts.ts'
-import { closeProject, importProject, openFile, openFolder } from '../files/openProject.ts'
+import { closeProject, importPackage, importProject, openFile, openFolder } from '../files/openProject.ts'
 
 export default [
   command({ id: 'open-file', whileTyping: true, run: openFile }),
@@ -18,6 +18,7 @@ export default [
     isThere: () => filePorts().ImportProjectDialog !== null,
     run: importProject,
   }),
+  command({ id: 'import-package', run: ({ getState }) => importPackage(getState) }),
   command({
     id: 'open-project-browser',
     run: ({ getState }) => getState().setEditorMode('projects'),

@@ -1,4 +1,5 @@
 import { command } from '../../commands/command.ts'
+import { exportPackage } from '../files/exportPackage.ts'
 import { laterState } from '../files/laterState.ts'
 import { filePorts } from '../files/filePorts.ts'
 import { exportManifest, generateAllExports, importManifestFile, shareAsFile } from '../files/shareFile.ts'
@@ -15,6 +16,11 @@ function pickJsonFile(): Promise<File | null> {
 }
 
 export default [
+  command({
+    id: 'export-package',
+    when: () => projectFolder().project !== null,
+    run: exportPackage,
+  }),
   command({
     id: 'share-standalone-hesk',
     when: (state) => state.activeFileId !== null,

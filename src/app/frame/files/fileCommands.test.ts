@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { initialCoreFields } from '../../../hooks/editorStore/coreFields.ts'
 import { folderState } from '../../../hooks/projectFolder/folderState.ts'
 import { projectFolderOperations } from '../../../hooks/projectFolder/useProjectFolderV2.tsx'
+import { saveState } from '../../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
@@ -107,6 +108,18 @@ it('asks where a draft belongs, and says why a save failed', async () => {
   operate({ syncToFolder: async () => Promise.reject(new Error('disk full')) })
   await save(get)
   expect(useSaveProgress.getState()).toMatchObject({ isVisible: true, isError: true, message: 'Error: disk full' })
+  operate({ syncToFolder: call('sync', { success: true, errors: [] }) })
+  calls.length = 0
+  // The project's own state would be saved without trouble.
+  saveState.fail('f', new Error('EBUSY: resource busy or locked, rename'))
+  saveState.markDirty('f')
+  await save(get)
+  expect(calls).toEqual(['flush'])
+  expect(useSaveProgress.getState()).toMatchObject({
+    isError: true,
+    message: 'Not everything could be saved: Sunday. Another program is using the file.',
+  })
+  saveState.reset()
   calls.length = 0
   useEditorStore.setState({ files: [file({ isDraft: true })] })
   await save(get)

@@ -7,6 +7,7 @@ import { projectStarted } from '../../startup/projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
+import { reachFolder, silentDriveMessage } from '../../../services/projectFolder/project/silentDrives.ts'
 import { filePorts } from './filePorts.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
@@ -45,6 +46,7 @@ async function finishOpening(opened: ProjectService | null, intervalMs: number):
 
 /** True when the project is open in place of the one before. */
 export async function openProjectAt(path: string): Promise<boolean> {
+  if (!(await reachFolder(path))) return (toastService.error(silentDriveMessage(path)), false)
   if (!(await holdsProject(path))) return (noProjectThere(), false)
   // The project of the last session would otherwise open over this one.
   await projectStarted()
@@ -82,15 +84,22 @@ export const openFolder = (): Promise<void> =>
   globalThis.desktopAPI?.showOpenDialog ? openHostFolder() : openPageFolder()
 
 /** The host takes it from here, as if the file had been opened from the system. */
-export async function openFile(): Promise<void> {
+async function openChosenFile(title: string): Promise<void> {
   const api = globalThis.desktopAPI
   if (!api?.showOpenDialog || !api.openHeskFilePath) return toastService.error('Opening a file needs the desktop app.')
   const { canceled, filePaths } = await api.showOpenDialog({
-    title: 'Open File',
+    title,
     properties: ['openFile'],
     filters: [{ name: 'Hesk File', extensions: ['hesk', 'heskproject'] }],
   })
   if (!canceled && filePaths[0]) await api.openHeskFilePath(filePaths[0])
+}
+export const openFile = (): Promise<void> => openChosenFile('Open File')
+
+/** Whatever somebody sent as one file: a project, or one file of it with its media. */
+export async function importPackage(get: EditorGet): Promise<void> {
+  if (globalThis.desktopAPI?.showOpenDialog) return openChosenFile('Import Package')
+  if (await get().loadProjectFromFile()) await rememberById(projectFolder().projectService)
 }
 
 export async function importProject(): Promise<void> {

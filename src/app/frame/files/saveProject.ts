@@ -1,4 +1,5 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import type { SyncResult } from '../../../hooks/saving/editorProjectSync.ts'
 import { projectFolder } from '../../projectFolder.ts'
@@ -14,7 +15,7 @@ import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 
-const noProject = 'No project open. Create or open a project first.'
+export const noProject = 'No project open. Create or open a project first.'
 
 async function saveToProPresenter(get: EditorGet): Promise<boolean> {
   const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = laterState(get)
@@ -113,6 +114,9 @@ export async function save(get: EditorGet): Promise<void> {
   await get().flushAutoSaveNow()
   const { project, storageMode } = projectFolder()
   if (!project) return toastService.warning(noProject)
+  // What follows saves the project's own state, and would report that as a success.
+  const unsaved = describeUnsaved()
+  if (unsaved) return saveProgress.fail(unsaved)
   if (storageMode === 'filesystem') return saveToFolder()
   if (storageMode === 'dropbox') return syncDropbox()
   return updatePageFolder(project.id)

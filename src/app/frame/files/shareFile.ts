@@ -1,38 +1,18 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { describeUnsaved } from '../../../hooks/saving/leaveProject.ts'
+import { saveState } from '../../../hooks/saving/saveState.ts'
 import { download } from '../../../services/app/download.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
+import { askWhereToSave, rememberFolderOf } from './saveLocation.ts'
 import { messageOf } from './saveProgress.ts'
-
-const folderKey = 'shareStandaloneHesk.lastDirectory'
-const rememberedFolder = () => {
-  try {
-    return localStorage.getItem(folderKey)
-  } catch {
-    return null
-  }
-}
-function rememberFolderOf(path: string): void {
-  const at = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
-  if (at <= 0) return
-  try {
-    localStorage.setItem(folderKey, path.slice(0, at))
-  } catch {
-    // The next dialog starts elsewhere.
-  }
-}
 
 async function saveThroughHost(blob: Blob, name: string): Promise<void> {
   const api = globalThis.desktopAPI!
-  const folder = rememberedFolder()
-  const { canceled, filePath } = await api.showSaveDialog({
-    title: 'Share as File',
-    defaultPath: folder ? `${folder}/${name}` : name,
-    filters: [{ name: 'Hesk File', extensions: ['hesk'] }],
-  })
-  if (canceled || !filePath) return
+  const filePath = await askWhereToSave({ title: 'Share as File', name, kind: 'Hesk File', ending: 'hesk' })
+  if (!filePath) return
   await api.fs.writeFile(filePath, new Uint8Array(await blob.arrayBuffer()))
   rememberFolderOf(filePath)
   toastService.success(`Saved "${name}"`)
@@ -46,6 +26,7 @@ export async function shareAsFile(get: EditorGet): Promise<void> {
   try {
     // The package is made from what lies on disk.
     await get().flushAutoSaveNow()
+    if (saveState.hasFailed(file.id)) throw new Error(describeUnsaved() ?? get().saveError!)
     const { packageFile } = await import('./packageFile.ts')
     const made = await packageFile(file)
     if (!made) return toastService.error("That file isn't part of an open project.")

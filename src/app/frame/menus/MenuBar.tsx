@@ -7,17 +7,17 @@ import { appMenu } from '../../../../bridge/appMenu.ts'
 import { findCommand, listCommands, runCommand, type ListedCommand } from '../../commands/registry.ts'
 import { editText } from '../../commands/textEditing.ts'
 import { isTyping } from '../../keys/keyRouter.ts'
-import { framePorts } from '../../ports.ts'
 import { MenuPanel } from './MenuPanel.tsx'
 import { shownEntries, type ShownEntry } from './menuModel.ts'
+import { useMenuState } from './useMenuState.ts'
 
 type TopMenu = ShownEntry & { kind: 'menu' }
 
 /** The same menus in one button where the bar has no room for their names. */
 function useMenus(): TopMenu[] {
   const isNarrow = useMediaQuery('(max-width: 1279px)')
-  const { isAdmin } = framePorts.use().account
-  const entries = shownEntries(appMenu, { find: findCommand, list: listCommands, isAdmin }) as TopMenu[]
+  const state = useMenuState()
+  const entries = shownEntries(appMenu, { find: findCommand, list: listCommands, state }) as TopMenu[]
   return isNarrow ? [{ kind: 'menu', label: 'Menu', entries }] : entries
 }
 

@@ -18,6 +18,7 @@ const table: MenuEntry[] = [
   '—',
   { label: 'More', entries: [{ id: 'gone', label: 'Gone' }] },
   { id: 'staff', label: 'Staff', isAdminOnly: true },
+  { id: 'record', label: 'Record', labelWhileRecording: 'Stop' },
   { label: 'Inner', entries: [{ id: 'b', label: 'B' }, '—', { id: 'gone', label: 'Gone' }] },
   '—',
 ]
@@ -25,17 +26,22 @@ const names = (entries: ShownEntry[]): unknown[] =>
   entries.map((entry) => (entry.kind === 'line' ? '—' : entry.kind === 'menu' ? names(entry.entries) : entry.label))
 
 it('shows what leads somewhere, with lines only between entries', () => {
-  const list = [command('a'), command('b'), command('staff'), command('new', { title: 'New', menuAfter: 'gone' })]
+  const list = [
+    ...['a', 'b', 'staff', 'record'].map((id) => command(id)),
+    command('new', { title: 'New', menuAfter: 'gone' }),
+  ]
   const commands = { find: (id: string) => list.find((one) => one.id === id), list: () => list }
-  expect(names(shownEntries(table, { ...commands, isAdmin: false }))).toEqual([
+  expect(names(shownEntries(table, { ...commands, state: { isAdmin: false, isRecording: false } }))).toEqual([
     'A',
     '—',
     'New',
     '—',
     ['New'],
+    'Record',
     ['B', '—', 'New'],
   ])
-  expect(names(shownEntries(table, { ...commands, isAdmin: true }))).toContain('Staff')
+  const state = { isAdmin: true, isRecording: true }
+  expect(names(shownEntries(table, { ...commands, state }))).toEqual(expect.arrayContaining(['Staff', 'Stop']))
 })
 
 it('gives every entry of the bar an id of its own, and no two the same keys', () => {

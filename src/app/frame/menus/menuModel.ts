@@ -1,4 +1,5 @@
 import type { MenuEntry, MenuItem } from '../../../../bridge/appMenu.ts'
+import type { MenuState } from '../../../../bridge/areas/app.ts'
 import type { ListedCommand } from '../../commands/registry.ts'
 
 export type ShownEntry =
@@ -9,14 +10,15 @@ export type ShownEntry =
 export interface MenuCommands {
   find: (id: string) => ListedCommand | undefined
   list: () => ListedCommand[]
-  isAdmin: boolean
+  state: MenuState
 }
 
-function shownItem(item: MenuItem, { find, list, isAdmin }: MenuCommands): ShownEntry[] {
-  const command = item.isAdminOnly && !isAdmin ? undefined : find(item.id)
+function shownItem(item: MenuItem, { find, list, state }: MenuCommands): ShownEntry[] {
+  const command = item.isAdminOnly && !state.isAdmin ? undefined : find(item.id)
+  const label = (state.isRecording && item.labelWhileRecording) || item.label
   const followers = list().filter(({ menuAfter }) => menuAfter === item.id)
   return [
-    ...(command ? [{ kind: 'command' as const, label: item.label, command }] : []),
+    ...(command ? [{ kind: 'command' as const, label, command }] : []),
     ...followers.map((follower) => ({ kind: 'command' as const, label: follower.title, command: follower })),
   ]
 }

@@ -12,6 +12,7 @@ export interface ImportedSlide {
   name?: string
   canvasSize: Size
   layers: readonly Layer[]
+  backgroundColor?: string | null
 }
 export interface MadeSlides {
   slides: StoreSlide[]
@@ -20,7 +21,6 @@ export interface MadeSlides {
 }
 interface Source extends ImportedSlide {
   id?: string
-  backgroundColor?: string | null
 }
 
 function makeSlides(sources: readonly Source[]): MadeSlides {

@@ -61,9 +61,11 @@ export class ProjectListing {
     // Its folder belongs to everybody who shares it.
     if (origin === 'shared') throw new Error('A shared project can only be removed from the list of shared projects.')
     // An open project would write its folder anew.
-    await projectPorts.releaseProject(path)
-    if (hasHost()) await deleteProjectFolder(path)
-    else await currentStorageBackend().deleteDirectory?.(path)
+    await projectPorts.whileReleased(path, async () => {
+      if (hasHost()) await deleteProjectFolder(path)
+      else await currentStorageBackend().deleteDirectory?.(path)
+      return null
+    })
     await this.refresh()
   }
 

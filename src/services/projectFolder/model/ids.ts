@@ -15,3 +15,5 @@ export function randomBase36(length: number): string {
   while (text.length < length) text += Math.random().toString(36).slice(2)
   return text.slice(0, length)
 }
+/** Of a project that is one record or came as one file. */
+export const createPackageProjectId = (): string => `project_${Date.now()}_${randomBase36(9)}`

@@ -1,6 +1,7 @@
-import { unzip, zip, type AsyncZippable } from 'fflate'
+import { unzip, zip, type AsyncZippable, type ZipOptions } from 'fflate'
 import { isJunkName } from '../junkNames.ts'
 import { normalizeStoragePath } from '../storage/storageBackend.ts'
+import { levelFor } from './packageContent.ts'
 
 /** An open ZIP. Its entries are unpacked one by one: a package can hold hours of video. */
 export interface Archive {
@@ -24,12 +25,16 @@ export async function openArchive(bytes: Uint8Array): Promise<Archive> {
   return { names, read: async (name) => (await unpack(bytes, (other) => other === name))[name] ?? null }
 }
 
-export const packFiles = (files: AsyncZippable, level = 6): Promise<Blob> =>
-  new Promise((resolve, reject) =>
-    zip(files, { level: level as 6 }, (error, bytes) =>
+export function packFiles(files: Record<string, Uint8Array>, level?: number): Promise<Blob> {
+  const entries: AsyncZippable = {}
+  for (const [name, bytes] of Object.entries(files))
+    entries[name] = [bytes, { level: levelFor(name, level) as ZipOptions['level'] }]
+  return new Promise((resolve, reject) =>
+    zip(entries, (error, bytes) =>
       error ? reject(error) : resolve(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/zip' })),
     ),
   )
+}
 
 /** What systems and this program keep for themselves: hidden files, versions of older days, documents of a session. */
 export const isJunkEntryPath = (path: string): boolean => path.split(/[\\/]/).some((part) => part && isJunkName(part))

@@ -1,5 +1,5 @@
 import { download } from '../../app/download.ts'
-import { buildProjectPackage, type PackageProgress, type PackageProjectData } from './singleFilePackage.ts'
+import type { PackageProgress, PackageProjectData } from './singleFilePackage.ts'
 
 type Permission = { mode: 'readwrite' }
 /** Not every browser can ask. */
@@ -30,8 +30,13 @@ const suggestedName = (name: string) => {
   const safe = (name || 'project').replace(/[<>:"/\\|?*]/g, '_')
   return safe.endsWith('.hesk') ? safe : `${safe}.hesk`
 }
+/** Loaded when it is needed: the editor starts without it. */
+async function build(data: PackageProjectData, progress?: PackageProgress): Promise<Uint8Array<ArrayBuffer>> {
+  const { buildProjectPackage } = await import('./singleFilePackage.ts')
+  return (await buildProjectPackage(data, progress)) as Uint8Array<ArrayBuffer>
+}
 async function write(handle: FileHandle, data: PackageProjectData, progress?: PackageProgress): Promise<void> {
-  const bytes = (await buildProjectPackage(data, progress)) as Uint8Array<ArrayBuffer>
+  const bytes = await build(data, progress)
   progress?.(95, 'Writing file...')
   const stream = await handle.createWritable()
   try {
@@ -45,7 +50,7 @@ async function write(handle: FileHandle, data: PackageProjectData, progress?: Pa
   progress?.(100, 'Saved!')
 }
 async function downloadPackage(data: PackageProjectData, name: string, progress?: PackageProgress): Promise<void> {
-  const bytes = (await buildProjectPackage(data, progress)) as Uint8Array<ArrayBuffer>
+  const bytes = await build(data, progress)
   download(new Blob([bytes], { type: 'application/x-hesk' }), name)
 }
 

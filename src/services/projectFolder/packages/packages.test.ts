@@ -1,6 +1,8 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { assetPorts } from '../assets/assetPorts.ts'
 import type { HeskFile } from '../model/records.ts'
+import { projectPorts } from '../project/projectPorts.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
 import { localizeProjectFileAssetRefs } from './localizeRefs.ts'
@@ -114,6 +116,17 @@ it('brings media of other projects along, each once', async () => {
   const [first, , missing] = slides[0]!.variants['en.hd.main']!.layers as unknown as ReturnType<typeof image>[]
   expect(first!.image).toMatchObject({ assetRef: { source: 'project' }, src: expect.stringContaining('../assets/') })
   expect(missing).toEqual(gone)
+})
+
+it('packs a shared project that may only be read without a change to it', async () => {
+  const reference = { library: { projectId: 'other', relPath: 'assets/p.png' } }
+  await disk.writeJSON('p/files/a.hesk', { slides: [slideWith([image('a', { src: 'x', assetRef: reference })])] })
+  vi.spyOn(projectPorts, 'sharedProjectForPath').mockReturnValue({ id: 'p', readOnly: true })
+  const report = vi.spyOn(assetPorts, 'reportMissingLibraryAssets')
+  disk.writes = []
+  await createHeskFile('p', disk)
+  expect(disk.writes).toEqual([])
+  expect(report).toHaveBeenCalledWith([reference.library])
 })
 
 it('packs one file as a project of its own, with each picture once', async () => {

@@ -1,8 +1,8 @@
-import type { AsyncZippable } from 'fflate'
 import { assetPorts } from '../assets/assetPorts.ts'
 import { foldName, toProjectFolderName } from '../fileNames.ts'
 import { generateUuid } from '../model/ids.ts'
 import type { ProjectManifest } from '../model/records.ts'
+import { projectPorts } from '../project/projectPorts.ts'
 import { getProjectsPath, hostFs, listFolder } from '../project/workspaceFolders.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
@@ -39,9 +39,12 @@ async function collectContent(projectPath: string, backend: StorageBackend, opti
   const { includeExports = false, onProgress } = options
   onProgress?.('Reading project files...', 0)
   if (!backend.listDirectory) throw new Error('createHeskFile requires a storage backend with directory listing')
-  const { missing } = await localizeProjectFileAssetRefs(projectPath, backend)
-  if (missing.length) assetPorts.reportMissingLibraryAssets(missing)
   const project = scopeStorageBackend(backend, projectPath)
+  // A project of others that may only be read stays as it is: what it lacks is told.
+  const isReadOnly = projectPorts.sharedProjectForPath(project.getAbsolutePath?.('') ?? projectPath)?.readOnly
+  const reading = isReadOnly ? { readLibraryBytes: async () => null } : {}
+  const { missing } = await localizeProjectFileAssetRefs(projectPath, backend, reading)
+  if (missing.length) assetPorts.reportMissingLibraryAssets(missing)
   const listed = await listProjectFiles(project)
   const files = listed.filter((path) => includeExports || !path.startsWith('exports/'))
   onProgress?.(`Compressing ${files.length} files...`, 10)
@@ -54,9 +57,9 @@ export async function createHeskFile(
   backend: StorageBackend,
   options: PackageOptions = {},
 ): Promise<Blob> {
-  const { compressionLevel = 6, onProgress, provenance } = options
+  const { compressionLevel, onProgress, provenance } = options
   const { project, files } = await collectContent(projectPath, backend, options)
-  const entries: AsyncZippable = {}
+  const entries: Record<string, Uint8Array> = {}
   const unread: string[] = []
   for (const [index, path] of files.entries()) {
     const bytes = await project.readFile(path).catch(() => null)

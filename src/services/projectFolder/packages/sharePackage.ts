@@ -1,4 +1,3 @@
-import type { AsyncZippable } from 'fflate'
 import type { MediaSource } from '../../../fills/fill.ts'
 import { hashData } from '../contentDigest.ts'
 import { fileNameForName } from '../fileNames.ts'
@@ -44,7 +43,11 @@ const pointsAtMedia = ({ src, assetHash, assetRef }: MediaSource) =>
   Boolean(src || assetHash || (assetRef && ('library' in assetRef || ('swatchId' in assetRef && assetRef.swatchId))))
 
 /** Puts every medium of the file into the package, once, and points the file at it. Changes the file in place. */
-async function embedShareAssets(file: HeskFile, readAsset: SharePackageInput['readAsset'], entries: AsyncZippable) {
+async function embedShareAssets(
+  file: HeskFile,
+  readAsset: SharePackageInput['readAsset'],
+  entries: Record<string, Uint8Array>,
+) {
   const assets: Record<string, Partial<AssetEntry>> = {}
   const layers = (file.slides ?? []).flatMap((slide) => Object.values(slide.variants).flatMap((one) => one.layers))
   for (const media of layers.flatMap((layer) => collectLayerMediaSpots(layer)).filter(pointsAtMedia)) {
@@ -71,7 +74,7 @@ async function embedShareAssets(file: HeskFile, readAsset: SharePackageInput['re
 /** Packs one file with all that it needs into a project of its own. */
 export async function buildStandaloneSharePackage(input: SharePackageInput): Promise<Blob> {
   const file = JSON.parse(JSON.stringify(input.file)) as HeskFile
-  const entries: AsyncZippable = {}
+  const entries: Record<string, Uint8Array> = {}
   const assets = await embedShareAssets(file, input.readAsset, entries)
   const filename = fileNameForName(file.name || file.id)
   const now = new Date().toISOString()

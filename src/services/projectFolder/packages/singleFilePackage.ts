@@ -1,7 +1,6 @@
-import type { AsyncZippable } from 'fflate'
 import { getExtensionFromMimeType, getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
 import { isRecord } from '../model/equality.ts'
-import { randomBase36 } from '../model/ids.ts'
+import { createPackageProjectId } from '../model/ids.ts'
 import { openArchive, packFiles, type Archive } from './archive.ts'
 import {
   addressAt,
@@ -23,7 +22,6 @@ export type PackageProgress = (percent: number, message: string) => void
 const formatVersion = 1
 const mappingPath = 'assets/image-mapping.json'
 const encode = (value: unknown) => new TextEncoder().encode(JSON.stringify(value, null, 2))
-export const createPackageProjectId = (): string => `project_${Date.now()}_${randomBase36(9)}`
 
 function typeOf(blob: Blob, address: string): string {
   if (blob.type && blob.type !== 'application/octet-stream') return blob.type
@@ -31,7 +29,7 @@ function typeOf(blob: Blob, address: string): string {
 }
 
 /** Stores each picture once and answers where the picture of each place went. */
-async function storeImages(places: ImagePlace[], entries: AsyncZippable, progress?: PackageProgress) {
+async function storeImages(places: ImagePlace[], entries: Record<string, Uint8Array>, progress?: PackageProgress) {
   const paths = new Map<string, string | null>()
   const mapping: Record<string, string> = {}
   let stored = 0
@@ -60,7 +58,7 @@ async function storeImages(places: ImagePlace[], entries: AsyncZippable, progres
 export async function buildProjectPackage(data: PackageProjectData, progress?: PackageProgress): Promise<Uint8Array> {
   progress?.(0, 'Preparing project data...')
   const manifest = { version: formatVersion, type: 'hesk-project', createdAt: Date.now(), exportedFrom: 'hesk-editor' }
-  const entries: AsyncZippable = { 'manifest.json': encode(manifest) }
+  const entries: Record<string, Uint8Array> = { 'manifest.json': encode(manifest) }
   progress?.(5, 'Extracting images from layers...')
   const copy = JSON.parse(JSON.stringify(data)) as PackageProjectData
   const places = collectProjectImages(copy)

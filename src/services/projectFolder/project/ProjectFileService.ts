@@ -190,12 +190,12 @@ export class ProjectFileService {
 
   async writeFile<T extends object>(name: string, content: T, options: WriteFileOptions = {}): Promise<T> {
     if (this.isReadOnly()) return content
-    const [path, api] = [this.filePath(name), this.api]
-    forgetProjectSlides(this.requireProject())
+    const [project, path, api] = [this.requireProject(), this.filePath(name), this.api]
     return withProjectFileLock(this.getProjectBackend(), name, async () => {
       const onDisk = options.newIdentity ? null : await this.readForMerge(api, path)
       const merged = mergeWithDisk(onDisk, content)
       await api.heskfile.write(path, await encodeProjectFile(merged, options))
+      forgetProjectSlides(project)
       const stamp = await stampOf(api, path)
       const { slides: _slides, ...fields } = merged as T & { slides?: unknown }
       if (stamp) this.lastWritten.set(path, { stamp, fields })

@@ -10,9 +10,9 @@ import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
 import { parseRecord, readRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
+import { enqueueKeyedWrite, fileWriteKey } from './fileWriteChain.ts'
 import { getManifestStore, manifestPlace } from './manifestStore.ts'
 import { projectPorts } from './projectPorts.ts'
-import { withProjectFileLock } from './projectPathLock.ts'
 import { UnreadableFileError } from './swatchesFile.ts'
 
 const maxCachedFolders = 20
@@ -97,29 +97,36 @@ function copyForFile(slide: StoreSlide | HeskSlide, designRole: string): HeskSli
   return { ...copy, id: generateUuid(), designRole }
 }
 
+/** Answers the slides that the file holds then. */
+async function addSlideToFile(folderPath: string, filename: string, slide: HeskSlide): Promise<HeskSlide[]> {
+  const path = `${folderPath}/files/${filename}`
+  const read = async () => {
+    const found = await readRecord<HeskFile>(new DesktopStorageBackend(folderPath), `files/${filename}`)
+    if (found.state === 'unreadable') throw new UnreadableFileError(filename)
+    return found.state === 'ok' ? found.value : null
+  }
+  if (await projectPorts.addSlideToOpenFile(path, slide)) return (await read())?.slides ?? []
+  return enqueueKeyedWrite(fileWriteKey(path), async () => {
+    const empty = () => ({ ...createEmptyDesignManifest('Templates', { width: 1920, height: 1080 }), slides: [] })
+    const file: HeskFile = (await read()) ?? empty()
+    const slides = [...(file.slides ?? []), slide]
+    await globalThis.desktopAPI!.heskfile.write(path, { ...file, slides })
+    return slides
+  })
+}
+
 /** Adds a copy of a slide to the folder's first slide file and answers its id; null outside the program. */
 export async function appendSlideToProjectFile(
   folderPath: string,
   slide: StoreSlide | HeskSlide,
   designRole: string,
 ): Promise<string | null> {
-  const host = globalThis.desktopAPI
-  if (!host?.fs) return null
-  const project = new DesktopStorageBackend(folderPath)
-  const manifests = getManifestStore(manifestPlace(project))
+  if (!globalThis.desktopAPI?.fs) return null
+  const manifests = getManifestStore(manifestPlace(new DesktopStorageBackend(folderPath)))
   const entries = (await manifests.read())?.files ?? []
   const target = entries.find((entry) => entry.type && isUsable(entry))?.filename ?? templatesFile
   const added = copyForFile(slide, designRole)
-
-  const slides = await withProjectFileLock(project, target, async () => {
-    const found = await readRecord<HeskFile>(project, `files/${target}`)
-    if (found.state === 'unreadable') throw new UnreadableFileError(target)
-    const empty = () => ({ ...createEmptyDesignManifest('Templates', { width: 1920, height: 1080 }), slides: [] })
-    const file: HeskFile = found.state === 'ok' ? found.value : empty()
-    const all = [...(file.slides ?? []), added]
-    await host.heskfile.write(`${folderPath}/files/${target}`, { ...file, slides: all })
-    return all
-  })
+  const slides = await addSlideToFile(folderPath, target, added)
   if (!entries.some((entry) => entry.filename === target)) {
     const entry: ProjectFileEntry = { filename: target, type: 'design', order: entries.length }
     // Opening the project lists the file anyway.

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { HeskSlide, ProjectManifest } from '../model/records.ts'
 
 /** What the theme service does to the manifest of a theme project. */
 export interface ThemeMarkers {
@@ -23,11 +23,17 @@ export interface ProjectPorts {
   /** The one file that may be written while a control button's design is open. */
   buttonDesignFile(): string | null
   isFileContentConfirmed(fileId: string): boolean
+  /**
+   * Adds and saves a slide through the editor when it holds the file's content, whose next save would drop it from the
+   * disk again. False for every other file.
+   */
+  addSlideToOpenFile(filePath: string, slide: HeskSlide): Promise<boolean>
   themes: ThemeMarkers
-  /** After an open project's folder has moved. */
-  onProjectMoved(oldPath: string, newPath: string): void
-  /** Saves and closes the project before its folder moves, when it is the open one; answers how to open it again. */
-  releaseProject(path: string): Promise<((newPath: string) => Promise<void>) | null>
+  /**
+   * For work that moves or removes a project's folder and answers where the project lies then, or null. The open project
+   * is saved and closed before and opened again after; no other one opens or closes meanwhile.
+   */
+  whileReleased(path: string, work: () => Promise<string | null>): Promise<void>
   /** The content catalogue's name for a pack. */
   catalogueNameForPack(slug: string): string | null
 }
@@ -38,6 +44,7 @@ export const projectPorts: ProjectPorts = {
   buttonDesignFile: () => null,
   // Nobody has confirmed anything yet: an empty save then never replaces a file with slides.
   isFileContentConfirmed: () => false,
+  addSlideToOpenFile: async () => false,
   themes: {
     isThemeProjectId: () => false,
     healThemeMarkers: () => false,
@@ -48,8 +55,9 @@ export const projectPorts: ProjectPorts = {
     notifyThemeFolderChanged() {},
     renameThemeDesignation() {},
   },
-  onProjectMoved() {},
-  releaseProject: async () => null,
+  async whileReleased(_path, work) {
+    await work()
+  },
   catalogueNameForPack: () => null,
 }
 export function joinProjectPorts(parts: Partial<ProjectPorts>): void {

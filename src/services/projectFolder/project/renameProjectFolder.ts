@@ -36,17 +36,15 @@ async function renameMarker(folder: string, folderName: string): Promise<void> {
 
 /** The open project saves and lets go first: its next save would make the old folder again. */
 async function moveProject(from: string, to: string, rename: (folder: string) => Promise<void>): Promise<void> {
-  const reopen = await projectPorts.releaseProject(from)
-  let arrived = from
-  try {
+  let renamed: Promise<void> | undefined
+  await projectPorts.whileReleased(from, async () => {
     await moveFolder(from, to)
-    arrived = to
-    await rename(to)
-    await renameMarker(to, split(to).name)
-  } finally {
-    await reopen?.(arrived)
-  }
-  projectPorts.onProjectMoved(from, to)
+    renamed = rename(to).then(() => renameMarker(to, split(to).name))
+    // The folder has moved, whatever becomes of the names in it.
+    await renamed.catch(() => {})
+    return to
+  })
+  await renamed
 }
 
 /** Gives a project a new name and, unless it is a downloaded pack, its folder the matching one. Answers the folder. */

@@ -3,7 +3,7 @@ import { _resetCache, setConfigPath } from '../../app/config.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { detectCloudStorageFolders } from './cloudFolders.ts'
 import { createWorkspaceProject, initLibraryFolder } from './libraryFolderService.ts'
-import { joinProjectPorts } from './projectPorts.ts'
+import { joinProjectPorts, projectPorts } from './projectPorts.ts'
 import { renameProjectFolder } from './renameProjectFolder.ts'
 import {
   listDownloadedPackFiles,
@@ -12,6 +12,7 @@ import {
   listWorkspaceProjects,
 } from './workspaceListings.ts'
 
+const defaultPorts = { ...projectPorts }
 let host: FakeHostFiles
 const pageWith = (files: FakeHostFiles, more: object = {}) =>
   vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: files.fs, ...more })
@@ -24,7 +25,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.unstubAllGlobals()
-  joinProjectPorts({ releaseProject: async () => null, onProjectMoved() {} })
+  joinProjectPorts({ ...defaultPorts })
 })
 
 it('makes the workspace once and never changes its system projects or the save target', async () => {
@@ -89,14 +90,14 @@ it('moves an open project as one step, with its marker', async () => {
 
   const steps: string[] = []
   joinProjectPorts({
-    async releaseProject(path) {
+    async whileReleased(path, work) {
       steps.push(`saved ${path}`)
-      return async (moved) => void steps.push(`opened ${moved} as ${String(host.json(`${moved}/project.hesk`).name)}`)
+      const moved = await work()
+      steps.push(`opened ${moved} as ${String(host.json(`${moved}/project.hesk`).name)}`)
     },
-    onProjectMoved: (from, to) => void steps.push(`${from} > ${to}`),
   })
   expect(await renameProjectFolder('/w', '/w/Projects/Old', 'New')).toBe('/w/Projects/New')
-  expect(steps).toEqual(['saved /w/Projects/Old', 'opened /w/Projects/New as New', '/w/Projects/Old > /w/Projects/New'])
+  expect(steps).toEqual(['saved /w/Projects/Old', 'opened /w/Projects/New as New'])
   expect(host.files.has('/w/Projects/New/New.hesk')).toBe(true)
   expect([...host.files.keys()].some((path) => path.includes('/Old'))).toBe(false)
 })

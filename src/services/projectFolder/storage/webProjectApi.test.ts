@@ -21,6 +21,15 @@ it('stores equal bytes once and never writes over other ones, whatever the case 
   expect(await api.asset.list('p')).toEqual(['a.png', 'A (2).PNG'])
 })
 
+it('renames a file without losing it or another one', async () => {
+  await api.heskfile.write('p/files/sunday.hesk', { name: 1 })
+  await api.heskfile.write('p/files/b.hesk', { name: 2 })
+  await expect(api.heskfile.rename('p/files/b.hesk', 'p/files/SUNDAY.hesk')).rejects.toThrow('already exists')
+  for (const name of ['Sunday', 'Sunday']) await api.heskfile.rename('p/files/sunday.hesk', `p/files/${name}.hesk`)
+  expect(await api.project.listFiles('p')).toEqual(['sunday.hesk', 'b.hesk'])
+  expect(await api.heskfile.read('p/files/Sunday.hesk')).toEqual({ name: 1 })
+})
+
 it('lets no path leave the project', async () => {
   await disk.text('secret.hesk', '{"a":1}')
   await expect(api.heskfile.write('p/../secret.hesk', {})).rejects.toThrow('Access denied: path escapes the project')

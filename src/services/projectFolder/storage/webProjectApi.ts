@@ -1,7 +1,7 @@
 import type { ProjectManifest } from '../model/records.ts'
 import type { ProjectFileRecord } from '../../../../bridge/areas/project.ts'
 import { digestBytes } from '../contentDigest.ts'
-import { freeName } from '../fileNames.ts'
+import { foldName, freeName } from '../fileNames.ts'
 import { PROJECT_FOLDERS } from '../project/projectLayout.ts'
 import { findManifestFilename, listHeskFilesRecursive } from '../projectListing.ts'
 import {
@@ -74,6 +74,8 @@ const heskfileArea = ({ at, fs, readJson }: Place): ProjectFileApi['heskfile'] =
   },
   async rename(from, to) {
     refuseEscape(from, to)
+    if (foldName(at(from)) !== foldName(at(to)) && (await fs.fileExists(to)))
+      throw new Error(`Cannot rename: "${to}" already exists`)
     await fs.rename(from, to)
   },
   async delete(path) {

@@ -141,6 +141,6 @@ function migrateLayerRole(role: RoleRecord): RoleRecord {
 }
 /** Ids and slots of layer roles take their current names. */
 export const migrateRoles = (registry: RolesRegistry): RolesRegistry =>
-  registry.version === ROLES_VERSION
+  registry.version >= ROLES_VERSION
     ? registry
     : { ...registry, version: ROLES_VERSION, roles: registry.roles.map(migrateLayerRole) }

@@ -79,10 +79,10 @@ export function videoImageToFill(layer: Loose, changes: string[]): void {
     delete layer.image
     changes.push(`Normalized legacy bg.image.type==='video' on ${nameOf(layer)}`)
   }
-  const videos = listOf(layer.fills)
+  const records = listOf(layer.fills)
     .filter((fill) => fill.type === 'video')
-    .map((fill) => recordOf(fill.video))
-  const stale = videos.filter((video) => runtimeFields.some((name) => name in video))
-  for (const video of stale) for (const name of runtimeFields) delete video[name]
+    .flatMap((fill) => [fill, recordOf(fill.video)])
+  const stale = records.filter((record) => runtimeFields.some((name) => name in record))
+  for (const record of stale) for (const name of runtimeFields) delete record[name]
   if (stale.length) changes.push(`Stripped runtime video fields on ${nameOf(layer)}`)
 }

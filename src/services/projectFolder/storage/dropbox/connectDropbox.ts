@@ -63,7 +63,7 @@ export async function buildDropboxAuthUrl(): Promise<string> {
   return `${dropboxSettings.authorizeUrl}?${query.toString()}`
 }
 
-/** The callback page reports on a channel; it may also never do so. */
+/** The page in the sign-in window reports on a channel; it may also never do so. */
 function waitForCallback(): Promise<boolean> {
   const channel = new BroadcastChannel(channelName)
   return new Promise((resolve) => {
@@ -90,9 +90,14 @@ export async function connectDropbox(): Promise<boolean> {
   const left = Math.round(screenX + (outerWidth - popup.width) / 2)
   const top = Math.round(screenY + (outerHeight - popup.height) / 2)
   const place = `width=${popup.width},height=${popup.height},left=${left},top=${top},toolbar=no,menubar=no`
-  if (open(url, 'dropbox_oauth', place)) return waitForCallback()
-  console.error('[Dropbox] Popup blocked')
-  return false
+  if (!open(url, 'dropbox_oauth', place)) {
+    console.error('[Dropbox] Popup blocked')
+    return false
+  }
+  const isConnected = await waitForCallback()
+  // The other window told only itself.
+  if (isConnected) announce()
+  return isConnected
 }
 
 function report(success: boolean): void {
@@ -119,13 +124,16 @@ async function exchangeCode(code: string): Promise<TokenAnswer> {
   }
 }
 
-/** Called by the page to which Dropbox sends the user back. */
-export async function completeDropboxOAuth(code: string, state: string): Promise<boolean> {
+/** An answer that this window never asked for. */
+function isForeign(state: string): boolean {
   const expected = sessionStorage.getItem(stateKey)
-  if (!expected || state !== expected) {
-    console.error('OAuth state mismatch')
-    return false
-  }
+  if (expected && state === expected) return false
+  console.error('OAuth state mismatch')
+  return true
+}
+
+export async function completeDropboxOAuth(code: string, state: string): Promise<boolean> {
+  if (isForeign(state)) return false
   try {
     await storeConnection(await exchangeCode(code))
     sessionStorage.removeItem(stateKey)
@@ -137,4 +145,13 @@ export async function completeDropboxOAuth(code: string, state: string): Promise
     report(false)
     return false
   }
+}
+
+/** For the page to which Dropbox sends the user back, with the query of its address. Never fails. */
+export async function finishDropboxSignIn(answer: URLSearchParams): Promise<boolean> {
+  const [code, state] = [answer.get('code'), answer.get('state') ?? '']
+  if (code) return completeDropboxOAuth(code, state)
+  console.error('Dropbox OAuth error:', answer.get('error_description') ?? answer.get('error') ?? 'no code')
+  if (!isForeign(state)) report(false)
+  return false
 }

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toastService } from '../../../app/toastService.ts'
-import { buildDropboxAuthUrl, completeDropboxOAuth, connectDropbox } from './connectDropbox.ts'
+import { buildDropboxAuthUrl, completeDropboxOAuth, connectDropbox, finishDropboxSignIn } from './connectDropbox.ts'
 import { clearDropboxAuth, nowSeconds, readDropboxAuth, saveDropboxAuth } from './dropboxAuth.ts'
 import { getDropboxThumbnails, listDropboxFolder } from './dropboxClient.ts'
 import { DropboxStorageBackend, listDropboxProjectManifests } from './DropboxStorageBackend.ts'
@@ -130,6 +130,15 @@ it('finishes a sign-in only for the state and verifier that it started with', as
   expect(await completeDropboxOAuth('code', query.get('state')!)).toBe(true)
   expect(readDropboxAuth()).toMatchObject({ access_token: 'new', refresh_token: 'r', account_name: 'n' })
   expect([...session.keys()]).toEqual([])
+
+  const heard: unknown[] = []
+  const channel = new BroadcastChannel('dropbox_auth')
+  channel.onmessage = ({ data }) => void heard.push(data)
+  const state = new URL(await buildDropboxAuthUrl()).searchParams.get('state')!
+  for (const asked of ['other', state])
+    expect(await finishDropboxSignIn(new URLSearchParams({ error: 'access_denied', state: asked }))).toBe(false)
+  await vi.waitFor(() => expect(heard).toEqual([{ success: false }]))
+  channel.close()
 })
 
 it('connects through the host and stays silent when the user cancels', async () => {

@@ -1,0 +1,16 @@
+import CssBaseline from '@mui/material/CssBaseline'
+import { ThemeProvider } from '@mui/material/styles'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { TopMenuBar } from '../frame/TopMenuBar.tsx'
+import { editorTheme } from '../theme/index.ts'
+
+/** Run by the build: the editor's bar as text, which its window shows before the scripts have come. */
+process.stdout.write(
+  renderToStaticMarkup(
+    <ThemeProvider theme={editorTheme}>
+      <CssBaseline />
+      <TopMenuBar />
+    </ThemeProvider>,
+  ),
+  () => process.exit(),
+)

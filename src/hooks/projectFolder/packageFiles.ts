@@ -1,0 +1,76 @@
+import type { Layer } from '../../layers/layer.ts'
+import { fileNameForName } from '../../services/projectFolder/fileNames.ts'
+import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
+import { buildFileManifest, slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
+import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import type {
+  DocumentFile,
+  EditorDocument,
+  FileKind,
+  HeskFile,
+  StoreFile,
+  StoreSlide,
+} from '../../services/projectFolder/model/records.ts'
+import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
+import { slidesFromImportedPresentation } from '../editorStore/legacy/importedSlides.ts'
+import type { LegacyFields } from '../saving/legacyAutoSave.ts'
+
+/** What a package tells of the editor's state, as far as it is content. */
+interface PackageContent extends Partial<LegacyFields> {
+  layers?: Layer[]
+  slides?: StoreSlide[]
+  files?: StoreFile[]
+  documents?: EditorDocument[]
+  availableFormats?: CanvasFormat[]
+}
+type ProjectFile = HeskFile | DocumentFile
+
+function fileOfSlides(slides: StoreSlide[], name: string, availableFormats: CanvasFormat[] = []): HeskFile {
+  const keys = [...new Set(slides.flatMap((slide) => Object.keys(slide.variants)))].flatMap(
+    (key) => parseVariantKey(key) ?? [],
+  )
+  const kind = slides[0]!.fileType as FileKind | undefined
+  return buildFileManifest({
+    id: generateUuid(),
+    name,
+    type: kind && slideBearingKinds.has(kind) ? kind : 'design',
+    slides: slides.toSorted((a, b) => a.order - b.order),
+    languages: [...new Set(keys.map((key) => key.languageCode))],
+    formats: [...new Set(keys.map((key) => key.formatId))],
+    defaultSize: Object.values(slides[0]!.variants)[0]?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
+    ...(availableFormats.length && { availableFormats }),
+  })
+}
+
+const hasWords = (document: EditorDocument) => /"text":"[^"]/.test(JSON.stringify(document.content ?? null))
+
+/** The files of a project that came as one record: an own one for the slides of each, and for each document. */
+export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFile> {
+  const { slides = [], files = [], documents = [], availableFormats, ...old } = data as PackageContent
+  const { manifest, activeDesignId, layers } = old
+  const name = data.name || 'Untitled'
+  const made: ProjectFile[] = [...new Set(slides.map((slide) => slide.fileId))].map((fileId) => {
+    const own = slides.filter((slide) => slide.fileId === fileId)
+    return fileOfSlides(own, files.find((file) => file.id === fileId)?.name ?? name, availableFormats)
+  })
+  // Before there were slides, a project had designs.
+  const designs = (slides.length ? [] : (manifest?.designs ?? [])).map((design) => ({
+    name: design.name,
+    canvasSize: design.dimensions,
+    // The one on the canvas was saved with it only.
+    layers: design.id === activeDesignId && layers ? layers : design.layers,
+    backgroundColor: design.background?.enabled ? design.background.color : null,
+  }))
+  if (designs.length) made.push(fileOfSlides(slidesFromImportedPresentation(designs).slides, name))
+  for (const document of documents.filter(hasWords))
+    made.push(buildDocumentFile({ ...document, id: generateUuid() }, { languages: ['en'] }))
+  const named = new Map<string, ProjectFile>()
+  for (const file of made) {
+    let own = file.name || name
+    for (let count = 2; named.has(fileNameForName(own)); count++) own = `${file.name || name} ${count}`
+    named.set(fileNameForName(own), { ...file, name: own })
+  }
+  return named
+}
