@@ -2,6 +2,7 @@ import { slideStills } from '../../previews/slideStills.ts'
 import type { ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
 import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
 import { registerProjectFonts } from '../../services/projectFolder/packages/embeddedFontFiles.ts'
+import { scheduleExportCacheSweep } from '../../services/projectFolder/previews/exportCacheReaper.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -14,6 +15,7 @@ import { loadProjectSwatches } from '../saving/projectSwatches.ts'
 import { saveState } from '../saving/saveState.ts'
 import { startAutoSave } from '../saving/startAutoSave.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import '../filePreviews.ts'
 import { renderPreview } from '../slidePictures.ts'
 import { folderPorts, type ProjectManager } from './folderPorts.ts'
 import { folderState, nothingOpen, openProject, type FolderState, type StorageMode } from './folderState.ts'
@@ -130,6 +132,7 @@ export async function openPlace(place: ProjectPlace): Promise<ProjectService | n
   )
   await publish(place, project, manifest)
   void hydrateStyles(project)
+  scheduleExportCacheSweep()
   void registerProjectFonts(project.getScopedBackend()).catch((error: unknown) => {
     console.warn('[useProjectFolderV2] the fonts of the project could not be read:', error)
   })
