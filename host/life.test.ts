@@ -10,8 +10,8 @@ import { readLaunch } from './launch.ts'
 import { startReadyPhase } from './readyPhase.ts'
 import type { MemoryWin } from './shell/memoryWindow.ts'
 import { MemoryShell } from './shell/memoryShell.ts'
-import { stepWithinMs } from './shutdown.ts'
-import { hangGraceMs } from './windows/recovery.ts'
+import { flushWithinMs, stepWithinMs } from './shutdown.ts'
+import { hangGraceMs, lastingHangMs } from './windows/recovery.ts'
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'hesk-life-'))
@@ -152,6 +152,21 @@ it('reloads a page that crashed or stays hung, and only wakes one that answers a
   main.raise('hung')
   await vi.advanceTimersByTimeAsync(hangGraceMs)
   expect(reload).toHaveBeenCalledTimes(2)
+})
+
+it('asks before it loads a page anew that may only be busy for long', async () => {
+  const { shell, main } = await startHost()
+  const reload = vi.spyOn(main, 'reload')
+  main.answerScript = () => new Promise(() => {})
+  shell.answers.ask.push(0, 1)
+  vi.useFakeTimers()
+  for (const reloads of [0, 1]) {
+    main.raise('hung')
+    await vi.advanceTimersByTimeAsync(hangGraceMs + lastingHangMs + flushWithinMs)
+    expect(reload).toHaveBeenCalledTimes(reloads)
+  }
+  expect(shell.asked).toHaveLength(2)
+  main.answerScript = () => true
 })
 
 it('opens one co-editing window and brings it forward when asked again', async () => {

@@ -22,10 +22,16 @@ function recordFailures(launch: () => Launch | null): void {
   process.on('unhandledRejection', (reason) => record('unhandled-rejection', reason))
 }
 
+/** The terminal or launcher that reads our log may go first: the next line would end the program, in the middle of a show. */
+function surviveLostReaders(): void {
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+}
+
 /** What must stand before anything of the host runs, in this order. */
 export function enterLoadPhase(): Launch {
   let launch: Launch | null = null
   recordFailures(() => launch)
+  surviveLostReaders()
   readEnvironmentFiles(programFolder)
   process.title = title
   Object.defineProperty(process, 'title', { get: () => title, set: () => {} })

@@ -16,6 +16,7 @@ import { registerFontHandlers } from './ipc/fontHandlers.ts'
 import { registerFsHandlers } from './ipc/fsHandlers.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerImageHandlers } from './ipc/imageHandlers.ts'
+import { registerMediaHandlers } from './ipc/mediaHandlers.ts'
 import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
 import { registerPermissionHandlers } from './ipc/permissionHandlers.ts'
 import { registerPrintHandlers } from './ipc/printHandlers.ts'
@@ -60,6 +61,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCalendarHandlers,
   registerPrintHandlers,
   registerImageHandlers,
+  registerMediaHandlers,
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
@@ -85,7 +87,8 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   let areAreasReady = false
   let quitting: Promise<void> | null = null
 
-  const search = writePageSettings({ automation: launch.isTest, outputResolution: launch.outputResolution })
+  const { isTest: automation, outputResolution } = launch
+  const search = writePageSettings({ automation, outputResolution, isSecondEditor: false })
   const pageAddress = (route = '') => `${shell.ownOrigin}/${search}${route && `#${route}`}`
   const finish = async () => {
     await flushEditor(editor.current())

@@ -7,5 +7,7 @@ export async function relaunch({ leave }: Pick<Host, 'leave'>): Promise<void> {
   const [script = '', ...given] = process.argv.slice(1)
   // The files and links of this launch were opened once; a sign-in is even refused the second time.
   const switches = given.filter((argument) => argument.startsWith('-'))
-  spawn(process.execPath, [...process.execArgv, script, ...switches], { detached: true, stdio: 'ignore' }).unref()
+  const next = spawn(process.execPath, [...process.execArgv, script, ...switches], { detached: true, stdio: 'ignore' })
+  next.on('error', (error) => console.error('[host] The program could not start again:', error))
+  next.unref()
 }

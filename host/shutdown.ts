@@ -18,7 +18,7 @@ export type TeardownStep = (typeof teardownSteps)[number]
 const endless: ReadonlySet<TeardownStep> = new Set(['encoder', 'update'])
 /** A program that doesn't end can't be started again either. */
 export const stepWithinMs = 5000
-const flushWithinMs = 3000
+export const flushWithinMs = 3000
 const writeWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 

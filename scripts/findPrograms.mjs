@@ -36,3 +36,4 @@ export const findChromium = () =>
     ],
   )
 export const findFfmpeg = () => findProgram(['ffmpeg'], ['/opt/homebrew/bin/ffmpeg', '/usr/local/bin/ffmpeg'])
+export const findFfprobe = () => findProgram(['ffprobe'], ['/opt/homebrew/bin/ffprobe', '/usr/local/bin/ffprobe'])

@@ -5,11 +5,15 @@ import { message, request, subscription } from '../members.ts'
 export interface VideoProbe {
   width: number
   height: number
+  /** Seconds. */
   duration: number
+  /** Bytes. */
+  size: number
   codec: string
   pixFmt: string
   fps: number
   hasAudio: boolean
+  audioCodec: string | null
   /** The index stands at the end, so playback can't start before the whole file is there. */
   moovAtEnd: boolean
 }

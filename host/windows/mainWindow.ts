@@ -34,7 +34,7 @@ export async function openMainWindow(needs: MainWindowNeeds): Promise<Win> {
     stopWaiting()
     if (launch.showsWindows) void win.show({ focus: true })
   })
-  recoverPage(win, needs.isQuitting)
+  recoverPage(win, needs)
   keepOnOwnPages(win, shell)
   return win
 }

@@ -1,11 +1,12 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { runCommand } from '../app/index.ts'
 import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
 import { useFileLoad } from '../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
 import { ToolRail } from './canvas/ToolRail.tsx'
@@ -84,6 +85,20 @@ function Canvas({ width, height }: { width: number; height: number }) {
   )
 }
 
+/** Takes pictures and clips; the panels that lie over the canvas take none. */
+function MediaDropArea({ children }: { children: ReactNode }) {
+  const { isOver, handlers } = useMediaDrop()
+  const mark = { content: '""', position: 'absolute', inset: 0, pointerEvents: 'none' }
+  return (
+    <Box
+      {...handlers}
+      sx={{ position: 'absolute', inset: 0, ...(isOver && { '&::after': { ...mark, border: '3px solid #2196f3' } }) }}
+    >
+      {children}
+    </Box>
+  )
+}
+
 /** Where slides are designed. */
 export function DesignScreen() {
   const { element, size } = useViewport()
@@ -92,8 +107,10 @@ export function DesignScreen() {
   useFreeSides()
   return (
     <Box ref={element} component="main" sx={{ position: 'relative', height: '100%', overflow: 'hidden' }}>
-      {size && hasSlide && <Canvas {...size} />}
-      {!hasSlide && <NothingOpen />}
+      <MediaDropArea>
+        {size && hasSlide && <Canvas {...size} />}
+        {!hasSlide && <NothingOpen />}
+      </MediaDropArea>
       {[...panelsAt('left'), ...panelsAt('right')].map(({ key, Panel }) => (
         <Panel key={key} />
       ))}

@@ -1,7 +1,11 @@
 import { lazy, useEffect } from 'react'
+import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
+// Joins the exports of the open project.
+import '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
@@ -49,14 +53,34 @@ async function turnOutputsOn(): Promise<void> {
   await startOutputs()
 }
 
+/** Lists of songs, files and media answer from it. It reads every project, so the first slide comes before it. */
+function useLibrary(): void {
+  useEffect(() => {
+    let [end, isGone] = [() => {}, false]
+    const start = () => {
+      if (!isGone) end = followWorkspace()
+    }
+    void projectStarted().then(() => requestIdleCallback(start, { timeout: 5000 }))
+    return () => {
+      isGone = true
+      end()
+    }
+  }, [])
+}
+
 /** The first screen of the editor's window. */
 export function AppRoot() {
   useFlushBeforeQuit()
+  useLibrary()
   useAdminReport()
-  useEffect(() => receiveArrivals(), [])
   useEffect(() => {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
   }, [])
-  useEffect(() => void tellHowLastSessionEnded(), [])
+  useEffect(() => {
+    // The files that arrive and the last session's notes are for the main editor.
+    if (readPageSettings(location.search).isSecondEditor) return
+    void tellHowLastSessionEnded()
+    return receiveArrivals()
+  }, [])
   return <EditorFrame />
 }

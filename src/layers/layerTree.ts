@@ -48,6 +48,13 @@ export function createLayerTree(layers: readonly Layer[]): LayerTree {
   return { byId, parentOf, childrenOf, descendantsOf, parentsFirst: [...reached.values()] }
 }
 
+/** Those that lie in none of the others: a chosen group is often chosen together with what it holds. */
+export function listOutermost(tree: LayerTree, chosenIds: readonly string[]): Layer[] {
+  const chosen = [...tree.byId.values()].filter((layer) => chosenIds.includes(layer.id))
+  const inside = new Set(chosen.flatMap((layer) => tree.descendantsOf([layer.id])))
+  return chosen.filter((layer) => !inside.has(layer))
+}
+
 /**
  * The layers whose own place changes when these are moved: what lies in a chosen frame goes with it, what lies in a
  * group stands on the canvas by itself.

@@ -40,6 +40,19 @@ test('a slide is drawn large and small, in its own proportions', async () => {
   expect(thumbnails.get('s')).toMatch(/^blob:/)
 })
 
+test('a slide that shows nothing has its background for a picture', async () => {
+  const { layers } = createPicturedSlide('s').variants['en.hd.main']!
+  const size = { width: 320, height: 180 }
+  const hidden = layers.map((layer) => ({ ...layer, visible: false }))
+  const image = await previewPorts.render({
+    layers: hidden,
+    canvasSize: size,
+    targetSize: size,
+    backgroundColor: '#0000ff',
+  })
+  expect((await readPicture(image)).at(160, 90)).toEqual([0, 0, 255, 255])
+})
+
 test('a picture is drawn although the canvas ends its engine meanwhile', async () => {
   vi.spyOn(rendererPorts.liveOutput, 'whenIdle').mockImplementationOnce(async () => {
     await destroySharedEngine()

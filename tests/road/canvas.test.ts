@@ -34,6 +34,17 @@ it('takes words, a move and a size from the hand, saves each, and takes them bac
 
   await app.key('Mod+Z', 3)
   await within(5, () => layersOf(app).length === 0)
+
+  // What another program copied, as a browser does with a picture.
+  await app.run(`(async () => {
+    const canvas = new OffscreenCanvas(400, 300)
+    canvas.getContext('2d').fillStyle = '#fff'
+    canvas.getContext('2d').fillRect(0, 0, 400, 300)
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': canvas.convertToBlob({ type: 'image/png' }) })])
+  })()`)
+  await app.key('Mod+V')
+  await within(10, async () => (await ink([860, 440, 200, 200])) > 0.9)
+  await within(5, () => JSON.stringify(layersOf(app)).includes('../assets/pasted-image.png'))
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

@@ -12,6 +12,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { findCommand, runCommand } from '../commands/registry.ts'
 import { showKeys } from '../keys/chords.ts'
 import { ProductMark } from './account/ProductMark.tsx'
+import { WorkspaceProjects } from './projects/WorkspaceProjects.tsx'
 
 interface Choice {
   Icon: ComponentType<{ sx?: object }>
@@ -115,7 +116,17 @@ export function StartScreen() {
     return command ? [{ ...look, keys: command.keys[0], act: () => runCommand(id) }] : []
   })
   return (
-    <Box component="main" sx={{ height: '100%', display: 'grid', placeItems: 'center', overflow: 'auto', p: 3 }}>
+    <Box
+      component="main"
+      sx={{
+        height: '100%',
+        display: 'grid',
+        alignContent: 'safe center',
+        justifyItems: 'center',
+        overflow: 'auto',
+        p: 3,
+      }}
+    >
       <Box sx={{ width: '100%', maxWidth: 460 }}>
         <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, mb: 3 }}>
           <ProductMark size={44} />
@@ -130,6 +141,7 @@ export function StartScreen() {
           ))}
         </Box>
       </Box>
+      <WorkspaceProjects />
     </Box>
   )
 }

@@ -23,6 +23,11 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
   if (isTyping(target) || isInDialog(target) || ctrlKey || metaKey || altKey) return false
   if (key === 'Escape') return letGo()
   const state = useEditorStore.getState()
+  // With nothing chosen, the key goes to the next control as everywhere.
+  if (key === 'Tab' && state.selectedLayerIds.length && target === document.body) {
+    state.selectNextLayer(shiftKey)
+    return true
+  }
   const direction = directions[key]
   if (!direction || !state.selectedLayerIds.length || state.activeMode.kind === 'path') return false
   const step = shiftKey ? farStep : 1

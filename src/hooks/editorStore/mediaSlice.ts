@@ -1,3 +1,5 @@
+import type { Point } from '../../fills/fill.ts'
+import { nextZIndex } from '../../layers/factories.ts'
 import { getLayerMediaSource } from '../../layers/layerMedia.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -25,10 +27,18 @@ import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
 import { changedFields, writeLayers, writeLayersQuietly } from './write.ts'
 
+export interface MediaPlacement {
+  media: PlaceableMedia
+  naturalSize?: Size
+  /** Where its middle shall lie; the slide's own middle when absent. */
+  center?: Point
+}
 /** Pictures and videos on slides, the open one or another. */
 export interface MediaActions {
   setSlideBackground(slideId: string, media: PlaceableMedia): void
   addForegroundMediaLayer(slideId: string, media: PlaceableMedia): void
+  /** Each as large as it is, as far as the slide has room; one step for all. */
+  placeMediaLayers(slideId: string, placements: readonly MediaPlacement[]): void
   /** Shows other media in the first layer that shows any. */
   swapSlidePicture(slideId: string, media: PlaceableMedia): void
   /** The same medium from another address. */
@@ -83,6 +93,40 @@ function addForegroundMedia(get: EditorGet, slideId: string, media: PlaceableMed
       label: 'Add media',
       change: (layers, canvasSize) => withLayerOnTop(layers, create(canvasSize)),
     })
+}
+
+/** Shown whole: what is dropped near an edge moves in. */
+function createPlacedLayer({ media, naturalSize, center }: MediaPlacement, canvasSize: Size, zIndex: number): Layer {
+  const layer = createMediaLayer({ media, canvasSize, ...(naturalSize && { naturalSize }) })
+  const { width, height } = layer
+  const within = (start: number, room: number) => Math.round(Math.min(Math.max(start, 0), room))
+  const place = center && {
+    x: within(center.x - width / 2, canvasSize.width - width),
+    y: within(center.y - height / 2, canvasSize.height - height),
+  }
+  const bounds = media.kind === 'image' && { originalBounds: { width, height }, cropOrigin: { x: 0, y: 0 } }
+  return { ...layer, ...place, ...bounds, zIndex }
+}
+function placeMediaLayers(
+  set: EditorSet,
+  get: EditorGet,
+  slideId: string,
+  placements: readonly MediaPlacement[],
+): void {
+  if (!placements.length) return
+  const create = (layers: readonly Layer[], canvasSize: Size) => {
+    const first = nextZIndex(layers)
+    return placements.map((placement, index) => createPlacedLayer(placement, canvasSize, first + index))
+  }
+  if (slideId !== get().activeSlideId) {
+    const change = (layers: Layer[], canvasSize: Size) => [...layers, ...create(layers, canvasSize)]
+    changeOtherSlide(get, slideId, { label: 'Add media', change })
+    return
+  }
+  const added = create(get().layers, getActiveCanvasSize(get()))
+  const changes = added.map((layer) => ({ kind: 'insert' as const, layer }))
+  writeLayers(set, get, changes, { selectedLayerIds: added.map(({ id }) => id) })
+  endLayerStep(get, true)
 }
 
 function swapSlidePicture(get: EditorGet, slideId: string, media: PlaceableMedia): void {
@@ -152,6 +196,7 @@ function insertSlidesWithMedia(get: EditorGet, before: string | undefined, media
 export const createMediaSlice: SliceCreator<MediaActions> = (set, get) => ({
   setSlideBackground: (slideId, media) => setSlideBackground(set, get, slideId, media),
   addForegroundMediaLayer: (slideId, media) => addForegroundMedia(get, slideId, media),
+  placeMediaLayers: (slideId, placements) => placeMediaLayers(set, get, slideId, placements),
   swapSlidePicture: (slideId, media) => swapSlidePicture(get, slideId, media),
   upgradeSlideMediaSrc: (slideId, fromSrc, toSrc) => {
     const change = (layers: Layer[]) => replaceMediaSources(layers, [{ fromSrc, toSrc }])

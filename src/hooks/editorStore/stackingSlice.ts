@@ -1,6 +1,6 @@
 import { layerBox, unionOfRects } from '../../geometry/transform.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
-import { createLayerTree } from '../../layers/layerTree.ts'
+import { createLayerTree, listOutermost } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
@@ -28,13 +28,15 @@ const stackOf = (layers: readonly Layer[]) => layers.toSorted((a, b) => a.zIndex
 const idsOf = (layers: readonly Layer[]) => layers.map((layer) => layer.id)
 const toZIndex = (id: string, zIndex: number): LayerChange => ({ kind: 'patch', id, patch: { zIndex } })
 
-/** One place up or down in the stack. */
+/** One place up or down among its siblings: nobody would see it pass what lies in another group. */
 function step(set: EditorSet, get: EditorGet, layerId: string, by: 1 | -1): void {
   const stack = stackOf(get().layers)
-  const at = stack.findIndex((layer) => layer.id === layerId)
-  const [layer, other] = [stack[at], stack[at + by]]
+  const layer = stack.find((one) => one.id === layerId)
+  const tree = createLayerTree(stack)
+  const siblings = layer ? stack.filter((one) => tree.parentOf(one) === tree.parentOf(layer)) : []
+  const other = layer && siblings[siblings.indexOf(layer) + by]
   if (layer && other) {
-    const swapped = stack.with(at, other).with(at + by, layer)
+    const swapped = stack.with(stack.indexOf(layer), other).with(stack.indexOf(other), layer)
     // Equal indexes have nothing to exchange: the whole stack gets its own first.
     const isTie = layer.zIndex === other.zIndex
     const renumbered = swapped.flatMap((one, index) => (one.zIndex === index ? [] : [toZIndex(one.id, index)]))
@@ -57,8 +59,8 @@ function toEnd(set: EditorSet, get: EditorGet, layerId: string, end: 'front' | '
 }
 
 /** The layers that a holder is made around, or null when they don't lie side by side. */
-function siblings(get: EditorGet, ids: readonly string[], action: string): Layer[] | null {
-  const members = get().layers.filter((layer) => ids.includes(layer.id))
+function findMembers(get: EditorGet, ids: readonly string[], action: string): Layer[] | null {
+  const members = listOutermost(createLayerTree(get().layers), ids)
   if (members.every((layer) => (layer.parentId || null) === (members[0]!.parentId || null))) return members
   console.warn(`${action}: all layers must have the same parent`)
   return null
@@ -83,7 +85,7 @@ function groupLayers(set: EditorSet, get: EditorGet, ids: readonly string[]): vo
     console.warn('groupLayers: need at least 2 layers to group')
     return
   }
-  const members = siblings(get, ids, 'groupLayers')
+  const members = findMembers(get, ids, 'groupLayers')
   if (!members || members.length < 2) return
   const group: Layer = {
     id: generateUuid(),
@@ -102,7 +104,7 @@ function groupLayers(set: EditorSet, get: EditorGet, ids: readonly string[]): vo
 }
 
 function wrapLayersInFrame(set: EditorSet, get: EditorGet, ids: readonly string[]): void {
-  const members = siblings(get, ids, 'wrapLayersInFrame')
+  const members = findMembers(get, ids, 'wrapLayersInFrame')
   if (!members?.length) return
   const box = unionOfRects(members.map(layerBox))
   const made = createFrameLayer({ ...box, existingLayers: [] })
@@ -125,6 +127,20 @@ function wrapLayersInFrame(set: EditorSet, get: EditorGet, ids: readonly string[
   hold(set, get, frame, [...joins, ...follow])
 }
 
+/** The order in which a group's contents lie where the group lay; null when they do without it. */
+function orderWithout(group: Layer, layers: readonly Layer[]): string[] | null {
+  const tree = createLayerTree(layers)
+  const children = tree.childrenOf(group.id)
+  const stack = stackOf(layers)
+  const inPlace = stack
+    .filter((layer) => !children.includes(layer))
+    .flatMap((layer) => (layer === group ? children : [layer]))
+  const isBeside = (layer: Layer) => children.includes(layer) || tree.parentOf(layer) === tree.parentOf(group)
+  const asLeft = stack.filter((layer) => layer !== group && isBeside(layer))
+  const isSame = inPlace.filter(isBeside).every((layer, index) => layer === asLeft[index])
+  return isSame ? null : idsOf(inPlace)
+}
+
 function ungroupLayers(set: EditorSet, get: EditorGet, groupId: string): void {
   const { layers } = get()
   const group = layers.find((layer) => layer.id === groupId)
@@ -135,7 +151,10 @@ function ungroupLayers(set: EditorSet, get: EditorGet, groupId: string): void {
   const children = createLayerTree(layers).childrenOf(groupId)
   const parentId = group.parentId || undefined
   const freed = children.map(({ id }): LayerChange => ({ kind: 'patch', id, patch: { parentId } as Partial<Layer> }))
-  writeLayers(set, get, [...freed, { kind: 'remove', ids: [groupId] }], { selectedLayerIds: idsOf(children) })
+  const order = orderWithout(group, layers)
+  const changes: LayerChange[] = [...freed, { kind: 'remove', ids: [groupId] }]
+  if (order) changes.push({ kind: 'order', ids: order })
+  writeLayers(set, get, changes, { selectedLayerIds: idsOf(children) })
   endLayerStep(get)
 }
 
@@ -159,12 +178,13 @@ function moveToGroup(
     return
   }
   const patch = { parentId: groupId ?? undefined } as Partial<Layer>
-  const known = ids.filter((id) => tree.byId.has(id))
-  if (!known.length) return
+  // What lies in a moved group stays in it.
+  const moved = listOutermost(tree, ids)
+  if (!moved.length) return
   writeLayers(
     set,
     get,
-    known.map((id): LayerChange => ({ kind: 'patch', id, patch })),
+    moved.map(({ id }): LayerChange => ({ kind: 'patch', id, patch })),
   )
   endLayerStep(get)
 }

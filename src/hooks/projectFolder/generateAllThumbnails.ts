@@ -5,7 +5,8 @@ import { isThumbnailCurrent } from '../editorStore/documentSlice.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { readFreshTile, renderThumbnail } from '../slidePictures.ts'
 
-async function pictureOf(slide: StoreSlide, key: VariantKey): Promise<string | null> {
+/** The small picture of a variant, from disk where it is still right. */
+export async function pictureOf(slide: StoreSlide, key: VariantKey): Promise<string | null> {
   const variant = slide.variants[key]!
   const stored = await readFreshTile(slide, variant).catch((error: unknown) => {
     console.warn(`[useProjectFolderV2] Disk preview read failed for slide ${slide.id}:`, error)

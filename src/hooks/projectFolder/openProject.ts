@@ -1,19 +1,21 @@
 import { slideStills } from '../../previews/slideStills.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
 import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
 import { registerProjectFonts } from '../../services/projectFolder/packages/embeddedFontFiles.ts'
+import { scheduleExportCacheSweep } from '../../services/projectFolder/previews/exportCacheReaper.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
-import { EditorProjectSync } from '../saving/editorProjectSync.ts'
+import { EditorProjectSync, toLanguageOptions } from '../saving/editorProjectSync.ts'
 import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
 import { listStoreFiles } from '../saving/projectFiles.ts'
 import { loadProjectSwatches } from '../saving/projectSwatches.ts'
 import { saveState } from '../saving/saveState.ts'
 import { startAutoSave } from '../saving/startAutoSave.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import '../filePreviews.ts'
 import { renderPreview } from '../slidePictures.ts'
 import { folderPorts, type ProjectManager } from './folderPorts.ts'
 import { folderState, nothingOpen, openProject, type FolderState, type StorageMode } from './folderState.ts'
@@ -117,16 +119,20 @@ export async function openPlace(place: ProjectPlace): Promise<ProjectService | n
   Object.assign(openProject, { backend, sync: new EditorProjectSync(project) })
   const projectPath = hostPath ?? path
   const listed = found ? await listStoreFiles(files, found) : []
+  const languages = toLanguageOptions((manifest.settings as Partial<ProjectSettings> | undefined) ?? {})
   saveState.withoutMarks(() =>
     useEditorStore.setState({
       currentProjectPath: projectPath,
       currentProjectId: projectPath,
       currentProjectName: manifest.name,
       files: listed,
+      // A new format gives each slide a copy for every language that is offered.
+      ...(languages.length && { availableLanguages: languages }),
     }),
   )
   await publish(place, project, manifest)
   void hydrateStyles(project)
+  scheduleExportCacheSweep()
   void registerProjectFonts(project.getScopedBackend()).catch((error: unknown) => {
     console.warn('[useProjectFolderV2] the fonts of the project could not be read:', error)
   })

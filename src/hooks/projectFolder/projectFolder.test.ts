@@ -49,6 +49,11 @@ it('writes the last edits into their own project before another one opens', asyn
   expect(await onDisk('evening/files/b')).toEqual({ b1: 'two' })
 })
 
+it('starts a new project in English alone, so that a new format does not make eight copies', async () => {
+  await folder.createNewProject('New')
+  expect(getState().availableLanguages).toEqual([{ code: 'en', name: 'English', nativeName: 'English' }])
+})
+
 it('asks before it closes a project that could not be saved', async () => {
   await folder.openProjectByDesktopPath('projects/morning')
   await folder.loadFromFolder()
@@ -119,6 +124,13 @@ it('keeps what was changed in the project while its state was being saved', asyn
   await running
   const { settings } = await disk.json('projects/morning/project.hesk')
   expect(settings).toMatchObject({ guides: { hd: [{ position: 100 }] } })
+})
+
+it('leaves a project its formats while no file of it is open', async () => {
+  const made = await folder.createNewProject('New')
+  await folder.syncToFolder()
+  const formats = (await made!.getSettings())!.availableFormats.map((format) => format.id)
+  expect(formats).toEqual(['widescreen', 'square', 'portrait'])
 })
 
 it('tells of no failure when two saves of the project wait for a third', async () => {

@@ -52,7 +52,7 @@ const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
 const hasEntries = (record: object | undefined) => Boolean(record && Object.keys(record).length)
 
-const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[] =>
+export const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageOption[] =>
   (settings.availableLanguages ?? []).map((language) => {
     const { code, label, name, nativeName } = language as typeof language & Partial<LanguageOption>
     return { code, name: name ?? label ?? code, nativeName: nativeName ?? label ?? code }
@@ -121,8 +121,10 @@ export class EditorProjectSync {
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
+    const formats = state.availableFormats as unknown as ProjectSettings['availableFormats']
     await service.updateSettings({
-      availableFormats: state.availableFormats as unknown as ProjectSettings['availableFormats'],
+      // Until a file is open the store knows none; the project still has its own.
+      ...(formats.length && { availableFormats: formats }),
       availableLanguages: state.availableLanguages.map((language) => ({ ...language, label: language.name })),
       ...(state.defaultLanguageCode && { defaultLanguage: state.defaultLanguageCode }),
       guides: state.guidesByFormat ?? {},

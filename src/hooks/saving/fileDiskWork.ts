@@ -23,15 +23,27 @@ async function namesOnDisk(project: StorageBackend, filename: string): Promise<s
   return (entries ?? []).map((entry) => folder + entry.name)
 }
 
-/** A file name that neither the project's list nor the store nor the disk knows, whatever its letter case. */
-async function findFreeFilename(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<string> {
+/**
+ * A file name that neither the project's list nor the store nor the disk knows, whatever its letter case. `own` is the
+ * name that the file has there: it may take it again with other capitals.
+ */
+async function findFreeFilename(
+  get: EditorGet,
+  service: ProjectFileService,
+  file: StoreFile,
+  own?: string,
+): Promise<string> {
   const others = get().files.filter((one) => one.id !== file.id)
   const listed = service.manifest?.files.filter((entry) => entry.id !== file.id) ?? []
-  return freeName(file.filename, [
+  const taken = [
     ...others.map(storeFileFilename),
     ...listed.map((entry) => entry.filename),
     ...(await namesOnDisk(service.getProjectBackend(), file.filename)),
-  ])
+  ]
+  return freeName(
+    file.filename,
+    taken.filter((name) => name !== own),
+  )
 }
 
 const setFilename = ({ set }: Store, fileId: string, filename: string) =>
@@ -105,7 +117,7 @@ export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string)
   const work = changePlace(file, oldFilename, async (place) => {
     const from = place.filename
     try {
-      const filename = await findFreeFilename(store.get, service, file)
+      const filename = await findFreeFilename(store.get, service, file, from)
       await inTurnOfPath(service, from, () => service.renameFile(from, filename))
       place.filename = filename
     } catch (error) {

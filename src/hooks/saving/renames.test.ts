@@ -32,6 +32,15 @@ it('renames only its own file when a name was taken and another follows at once'
   expect(filenameOf('Song')).toBe('New.hesk')
 })
 
+it.each([true, false])('takes the same name in other capitals, on a disk that ignores them: %s', async (ignoreCase) => {
+  disk = new TroubledBackend({ ignoreCase })
+  await openProject(disk, [storedFile('Song', { s: 'song' })])
+  getState().renameFile('Song', 'SONG')
+  await settled()
+  expect([namesOnDisk(), filenameOf('Song')]).toEqual([[ignoreCase ? 'Song' : 'SONG'], 'SONG.hesk'])
+  expect(wordsOf(await fileOnDisk(disk, 'SONG'))).toEqual({ s: 'song' })
+})
+
 it('renames a new file whose first name was taken', async () => {
   const id = getState().addFile('Taken', 'presentation', canvas)
   getState().renameFile(id, 'Mine')

@@ -6,7 +6,7 @@ export function hoistMaskedContent(node: Container): Container {
   const inner = new Container({ label: 'masked-content' })
   node.mask = null
   const filters = node.filters
-  inner.addChild(...node.children.slice())
+  for (const child of node.children.slice()) inner.addChild(child)
   if (filters?.length) {
     inner.filters = [...filters]
     node.filters = []

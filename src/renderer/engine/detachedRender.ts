@@ -114,7 +114,8 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
   const { width, height, textBuild } = options
   const { renderer } = ctx.engine.app!
   const background = options.backgroundUrl ? await loadBackground(options.backgroundUrl, ctx.slideSize) : null
-  root.addChild(...[background, ...composeTree(ctx, drawn, built, adjustments)].filter((node) => node !== null))
+  // One by one: an empty slide has none, and the engine can't add nothing.
+  for (const node of [background, ...composeTree(ctx, drawn, built, adjustments)]) if (node) root.addChild(node)
   await decorateGroups(
     ctx,
     drawn.filter((layer) => layer.type === 'group' && hasGroupStack(layer)),

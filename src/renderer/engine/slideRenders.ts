@@ -2,7 +2,8 @@ import type { Layer } from '../../layers/layer.ts'
 import { rendererPorts, type SlideRef } from '../ports.ts'
 import { paintFills } from './mediaContinuity.ts'
 
-const refOf = (source: unknown): SlideRef | null => {
+/** The slide behind the source of a picture; null for every other source. */
+export const slideRefOf = (source: unknown): SlideRef | null => {
   const { kind, ref } = (source ?? {}) as { kind?: string; ref?: { literal?: SlideRef } & SlideRef }
   const slide = ref?.literal ?? ref
   return kind === 'slide-render' && slide?.fileId && slide.slideId ? slide : null
@@ -14,7 +15,7 @@ function refsOf(layer: Layer): SlideRef[] {
   let refs = refsByLayer.get(layer)
   if (!refs) {
     refs = paintFills(layer)
-      .map((fill) => refOf(fill.image?.source))
+      .map((fill) => slideRefOf(fill.image?.source))
       .filter((ref) => ref !== null)
     refsByLayer.set(layer, refs)
   }

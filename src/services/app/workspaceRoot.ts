@@ -12,6 +12,13 @@ export async function getWorkspaceRoot(): Promise<string> {
   const config = await loadConfig().catch(() => null)
   return config?.libraryPath || getDefaultWorkspaceRoot()
 }
+/** Where projects are listed from: the folder that the person chose, else the usual one once there is something in it. */
+export async function findWorkspace(): Promise<string> {
+  const chosen = (await loadConfig()).libraryPath
+  if (chosen || !hasHost()) return chosen
+  const usual = await getDefaultWorkspaceRoot()
+  return (await globalThis.desktopAPI!.fs.exists(usual)) ? usual : ''
+}
 export const getSettingsFilePath = (root: string, name: string): string => `${root}/Settings/${name}`
 
 /** Older versions kept the folder in small letters. */

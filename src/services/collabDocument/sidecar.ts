@@ -102,8 +102,9 @@ export const deleteCollabSidecar = async (backend: StorageBackend | null, filePa
 export async function moveCollabSidecar(backend: StorageBackend | null, from: string, to: string): Promise<void> {
   const state = await backend?.readFile(collabSidecarPath(from))
   if (!backend || !state) return
-  await writeCollabSidecar(backend, to, state)
+  // First: where only the letters' case differs, both names are one file's.
   await deleteCollabSidecar(backend, from)
+  await writeCollabSidecar(backend, to, state)
 }
 
 const warn = (what: string, path: string, ...more: unknown[]) =>

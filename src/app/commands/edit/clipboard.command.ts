@@ -1,5 +1,6 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { command, isOnCanvas } from '../command.ts'
+import { pastePicture } from './pastePicture.ts'
 
 const hasSelection = (state: EditorState) => isOnCanvas(state) && state.selectedLayerIds.length > 0
 
@@ -9,7 +10,15 @@ export default [
   command({
     id: 'paste',
     inText: 'paste',
-    when: (state) => isOnCanvas(state) && state.clipboard.length > 0,
-    run: ({ getState }) => getState().pasteLayers(),
+    when: (state) => isOnCanvas(state) && state.activeSlideId !== null,
+    run: ({ getState }) => (getState().clipboard.length ? getState().pasteLayers() : pastePicture(getState)),
+  }),
+  command({
+    id: 'duplicate',
+    title: 'Duplicate',
+    keys: 'Mod+D',
+    menuAfter: 'paste',
+    when: hasSelection,
+    run: ({ getState }) => getState().duplicateLayers(),
   }),
 ]

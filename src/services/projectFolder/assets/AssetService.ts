@@ -33,9 +33,10 @@ export interface ImportDescription {
   mimeType: string
   fileSize: number
   extension: string
-  measure?(): Promise<{ dimensions?: Size; duration?: number }>
   /** Puts the bytes at a path of the project. */
   write(relPath: string): Promise<void>
+  /** Called once they are there. */
+  measure?(relPath: string): Promise<{ dimensions?: Size; duration?: number }>
   extra?: Partial<AssetEntry>
 }
 
@@ -93,9 +94,9 @@ export class AssetService extends AssetUrls {
     const { entry, isDuplicate } = await this.withManifestLock(async (manifest) => {
       const known = manifest.assets[hash]
       if (known) return { entry: known, isDuplicate: true }
-      const measured = (await asset.measure?.()) ?? {}
       const storedName = await this.chooseStoredName(manifest, originalName, `${hash}.${extension}`)
       await asset.write(`assets/${storedName}`)
+      const measured = (await asset.measure?.(`assets/${storedName}`)) ?? {}
       const added: AssetEntry = {
         hash,
         originalName,

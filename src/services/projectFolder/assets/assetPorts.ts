@@ -1,5 +1,4 @@
 import type { AssetRef, Swatch } from '../../../fills/swatchRef.ts'
-import { formatToConvert } from './mediaTypes.ts'
 
 export type LibraryAssetRef = Extract<AssetRef, { library: unknown }>['library']
 export interface VideoFacts {
@@ -17,8 +16,6 @@ export interface AssetPorts {
   /** The unsaved state of the open project as text, in which the keys of media in use can be found. */
   mentionedInEditor(): string
   announceMediaSource(source: string, media: { assetHash: string; swatchId: string }): void
-  convertUnsupportedImage(file: File): Promise<{ file: File } | { error: string }>
-  imageConversionErrorMessage(fileName: string, reason: string): string
   probeVideo(absolutePath: string): Promise<VideoFacts>
   /** The value behind a swatch, role, variable or library reference. */
   resolveValueRef(reference: object, options: { brandId?: string }): unknown
@@ -31,8 +28,6 @@ export const assetPorts: AssetPorts = {
   addSwatch() {},
   mentionedInEditor: () => '',
   announceMediaSource() {},
-  convertUnsupportedImage: async (file) => (formatToConvert(file.name) ? { error: 'unsupported-platform' } : { file }),
-  imageConversionErrorMessage: (name) => `Couldn't convert "${name}" — export it as JPEG first.`,
   async probeVideo(path) {
     const probe = globalThis.desktopAPI?.ffmpeg?.probe
     if (!probe) throw new Error('Videos can only be measured in the desktop app')

@@ -4,25 +4,23 @@ import { toastService } from '../../app/toastService.ts'
 import { ProjectService, setCurrentProjectService } from '../project/ProjectService.ts'
 import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
-import type { AssetService } from './AssetService.ts'
-import { resolveDroppedMedia, type MediaDropTools } from './droppedMedia.ts'
+import { joinProjectPorts } from '../project/projectPorts.ts'
+import type { AssetManifest } from './assetRecords.ts'
+import { resolveDroppedMedia } from './droppedMedia.ts'
 import { placeMediaInVariants, pourMediaRefIntoLayer } from './placeMedia.ts'
-import type { PlaceableMedia } from './placeableMedia.ts'
 
 let payload = ''
-const data = { getData: () => payload } as unknown as DataTransfer
-const tools: MediaDropTools = {
-  async readDroppedMedia(_data, assets: AssetService | null) {
-    const hash = assets && (await assets.importAsset(new File(['a'], 'a.png'))).hash
-    return { medias: [{ kind: 'image', src: 'x', ...(hash && { assetHash: hash }) }] }
-  },
-  importFileIntoProject: async ({ absolutePath }) => ({ hash: 'copy', src: `copy of ${absolutePath}` }),
-  isSharedProjectPath: (path) => path.startsWith('/shared/'),
-  ensureLibraryReady: async () => {},
+let files: File[] = []
+/** Empty once the event has passed, as a browser's is. */
+const dropData = () => {
+  const data = { getData: () => payload, files: [...files] }
+  queueMicrotask(() => Object.assign(data, { getData: () => '', files: [] }))
+  return data as unknown as DataTransfer
 }
 let host: FakeHostFiles
 beforeEach(() => {
   payload = ''
+  files = [new File(['a'], 'a.png')]
   host = new FakeHostFiles()
   vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: host.fs, asset: { toProtocolUrl: (path: string) => path } })
   setCurrentProjectService(new ProjectService('', new DesktopStorageBackend('/w/open')))
@@ -32,17 +30,19 @@ afterEach(() => {
   setCurrentProjectService(null)
 })
 const drop = (projectPath: string | null, isInOpenProject = false) =>
-  resolveDroppedMedia(data, { isInOpenProject, openProjectId: 'open', projectPath }, tools)
+  resolveDroppedMedia(dropData(), { isInOpenProject, openProjectId: 'open', projectPath })
 
 it('keeps media where every computer that opens the slide finds them', async () => {
   expect((await drop('/w/open', true))[0]).not.toHaveProperty('library')
   expect((await drop('/w/other'))[0]).toMatchObject({ library: { projectId: 'open', relPath: 'assets/a.png' } })
-  expect((await drop('/shared/show'))[0]).toEqual({
-    kind: 'image',
-    src: 'copy of /w/open/assets/a.png',
-    assetHash: 'copy',
-  })
-  payload = '{"src":"https://a.b/c.png"}'
+  joinProjectPorts({ sharedProjectForPath: (path) => (path.startsWith('/shared/') ? { id: 's' } : null) })
+  const copied = (await drop('/shared/show'))[0]!
+  expect(copied).toMatchObject({ kind: 'image', src: '/shared/show/assets/a.png' })
+  expect(copied).not.toHaveProperty('library')
+  const { assets } = host.json<AssetManifest>('/shared/show/settings/assets.json')
+  const provenance = { sourceOrigin: 'workspace', sourceProjectId: 'open', sourcePath: 'assets/a.png' }
+  expect(assets[copied.assetHash!]).toMatchObject({ provenance })
+  payload = '{"kind":"image","src":"https://a.b/c.png"}'
   expect((await drop('/shared/show'))[0]).not.toHaveProperty('library')
 })
 
@@ -58,22 +58,18 @@ it('uses the target project while none is open, and says so when there is no hom
 
 it('places media in the layer made for them, else below or on top', () => {
   const layer = (id: string, more: object = {}) => ({ id, type: 'shape', zIndex: 3, ...more }) as Layer
-  const makers = {
-    replaceLayerMedia: (old: Layer, media: PlaceableMedia) =>
-      layer(old.id, { fills: [{ type: 'image', image: { src: media.src } }] }),
-    createMediaLayer: ({ media }: { media: PlaceableMedia }) =>
-      layer('new', { name: media.dropDefaults?.playbackMode }),
-    createBackgroundLayer: () => layer('background'),
-  }
   const holder = layer('m', { role: 'media', fills: [{ type: 'image', image: { fit: 'contain' } }] })
   const make = () => ({ a: { layers: [layer('t'), holder] }, b: { layers: [layer('t')] } })
   const pictures = make()
-  placeMediaInVariants(pictures, { kind: 'image', src: 'p' }, makers)
+  placeMediaInVariants(pictures, { kind: 'image', src: 'p' })
   expect(pictures.a.layers[1]).toMatchObject({ fills: [{ image: { src: 'p', fit: 'contain' } }] })
-  expect(pictures.b.layers.map(({ id }) => id)).toEqual(['background', 't'])
+  expect(pictures.b.layers.map(({ tier }) => tier)).toEqual(['background', undefined])
   const clips = make()
-  placeMediaInVariants(clips, { kind: 'video', src: 'v' }, makers)
-  expect(clips.b.layers[1]).toMatchObject({ id: 'new', name: 'once', zIndex: 4 })
+  placeMediaInVariants(clips, { kind: 'video', src: 'v' })
+  expect(clips.b.layers[1]).toMatchObject({
+    shape: { fills: [{ video: { src: 'v', playbackMode: 'once' } }] },
+    zIndex: 4,
+  })
 
   const shape = layer('s', { shape: { type: 'rect' } })
   pourMediaRefIntoLayer(shape, { swatchId: 'w' }, 'u')

@@ -1,26 +1,16 @@
 import { toastService } from '../../app/toastService.ts'
 import { getWorkspaceRoot } from '../../app/workspaceRoot.ts'
+import { ensureLibraryReady } from '../library/libraryReady.ts'
 import { getLibrarySubfolderPath, readProjectManifest } from '../project/libraryFolderService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
 import type { AssetService } from './AssetService.ts'
 import { resolveAssetRelPath } from './assetRecords.ts'
 import { getAssetServiceForProjectPath } from './assetServices.ts'
-import { MEDIA_DRAG_TYPE, type PlaceableMedia } from './placeableMedia.ts'
+import type { PlaceableMedia } from './placeableMedia.ts'
+import { importFileIntoProject, isSharedProjectPath } from './projectCopies.ts'
+import { readDroppedMedia, takeDropped, type Dropped } from './readDroppedMedia.ts'
 
-/** What reading and copying media between projects offers; the caller brings it. */
-export interface MediaDropTools {
-  readDroppedMedia(data: DataTransfer, assets: AssetService | null): Promise<{ medias: PlaceableMedia[] }>
-  importFileIntoProject(file: {
-    absolutePath: string
-    targetProjectPath: string
-    sourceProjectPath: string
-    sourceProjectId: string
-    sourceRelPath: string
-  }): Promise<{ hash: string; src: string } | null>
-  isSharedProjectPath(path: string): boolean
-  ensureLibraryReady(): Promise<void>
-}
 export interface MediaHome {
   assetService: AssetService
   /** Empty when it is the target project itself. */
@@ -36,23 +26,12 @@ export interface DropTarget {
 
 const isSameFolder = (a: string, b: string) => folderKey(a) === folderKey(b)
 
-function readPayload(data: DataTransfer): Partial<PlaceableMedia> | null {
-  try {
-    return JSON.parse(data.getData(MEDIA_DRAG_TYPE)) as Partial<PlaceableMedia> | null
-  } catch {
-    return null
-  }
-}
-
 /** Where media of a presentation outside the open project can live so that every computer finds them. */
-export async function resolveMediaHome(
-  targetPath: string | null,
-  tools: Pick<MediaDropTools, 'ensureLibraryReady'>,
-): Promise<MediaHome | null> {
+export async function resolveMediaHome(targetPath: string | null): Promise<MediaHome | null> {
   const own = getAssetServiceForProjectPath(targetPath)
   if (own) return { assetService: own, projectId: '', isTarget: true }
   try {
-    await tools.ensureLibraryReady()
+    await ensureLibraryReady()
     const folder = getLibrarySubfolderPath(await getWorkspaceRoot())
     const [assetService, manifest] = [getAssetServiceForProjectPath(folder), await readProjectManifest(folder)]
     return assetService && manifest?.id ? { assetService, projectId: manifest.id, isTarget: false } : null
@@ -76,58 +55,50 @@ export async function copyDroppedMediaIntoProject(
   media: PlaceableMedia,
   source: { projectPath: string; projectId: string; assets: AssetService },
   targetProjectPath: string,
-  tools: Pick<MediaDropTools, 'importFileIntoProject'>,
 ): Promise<PlaceableMedia> {
   const entry = media.assetHash ? await source.assets.getAssetEntry(media.assetHash) : null
   if (!entry) return media
   const sourceRelPath = resolveAssetRelPath(entry)
-  const copied = await tools
-    .importFileIntoProject({
-      absolutePath: `${source.projectPath}/${sourceRelPath}`,
-      targetProjectPath,
-      sourceProjectPath: source.projectPath,
-      sourceProjectId: source.projectId,
-      sourceRelPath,
-    })
-    .catch(() => null)
+  const copied = await importFileIntoProject({
+    absolutePath: `${source.projectPath}/${sourceRelPath}`,
+    targetProjectPath,
+    sourceProjectPath: source.projectPath,
+    sourceProjectId: source.projectId,
+    sourceRelPath,
+  })
   if (!copied?.src) return media
   const { library: _library, ...own } = media
   return { ...own, src: copied.src, assetHash: copied.hash }
 }
 
-async function dropWithoutOpenProject(data: DataTransfer, targetPath: string | null, tools: MediaDropTools) {
-  const home = await resolveMediaHome(targetPath, tools)
+async function dropWithoutOpenProject(dropped: Dropped, targetPath: string | null) {
+  const home = await resolveMediaHome(targetPath)
   if (!home) {
     toastService.warning('Couldn’t add media — the library isn’t available.')
     console.warn('[media-drop] declined: no open project and no fallback home available.')
     return []
   }
-  const { medias } = await tools.readDroppedMedia(data, home.assetService)
+  const { medias } = await readDroppedMedia(dropped, home.assetService)
   if (home.isTarget) return medias
   return Promise.all(medias.map((media) => attachLibraryRef(media, home.projectId, home.assetService)))
 }
 
 /** Brings what was dropped into a project's media and answers it ready to place; empty when that is not possible. */
-export async function resolveDroppedMedia(
-  data: DataTransfer,
-  target: DropTarget,
-  tools: MediaDropTools,
-): Promise<PlaceableMedia[]> {
-  // Drag data is gone once the drop event has passed.
-  const payload = readPayload(data)
-  const isElsewhere = /^https?:/i.test(payload?.src ?? '') || Boolean(payload?.library)
+export async function resolveDroppedMedia(data: DataTransfer, target: DropTarget): Promise<PlaceableMedia[]> {
+  const dropped = takeDropped(data)
+  const isElsewhere = /^https?:/i.test(dropped.item?.src ?? '') || Boolean(dropped.item?.library)
   const open = getCurrentProjectService()
   const assets = open?.assetService ?? null
-  if (isElsewhere || target.isInOpenProject) return (await tools.readDroppedMedia(data, assets)).medias
-  if (!target.openProjectId || !open || !assets) return dropWithoutOpenProject(data, target.projectPath, tools)
+  if (isElsewhere || target.isInOpenProject) return (await readDroppedMedia(dropped, assets)).medias
+  if (!target.openProjectId || !open || !assets) return dropWithoutOpenProject(dropped, target.projectPath)
 
-  const { medias } = await tools.readDroppedMedia(data, assets)
+  const { medias } = await readDroppedMedia(dropped, assets)
   const [projectPath, projectId, to] = [assets.getFolderPath(), target.openProjectId, target.projectPath]
-  const isShared = projectPath && to && [projectPath, to].some((path) => tools.isSharedProjectPath(path))
+  const isShared = projectPath && to && [projectPath, to].some((path) => isSharedProjectPath(path))
   return Promise.all(
     medias.map((media) =>
       isShared && !isSameFolder(projectPath, to)
-        ? copyDroppedMediaIntoProject(media, { projectPath, projectId, assets }, to, tools)
+        ? copyDroppedMediaIntoProject(media, { projectPath, projectId, assets }, to)
         : attachLibraryRef(media, projectId, assets),
     ),
   )

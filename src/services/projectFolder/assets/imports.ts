@@ -5,6 +5,7 @@ import type { AssetService, ImportDescription } from './AssetService.ts'
 import { assetPorts } from './assetPorts.ts'
 import type { AssetImportResult, AssetOrigin, AssetProvenance } from './assetRecords.ts'
 import { decodeName } from './assetSources.ts'
+import { convertUnsupportedImage, imageConversionErrorMessage } from './convertImage.ts'
 import { measurePicture, measureVideoFile } from './mediaPictures.ts'
 import { extensionFor, formatToConvert, getExtensionFromMimeType, getMimeTypeFromFilename } from './mediaTypes.ts'
 
@@ -15,9 +16,9 @@ interface Extra {
 
 async function convertIfNeeded(file: File): Promise<File> {
   if (!formatToConvert(file.name)) return file
-  const result = await assetPorts.convertUnsupportedImage(file)
+  const result = await convertUnsupportedImage(file)
   if (!('error' in result)) return result.file
-  toastService.warning(assetPorts.imageConversionErrorMessage(file.name, result.error))
+  toastService.warning(imageConversionErrorMessage(file.name, result.error))
   throw new Error(`Couldn't decode "${file.name}": ${result.error}`)
 }
 
@@ -74,18 +75,20 @@ export async function importFileFromPath(
   if (!host?.sha256File || !host.copyFile || !backend.getAbsolutePath) return null
   const digest = await host.sha256File(path).catch(() => null)
   if (!digest) return null
+  const absolutePathOf = (relPath: string) => {
+    const target = backend.getAbsolutePath!(service.getPath(relPath))
+    if (!target) throw new Error(`No on-disk path for ${relPath}`)
+    return target
+  }
   return service.commitImport({
     hash: assetKeyFromDigest(digest.hex),
     originalName: file.name,
     mimeType: file.type || getMimeTypeFromFilename(file.name),
     fileSize: digest.size,
     extension: extensionFor(file.name, file.type),
-    measure: () => probe(path, file.type),
-    async write(relPath) {
-      const target = backend.getAbsolutePath!(service.getPath(relPath))
-      if (!target) throw new Error(`No on-disk path for ${relPath}`)
-      await host.copyFile(path, target)
-    },
+    // The copy: the host may not look at every place from which a file can be dropped.
+    measure: (relPath) => probe(absolutePathOf(relPath), file.type),
+    write: (relPath) => host.copyFile(path, absolutePathOf(relPath)),
   })
 }
 

@@ -3,20 +3,9 @@ import type { Fill, ImageFill } from '../../../fills/fill.ts'
 import type { AssetRef } from '../../../fills/swatchRef.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
+import { createBackgroundLayer, createMediaLayer, replaceLayerMedia } from './mediaLayers.ts'
 import type { PlaceableMedia } from './placeableMedia.ts'
 
-/** What makes and changes media layers; the caller brings it. */
-export interface MediaLayerTools {
-  replaceLayerMedia(layer: Layer, media: PlaceableMedia): Layer
-  createMediaLayer(options: { media: PlaceableMedia; canvasSize: Size }): Layer
-  createBackgroundLayer(options: {
-    canvasSize: Size
-    kind: 'image' | 'video'
-    src: string
-    assetHash?: string
-    library?: PlaceableMedia['library']
-  }): Layer
-}
 interface Variant {
   layers: Layer[]
   canvasSize?: Size
@@ -37,28 +26,27 @@ function withFit(layer: Layer, fit: string): Layer {
   return copy
 }
 
-function placeInVariant(variant: Variant, media: PlaceableMedia, canvasSize: Size, tools: MediaLayerTools): Layer[] {
+function placeInVariant(variant: Variant, media: PlaceableMedia, canvasSize: Size): Layer[] {
   const { layers } = variant
   const isVideo = media.kind === 'video'
   const holder = layers.find((layer) => layer.role === 'media' && !(isVideo && layer.tier === 'background'))
   if (holder) {
-    const replaced = withFit(tools.replaceLayerMedia(holder, media), fitOf(holder))
+    const replaced = withFit(replaceLayerMedia(holder, media), fitOf(holder))
     return layers.map((layer) => (layer === holder ? replaced : layer))
   }
   if (isVideo) {
     const top = Math.max(0, ...layers.map((layer) => layer.zIndex ?? 0))
-    return [...layers, { ...tools.createMediaLayer({ media, canvasSize }), zIndex: top + 1 }]
+    return [...layers, { ...createMediaLayer({ media, canvasSize }), zIndex: top + 1 }]
   }
   const { kind, src, assetHash, library } = media
   const background = { canvasSize, kind, src, ...(assetHash && { assetHash }), ...(library && { library }) }
-  return [tools.createBackgroundLayer(background), ...layers]
+  return [createBackgroundLayer(background), ...layers]
 }
 
 /** Puts a medium into every variant of a slide: into the layer made for it, else below or on top of the others. */
 export function placeMediaInVariants(
   variants: Record<string, Variant>,
   given: PlaceableMedia,
-  tools: MediaLayerTools,
   canvasSize: Size = { width: 1920, height: 1080 },
 ): void {
   const { kind, src, assetHash, library, clipProbe } = given
@@ -72,7 +60,7 @@ export function placeMediaInVariants(
     ...(dropDefaults && { dropDefaults }),
   }
   for (const variant of Object.values(variants)) {
-    variant.layers = placeInVariant(variant, media, variant.canvasSize ?? canvasSize, tools)
+    variant.layers = placeInVariant(variant, media, variant.canvasSize ?? canvasSize)
   }
 }
 

@@ -31,6 +31,7 @@ export function createLibraryFixture() {
     return { ok: true as const, project, state: structuredClone(shared) }
   })
   vi.stubGlobal('desktopAPI', {
+    getDocumentsPath: async () => '/nowhere',
     isDesktopHost: true,
     fs: disk.fs,
     libraryWatcher: {

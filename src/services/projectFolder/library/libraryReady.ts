@@ -1,5 +1,5 @@
 import type { DesktopApi } from '../../../../bridge/contract.ts'
-import { getLibraryPath } from '../../app/config.ts'
+import { findWorkspace, onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { initLibraryFolder } from '../project/libraryFolderService.ts'
 import { getLibraryService, type LibraryPlaces } from './LibraryService.ts'
 
@@ -20,7 +20,7 @@ export const isLibraryReady = (): boolean =>
 const revalidateAfterMs = 5000
 async function prepare(): Promise<void> {
   const fs = globalThis.desktopAPI?.fs
-  const workspaceRoot = await getLibraryPath().catch(() => '')
+  const workspaceRoot = await findWorkspace().catch(() => '')
   if (!fs || !workspaceRoot) return
   await initLibraryFolder(workspaceRoot).catch((error: unknown) => {
     console.warn('[ensureLibraryReady] initLibraryFolder failed (continuing):', error)
@@ -40,6 +40,17 @@ export function ensureLibraryReady({ force = false } = {}): Promise<void> {
     .catch((error: unknown) => console.warn('[ensureLibraryReady] failed (non-fatal):', error))
     .finally(() => (preparation = null))
   return preparation
+}
+
+/** Keeps the index of the workspace that is chosen now; the answer ends it. */
+export function followWorkspace(): () => void {
+  void ensureLibraryReady()
+  return onWorkspaceRootChanged(() => {
+    void (async () => {
+      await getLibraryService().shutdown()
+      await ensureLibraryReady({ force: true })
+    })().catch((error: unknown) => console.warn('[library] the new workspace could not be read:', error))
+  })
 }
 
 /** Where a project of the workspace or a shared one lies, by its id. */

@@ -17,7 +17,7 @@ beforeEach(() => {
     return () => (emit = () => {})
   }
   const fs = { ...disk.fs, onChanged, watch: vi.fn(async () => {}), unwatch: vi.fn(async () => {}) }
-  vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs })
+  vi.stubGlobal('desktopAPI', { getDocumentsPath: async () => '/nowhere', isDesktopHost: true, fs })
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
   _resetCache()
 })

@@ -1,6 +1,5 @@
-import { getLibraryPath } from '../../app/config.ts'
 import { hasHost } from '../../app/hasHost.ts'
-import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
+import { findWorkspace, onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { createWorkspaceProject, deleteProjectFolder } from '../project/libraryFolderService.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import type { ProjectSummary } from '../project/projectSummary.ts'
@@ -51,7 +50,7 @@ export class ProjectListing {
     return this.load()
   }
   createProject = async (name: string): Promise<string> => {
-    const libraryPath = this.state.libraryPath || (await getLibraryPath())
+    const libraryPath = this.state.libraryPath || (await findWorkspace())
     if (!libraryPath && hasHost()) throw new Error('Library path not set')
     const created = await createWorkspaceProject(libraryPath, name)
     await this.refresh()
@@ -76,7 +75,7 @@ export class ProjectListing {
   private async load(): Promise<void> {
     const load = ++this.loads
     try {
-      const libraryPath = this.state.libraryPath || (await getLibraryPath())
+      const libraryPath = this.state.libraryPath || (await findWorkspace())
       if (libraryPath !== this.state.libraryPath) this.set({ libraryPath })
       this.watch(libraryPath)
       if (!libraryPath && hasHost()) return

@@ -1,3 +1,4 @@
+import { normalizeFormatId } from '../model/canvasFormats.ts'
 import type { ProjectManifest } from '../model/records.ts'
 import { joinStoragePath, type StorageBackend } from '../storage/storageBackend.ts'
 import { ProjectPaths } from './projectLayout.ts'
@@ -21,7 +22,7 @@ function keptNames({ settings }: ProjectManifest): { ids: string[]; codes: strin
   const languages = settings?.availableLanguages ?? []
   const slugs = formats.map((format) => format.folderSlug).filter((slug) => typeof slug === 'string')
   return {
-    ids: [...formats.map(({ id }) => id), ...slugs],
+    ids: [...formats.flatMap(({ id }) => [id, normalizeFormatId(id)]), ...slugs],
     codes: languages.length > 1 ? languages.map(({ code }) => code) : [],
   }
 }

@@ -9,6 +9,12 @@ export function toVersionedFs(backend: StorageBackend): VersionedFs {
   const known = views.get(backend)
   if (known) return known
   const at = normalizeStoragePath
+  const isListed = async (...paths: string[]) => {
+    const folder = paths[0]!.slice(0, Math.max(0, paths[0]!.lastIndexOf('/')))
+    const entries = await backend.listDirectory?.(folder).catch(() => [])
+    const names = new Set(entries?.map(({ name }) => name))
+    return paths.every((path) => names.has(path.slice(path.lastIndexOf('/') + 1)))
+  }
   const view: VersionedFs = {
     readFile: (path) => backend.readFile(at(path)).catch(() => null),
     writeFile: (path, data) => backend.writeFile(at(path), data),
@@ -17,14 +23,9 @@ export function toVersionedFs(backend: StorageBackend): VersionedFs {
       const bytes = await backend.readFile(source)
       if (!bytes) throw new Error(`rename source missing: ${from}`)
       if (source === target) return
-      // On a disk that ignores case the old name is the new file's too, and deleting it would take both.
-      const isRespelled = foldName(source) === foldName(target)
-      if (isRespelled) {
-        await backend.writeFile(`${target}.renaming`, bytes)
-        await backend.deleteFile(source)
-      }
       await backend.writeFile(target, bytes)
-      await backend.deleteFile(isRespelled ? `${target}.renaming` : source)
+      // On a disk that ignores case both are one file, which keeps its old spelling.
+      if (foldName(source) !== foldName(target) || (await isListed(source, target))) await backend.deleteFile(source)
     },
     deleteFile: (path) => backend.deleteFile(at(path)).catch(() => {}),
     fileExists: (path) => backend.fileExists(at(path)),

@@ -26,7 +26,7 @@ it('renames a file without losing it or another one', async () => {
   await api.heskfile.write('p/files/b.hesk', { name: 2 })
   await expect(api.heskfile.rename('p/files/b.hesk', 'p/files/SUNDAY.hesk')).rejects.toThrow('already exists')
   for (const name of ['Sunday', 'Sunday']) await api.heskfile.rename('p/files/sunday.hesk', `p/files/${name}.hesk`)
-  expect(await api.project.listFiles('p')).toEqual(['b.hesk', 'Sunday.hesk'])
+  expect(await api.project.listFiles('p')).toEqual(['sunday.hesk', 'b.hesk'])
   expect(await api.heskfile.read('p/files/Sunday.hesk')).toEqual({ name: 1 })
 })
 

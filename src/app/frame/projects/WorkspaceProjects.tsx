@@ -1,0 +1,78 @@
+import Box from '@mui/material/Box'
+import Typography from '@mui/material/Typography'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { confirmService } from '../../../services/app/confirmService.ts'
+import { toastService } from '../../../services/app/toastService.ts'
+import { getWorkspaceRoot } from '../../../services/app/workspaceRoot.ts'
+import { getProjectListing } from '../../../services/projectFolder/library/projectListing.ts'
+import { useLibraryProjects } from '../../../services/projectFolder/library/useLibraryProjects.ts'
+import type { ProjectSummary } from '../../../services/projectFolder/project/projectSummary.ts'
+import { renameProjectFolder } from '../../../services/projectFolder/project/renameProjectFolder.ts'
+import { openProjectAt } from '../files/openProject.ts'
+import { messageOf } from '../files/saveProgress.ts'
+import { ProjectCard } from './ProjectCard.tsx'
+
+async function open({ name, path, available }: ProjectSummary): Promise<void> {
+  if (available === false) return toastService.warning(`"${name}" can't be reached right now.`)
+  try {
+    if (await openProjectAt(path)) useEditorStore.getState().setEditorMode('home')
+  } catch (error) {
+    toastService.error(`Could not open "${name}": ${messageOf(error)}`)
+  }
+}
+async function rename({ path }: ProjectSummary, name: string): Promise<void> {
+  try {
+    await renameProjectFolder(await getWorkspaceRoot(), path, name)
+  } catch (error) {
+    toastService.error(messageOf(error))
+  }
+  await getProjectListing().refresh()
+}
+async function remove(project: ProjectSummary): Promise<void> {
+  const isSure = await confirmService.confirm({
+    title: `Delete "${project.name}"?`,
+    body: 'The project with all its files and media is deleted from this computer.',
+    confirmLabel: 'Delete',
+    confirmColor: 'error',
+  })
+  if (!isSure) return
+  try {
+    await getProjectListing().deleteProject(project)
+  } catch (error) {
+    toastService.error(`Could not delete "${project.name}": ${messageOf(error)}`)
+  }
+}
+const show = ({ path }: ProjectSummary) => void globalThis.desktopAPI?.showItemInFolder(path)
+
+/** All projects that can be opened from here, the newest first. */
+export function WorkspaceProjects() {
+  const { projects, error } = useLibraryProjects()
+  const openPath = useEditorStore((state) => state.currentProjectPath)
+  const others = projects.filter(({ path }) => path !== openPath)
+  if (!others.length && !error) return null
+  return (
+    <Box component="section" aria-labelledby="workspace-projects" sx={{ maxWidth: 920, mt: 4 }}>
+      <Typography id="workspace-projects" variant="h2" sx={{ mb: 1.5 }}>
+        Projects
+      </Typography>
+      {error && <Typography color="error">{error}</Typography>}
+      <Box component="ul" sx={{ display: 'flex', flexWrap: 'wrap', gap: 2, m: 0, p: 0 }}>
+        {others
+          .toSorted((a, b) => b.lastModified - a.lastModified)
+          .map((project) => (
+            <ProjectCard
+              key={project.path}
+              project={project}
+              onOpen={(one) => void open(one)}
+              onShowInFinder={show}
+              // Its folder belongs to everybody who shares it.
+              {...(project.origin !== 'shared' && {
+                onRename: (one: ProjectSummary, name: string) => void rename(one, name),
+                onDelete: (one: ProjectSummary) => void remove(one),
+              })}
+            />
+          ))}
+      </Box>
+    </Box>
+  )
+}

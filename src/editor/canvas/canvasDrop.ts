@@ -1,0 +1,100 @@
+import { useRef, useState, type DragEvent } from 'react'
+import type { Point } from '../../fills/fill.ts'
+import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
+import { MEDIA_DRAG_TYPE, type PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { mediaKindOfFile, readDroppedMedia, takeDropped } from '../../services/projectFolder/assets/readDroppedMedia.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { toDesign } from './stage.ts'
+
+const { getState } = useEditorStore
+/** Several files dropped at once must not hide each other. */
+const cascadeStep = 48
+/** Without a project of this window's own, media travel inside the slide, to everybody who edits it. */
+const mostBytesInSlide = 30_000_000
+
+function pointOnSlide({ clientX, clientY }: Pick<DragEvent, 'clientX' | 'clientY'>): Point | undefined {
+  const stage = document.querySelector('[data-editor-overlay]')?.getBoundingClientRect()
+  return stage?.width
+    ? toDesign(clientX, clientY, stage, stage.width / getActiveCanvasSize(getState()).width)
+    : undefined
+}
+
+async function placeAt(slideId: string, medias: PlaceableMedia[], at: Point | undefined, assets: AssetService | null) {
+  const placements = medias.map(async (media, index) => {
+    const naturalSize = media.assetHash && (await assets?.getAssetEntry(media.assetHash))?.dimensions
+    const center = at && { x: at.x + index * cascadeStep, y: at.y + index * cascadeStep }
+    return { media, ...(naturalSize && { naturalSize }), ...(center && { center }) }
+  })
+  getState().placeMediaLayers(slideId, await Promise.all(placements))
+}
+
+/** Brings dropped pictures and clips into the project and onto the slide. With Alt, one becomes its background. */
+export async function handleCanvasDrop(event: DragEvent): Promise<void> {
+  // What the drop was about is gone after the first wait.
+  const dropped = takeDropped(event.dataTransfer)
+  const at = pointOnSlide(event)
+  const { activeSlideId, activeFileId, files, slides, selectedLayerIds } = getState()
+  const isBackground = event.altKey && !selectedLayerIds.length && (dropped.item !== null || dropped.files.length === 1)
+  const isSlideOpen = slides.some(({ id }) => id === activeSlideId)
+  const file = files.find(({ id }) => id === activeFileId)
+  if (!isSlideOpen && (!file || file.fileType === 'document')) {
+    toastService.error('Open a slide to add this media to.')
+    return
+  }
+  if (!dropped.item && !dropped.files.some(mediaKindOfFile)) {
+    toastService.warning("Couldn't find a supported image or video in that drop.")
+    return
+  }
+  const assets = getCurrentProjectService()?.assetService ?? null
+  const tooLarge = assets ? undefined : dropped.files.find(({ size }) => size > mostBytesInSlide)
+  if (tooLarge) {
+    toastService.error(`“${tooLarge.name}” is too large to add here. Add it in the window that shares this project.`)
+    return
+  }
+  const { medias } = await readDroppedMedia(dropped, assets)
+  // Another file may have been opened meanwhile: its slides are not those that were dropped on.
+  if (!medias.length || getState().activeFileId !== activeFileId) return
+  if (!isSlideOpen) getState().insertSlidesWithMedia(null, medias)
+  else if (isBackground) getState().setSlideBackground(activeSlideId!, medias[0]!)
+  else await placeAt(activeSlideId!, medias, at, assets)
+}
+
+const isMediaDrag = ({ dataTransfer }: DragEvent) =>
+  ['Files', MEDIA_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
+
+/** What an element needs to take pictures and clips. */
+export function useMediaDrop() {
+  const [isOver, setIsOver] = useState(false)
+  // Each element inside is entered before the one around it is left.
+  const entered = useRef(0)
+  const enter = (by: 1 | -1) => (event: DragEvent) => {
+    if (!isMediaDrag(event)) return
+    entered.current = Math.max(0, entered.current + by)
+    setIsOver(entered.current > 0)
+  }
+  return {
+    isOver,
+    handlers: {
+      onDragEnter: enter(1),
+      onDragLeave: enter(-1),
+      onDragOver(event: DragEvent) {
+        if (!isMediaDrag(event)) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'copy'
+      },
+      onDrop(event: DragEvent) {
+        if (!isMediaDrag(event)) return
+        event.preventDefault()
+        entered.current = 0
+        setIsOver(false)
+        handleCanvasDrop(event).catch((error: unknown) => {
+          console.error('[canvas] The drop failed:', error)
+          toastService.error('That could not be added to the slide.')
+        })
+      },
+    },
+  }
+}

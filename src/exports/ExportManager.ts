@@ -1,0 +1,375 @@
+import type { Layer } from '../layers/layer.ts'
+import type { Size } from '../layers/mask.ts'
+import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
+import type { SlideRecord, VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
+import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
+import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
+import type { StorageBackend } from '../services/projectFolder/storage/storageBackend.ts'
+import { ExportFiles, isText, typeOf, type ExportPlace } from './ExportFiles.ts'
+import type { ExportExtension, ExportPreviewSize, ExportVariant } from './exportNames.ts'
+import { inlineLayerImagesForExport, type ExportFormat, type ExportRenderFunction } from './exportRender.ts'
+import { isOpaqueSlide } from './opaqueCover.ts'
+import { SourceSlidePictures } from './SourceSlidePictures.ts'
+
+export interface ExportStatus {
+  isGenerating: boolean
+  generatingCount: number
+  pendingCount: number
+  generatingKeys: string[]
+}
+/** One picture, made or not. */
+export interface ExportResult {
+  slideId: string
+  formatKey: string
+  variant: ExportVariant
+  success: boolean
+  previews?: Record<ExportPreviewSize, boolean>
+  error?: string
+}
+export type OnExportProgress = (finished: number, total: number) => void
+export interface GenerateOptions {
+  /** By default as the manager is set up. */
+  generatePreviews?: boolean
+  /** Draws anew what is up to date. */
+  force?: boolean
+  onProgress?: OnExportProgress
+}
+export interface ExportManagerConfig {
+  debounceMs: number
+  autoGenerate: boolean
+  autoGeneratePreviews: boolean
+  readOnly: boolean
+  /** Filled by the owner; the project's own when absent. */
+  slides?: SlideService
+}
+interface Picture {
+  layers: readonly Layer[]
+  canvasSize: Size
+  backgroundColor?: string
+  backgroundEnabled?: boolean
+  backgroundUrl?: string
+}
+interface PictureRequest extends Picture {
+  exportVariant: ExportVariant
+  contentHash: string
+  format: ExportFormat
+  quality: number
+  force?: boolean
+}
+export interface ExportImageRequest extends Picture {
+  slideId: string
+  variantKey: VariantKey
+  slideNumber: number
+  slideName: string
+  exportVariant: ExportVariant
+  format: 'jpeg' | 'png' | 'webp'
+  quality?: number
+  contentHash: string
+  force?: boolean
+}
+export interface ExportedImage {
+  blob: Blob
+  /** Of the file, with the project's folder. */
+  path: string
+  fromCache: boolean
+}
+
+const noRenderFunction = 'ExportManager: no render function set'
+const noPreviews = { hero: false, preview: false, thumb: false }
+const extensionOf = (format: ExportFormat): ExportExtension =>
+  format === 'jpeg' || format === 'jpg' ? 'jpg' : format === 'webp' ? 'webp' : 'png'
+const isPreviewOnly = (layer: Layer) => (layer as { previewOnly?: boolean }).previewOnly === true
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
+
+/** Keeps a finished picture of every slide of a project, with and without its words, and small ones of both. */
+export class ExportManager extends ExportFiles {
+  readonly config: ExportManagerConfig
+  private readonly sourceSlides: SourceSlidePictures
+  private render: ExportRenderFunction | null = null
+  private readonly scheduled = new Map<string, ReturnType<typeof setTimeout>>()
+  private readonly generating = new Set<string>()
+  private readonly listeners = new Set<(status: ExportStatus) => void>()
+  private isDestroyed = false
+
+  constructor(
+    projectPath: string,
+    storage: StorageBackend,
+    project: ProjectService,
+    config: Partial<ExportManagerConfig> = {},
+  ) {
+    super(projectPath, storage, project, config)
+    const defaults = { debounceMs: 3000, autoGenerate: true, autoGeneratePreviews: true, readOnly: false }
+    this.config = { ...defaults, ...config }
+    this.sourceSlides = new SourceSlidePictures(project, this.slides, () => this.render)
+  }
+  setRenderFunction = (render: ExportRenderFunction): void => void (this.render = render)
+
+  getStatus = (): ExportStatus => ({
+    isGenerating: this.generating.size > 0,
+    generatingCount: this.generating.size,
+    pendingCount: this.scheduled.size,
+    generatingKeys: [...this.generating],
+  })
+  addStatusListener(listener: (status: ExportStatus) => void): () => void {
+    this.listeners.add(listener)
+    listener(this.getStatus())
+    return () => void this.listeners.delete(listener)
+  }
+  /** The same, as managers of the open project are followed. */
+  subscribe = (listener: (status: ExportStatus) => void): (() => void) => this.addStatusListener(listener)
+  private notifyStatusChange(): void {
+    const status = this.getStatus()
+    for (const listener of this.listeners) {
+      try {
+        listener(status)
+      } catch (error) {
+        console.error('[ExportManager] Status listener error:', error)
+      }
+    }
+  }
+
+  /** After an edit; the last of several in a row is drawn. */
+  scheduleExport(slideId: string, variantKey: VariantKey, variant: VariantRecord): void {
+    if (!this.config.autoGenerate || this.isDestroyed) return
+    const job = `${slideId}:${variantKey}`
+    clearTimeout(this.scheduled.get(job))
+    const run = () => {
+      this.scheduled.delete(job)
+      this.generateForVariant(slideId, variantKey, variant).catch((error: unknown) => {
+        console.error('[ExportManager] Scheduled generation failed:', error)
+      })
+    }
+    this.scheduled.set(job, setTimeout(run, this.config.debounceMs))
+    this.notifyStatusChange()
+  }
+
+  private urlForHash = (hash: string) => this.project.assetService.getAssetUrl(hash)
+
+  /** The slide as designed and without its words, each with its small pictures. */
+  async generateForVariant(
+    slideId: string,
+    variantKey: VariantKey,
+    variant: VariantRecord,
+    options: GenerateOptions = {},
+  ): Promise<ExportResult[]> {
+    if (!this.render) console.warn('[ExportManager] No render function set')
+    const place = this.render && (await this.requirePlace(slideId, variantKey))
+    if (!place) return []
+    const resolved = await inlineLayerImagesForExport(variant.layers, this.urlForHash)
+    const created: string[] = []
+    try {
+      const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
+      const exported = layers.filter((layer) => !isPreviewOnly(layer))
+      const hasText = layers.some(isText)
+      const entry = (await this.slides.getIndexEntry(slideId))?.variants.find(({ key }) => key === variantKey)
+      const { width, height } = place.format
+      const common = {
+        canvasSize: variant.canvasSize ?? { width, height },
+        contentHash: await this.sourceSlides.composeContentHash(
+          entry?.contentHash ?? '',
+          resolved,
+          place.format.id,
+          slideId,
+        ),
+        ...(variant.backgroundColor && { backgroundColor: variant.backgroundColor }),
+      }
+      const make = (exportVariant: ExportVariant, shown: readonly Layer[], previewLayers?: readonly Layer[]) =>
+        this.generateExportWithPreviews(
+          slideId,
+          place,
+          { ...common, exportVariant, layers: shown, previewLayers },
+          options,
+        )
+      const results: ExportResult[] = []
+      if (!hasText || exported.some(isText))
+        results.push(await make('title', exported, exported.length < layers.length ? layers : undefined))
+      else if (options.generatePreviews ?? this.config.autoGeneratePreviews)
+        results.push(...(await this.generatePreviewsOnlyForVariant(slideId, variantKey, variant)))
+      if (hasText)
+        results.push(
+          await make(
+            'notext',
+            exported.filter((layer) => !isText(layer)),
+          ),
+        )
+      options.onProgress?.(1, 1)
+      return results
+    } finally {
+      for (const url of created) URL.revokeObjectURL(url)
+    }
+  }
+  generateAllFormats: ExportManager['generateForVariant'] = (...variant) => this.generateForVariant(...variant)
+
+  /** For slides and words that are shown in previews and never exported. */
+  async generatePreviewsOnlyForVariant(
+    slideId: string,
+    variantKey: VariantKey,
+    variant: VariantRecord,
+    { onProgress }: GenerateOptions = {},
+  ): Promise<ExportResult[]> {
+    const place = this.render && (await this.requirePlace(slideId, variantKey))
+    if (!place) return []
+    const created: string[] = []
+    try {
+      const resolved = await inlineLayerImagesForExport(variant.layers, this.urlForHash)
+      const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
+      const { backgroundColor, canvasSize } = variant
+      const picture = { layers, canvasSize, ...(backgroundColor && { backgroundColor }) }
+      const image = await this.draw({ ...picture, ...this.encodingOf(picture) })
+      await this.savePreviews(place, 'title', image)
+      onProgress?.(1, 1)
+      const previews = { hero: true, preview: true, thumb: true }
+      return [{ slideId, formatKey: place.format.id, variant: 'title', success: true, previews }]
+    } finally {
+      for (const url of created) URL.revokeObjectURL(url)
+    }
+  }
+
+  /** What may have transparent parts is kept without loss. */
+  private encodingOf(picture: Picture): { format: 'jpeg' | 'png'; quality: number } {
+    return isOpaqueSlide(picture) ? { format: 'jpeg', quality: 0.95 } : { format: 'png', quality: 1 }
+  }
+
+  async generateExportWithPreviews(
+    slideId: string,
+    place: ExportPlace,
+    picture: Omit<PictureRequest, 'format' | 'quality'> & { previewLayers?: readonly Layer[] },
+    options: GenerateOptions = {},
+  ): Promise<ExportResult> {
+    const { exportVariant, previewLayers, ...shown } = picture
+    const result = { slideId, formatKey: place.format.id, variant: exportVariant }
+    if (!this.render) return { ...result, success: false, error: 'No render function' }
+    const job = [slideId, place.format.id, exportVariant].join('_')
+    this.generating.add(job)
+    this.notifyStatusChange()
+    try {
+      const request = { ...shown, exportVariant, ...this.encodingOf(shown), force: options.force === true }
+      const { blob, fromCache } = await this.renderOrReuse(place, request)
+      if (fromCache || !(options.generatePreviews ?? this.config.autoGeneratePreviews))
+        return { ...result, success: true }
+      const previews = await this.makePreviews(place, request, blob, previewLayers)
+      return { ...result, success: true, previews }
+    } catch (error) {
+      console.error('[ExportManager] Failed to generate export:', error)
+      return { ...result, success: false, error: messageOf(error) }
+    } finally {
+      this.generating.delete(job)
+      this.notifyStatusChange()
+    }
+  }
+  private async makePreviews(
+    place: ExportPlace,
+    request: PictureRequest,
+    exported: Blob,
+    previewLayers: readonly Layer[] | undefined,
+  ): Promise<Record<ExportPreviewSize, boolean>> {
+    try {
+      const image = previewLayers ? await this.draw({ ...request, layers: previewLayers }) : exported
+      await this.savePreviews(place, request.exportVariant, image)
+      return { hero: request.exportVariant === 'title', preview: true, thumb: true }
+    } catch (error) {
+      console.error('[ExportRender] Failed to generate previews:', error)
+      return { ...noPreviews }
+    }
+  }
+  private async draw({
+    layers,
+    canvasSize,
+    format,
+    quality,
+    ...background
+  }: Omit<PictureRequest, 'exportVariant' | 'contentHash'>) {
+    if (!this.render) throw new Error(noRenderFunction)
+    const { backgroundColor, backgroundEnabled = Boolean(backgroundColor), backgroundUrl } = background
+    return this.render(layers, canvasSize, {
+      targetWidth: canvasSize.width,
+      targetHeight: canvasSize.height,
+      format,
+      quality,
+      backgroundEnabled,
+      ...(backgroundColor && { backgroundColor }),
+      ...(backgroundUrl && { backgroundUrl }),
+    })
+  }
+
+  /** The stored picture when it shows the same content, else a new one, which is stored. */
+  async renderOrReuse(place: ExportPlace, request: PictureRequest): Promise<ExportedImage> {
+    const { exportVariant, canvasSize, contentHash, format, force } = request
+    const extension = extensionOf(format)
+    const { folder, filename } = this.fileOf(place, exportVariant, extension)
+    const path = this.getExportPath(place, exportVariant, extension)
+    const known = force || !contentHash ? null : await this.cache.find(folder, filename)
+    const isCurrent =
+      known?.contentHash === contentHash &&
+      known.extension === extension &&
+      known.width === canvasSize.width &&
+      known.height === canvasSize.height
+    const stored = isCurrent ? await this.storage.readFile(path).catch(() => null) : null
+    if (stored?.length) return { blob: new Blob([stored], { type: typeOf(extension) }), path, fromCache: true }
+    const blob = await this.draw(request)
+    await this.writeFileWithRetry(path, blob)
+    await this.cache.record(folder, filename, { ...canvasSize, contentHash, extension })
+    return { blob, path, fromCache: false }
+  }
+
+  /** One picture for another exporter, from disk where it is up to date. */
+  async exportImage(request: ExportImageRequest): Promise<ExportedImage> {
+    if (!this.render) throw new Error(noRenderFunction)
+    const manifest = await this.project.loadProject()
+    if (!manifest) throw new Error('ExportManager: no project')
+    const found = await this.placeOf(manifest, request.slideId, request.variantKey)
+    if (!found) throw new Error(`ExportManager: the project has no format for ${request.variantKey}`)
+    const { slideNumber, slideName, format } = request
+    const quality = request.quality ?? { jpeg: 0.95, webp: 0.9, png: 1 }[format]
+    const layers = await inlineLayerImagesForExport(request.layers, this.urlForHash)
+    return this.renderOrReuse({ ...found, slideNumber, slideName }, { ...request, layers, quality })
+  }
+
+  /** What has changed since its last picture. */
+  async generateStale(options: GenerateOptions = {}): Promise<ExportResult[]> {
+    await this.ensureExportDirectories()
+    const stale = await this.slides.getStaleVariants()
+    const results: ExportResult[] = []
+    for (const [position, { slideId, variantKey }] of stale.entries()) {
+      if (this.isDestroyed) break
+      const variant = await this.slides.getVariant(slideId, variantKey)
+      if (!variant) continue
+      const onProgress: OnExportProgress = (done, total) => options.onProgress?.(position + done, stale.length * total)
+      results.push(...(await this.generateForVariant(slideId, variantKey, variant, { ...options, onProgress })))
+    }
+    return results
+  }
+  /** Every slide in every format and language. */
+  async generateAll(options: GenerateOptions = {}): Promise<ExportResult[]> {
+    await this.ensureExportDirectories()
+    const slideIds = await this.slides.getSlideIds()
+    const results: ExportResult[] = []
+    for (const [position, slideId] of slideIds.entries()) {
+      const slide = await this.slides.loadSlide(slideId)
+      if (slide) results.push(...(await this.generateSlide(slide, options)))
+      if (this.isDestroyed) break
+      options.onProgress?.(position + 1, slideIds.length)
+    }
+    return results
+  }
+  private async generateSlide(slide: SlideRecord, { onProgress: _own, ...options }: GenerateOptions) {
+    const results: ExportResult[] = []
+    for (const [key, variant] of Object.entries(slide.variants)) {
+      if (this.isDestroyed || (parseVariantKey(key)?.snapshotId ?? 'main') !== 'main') continue
+      const made = slide.previewOnly
+        ? await this.generatePreviewsOnlyForVariant(slide.id, key, variant)
+        : await this.generateForVariant(slide.id, key, variant, options)
+      results.push(...made)
+    }
+    return results
+  }
+
+  /** Pictures that are being drawn are finished; nothing new begins. */
+  destroy(): void {
+    this.isDestroyed = true
+    for (const timer of this.scheduled.values()) clearTimeout(timer)
+    this.scheduled.clear()
+    this.generating.clear()
+    this.listeners.clear()
+  }
+}

@@ -1,0 +1,91 @@
+import { toSafeName } from '../services/projectFolder/fileNames.ts'
+import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
+import type { ProjectFormatSetting } from '../services/projectFolder/model/records.ts'
+import type { ExportNaming } from '../services/projectFolder/previews/exportCacheReaper.ts'
+
+/** The slide as designed, and the same without its words. */
+export type ExportVariant = 'title' | 'notext'
+export type ExportExtension = 'jpg' | 'png' | 'webp'
+export type ExportPreviewSize = 'hero' | 'preview' | 'thumb'
+export interface ExportNameContext {
+  slideName: string
+  hasMultipleLanguages: boolean
+  language: string
+}
+
+/** Short names of formats in files. Lists of downloads read them back. */
+export const formatCodes: Readonly<Record<string, string>> = {
+  widescreen: 'W',
+  vertical: 'V',
+  broadcast: 'B',
+  social: 'S',
+  square: 'SQ',
+  portrait: 'P',
+  landscape: 'L',
+  instagram_story: 'I',
+  twitter: 'T',
+  hd: 'HD',
+  'orvane-fluid': 'ORV',
+  stage: 'STA',
+}
+/** By the canonical id: projects spell their formats in more than one way over time. */
+function codeOf(formatId: string): string {
+  const id = normalizeFormatId(formatId)
+  const letters = id.replace(/[^a-z]/gi, '').slice(0, 3)
+  return formatCodes[id] ?? (letters.toUpperCase() || 'X')
+}
+
+const maxLetters = 60
+/** Words run together: "_" parts the pieces of a name. */
+const compact = (text: string) =>
+  Array.from(text.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}]/gu, ''))
+    .slice(0, maxLetters)
+    .join('')
+
+export const exportNamePrefix = (projectName: string): string => compact(projectName) || 'Project'
+
+export const formatFolderSlug = ({ id, width, height, folderSlug }: ProjectFormatSetting): string =>
+  toSafeName(
+    typeof folderSlug === 'string' && folderSlug ? folderSlug : `${normalizeFormatId(id)}-${width}x${height}`,
+    'format',
+  )
+
+const folderIn =
+  (root: string) =>
+  (hasMultipleLanguages: boolean, _hasMultipleFormats: boolean, language: string, format: ProjectFormatSetting) =>
+    [root, ...(hasMultipleLanguages ? [toSafeName(language, 'language')] : []), formatFolderSlug(format)].join('/')
+export const exportFolderPath = folderIn('exports')
+export const previewFolderPath = folderIn('previews')
+
+function stemOf(
+  projectName: string,
+  formatId: string,
+  slideNumber: number,
+  variant: string,
+  { slideName, hasMultipleLanguages, language }: ExportNameContext,
+): string {
+  const number = String(slideNumber).padStart(2, '0')
+  return [
+    exportNamePrefix(projectName),
+    compact(slideName) || `Slide${slideNumber}`,
+    codeOf(formatId) + number,
+    ...(hasMultipleLanguages ? [toSafeName(language, 'language')] : []),
+    ...(variant === 'notext' ? ['notext'] : []),
+  ].join('_')
+}
+
+export const exportFileName: ExportNaming['exportFileName'] = (name, formatId, number, variant, extension, context) =>
+  `${stemOf(name, formatId, number, variant, context)}.${extension}`
+export const previewFileName: ExportNaming['previewFileName'] = (name, formatId, number, size, variant, context) =>
+  `${stemOf(name, formatId, number, variant, context)}_${size}.webp`
+
+export const exportNaming: ExportNaming = {
+  exportFolderPath,
+  previewFolderPath,
+  exportFileName,
+  previewFileName,
+  exportNamePrefix,
+  variants: ['title', 'notext'] satisfies ExportVariant[],
+  extensions: ['jpg', 'png', 'webp'] satisfies ExportExtension[],
+  previewSizes: ['hero', 'preview', 'thumb'] satisfies ExportPreviewSize[],
+}

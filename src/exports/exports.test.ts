@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Layer } from '../layers/layer.ts'
+import type { ProjectManifest } from '../services/projectFolder/model/records.ts'
+import { sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
+import type { SlideRecord } from '../services/projectFolder/previews/slideRecords.ts'
+import { createProjectManifest } from '../services/projectFolder/project/projectLayout.ts'
+import { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
+import { MemoryStorageBackend } from '../services/projectFolder/storage/memoryStorageBackend.ts'
+import { ExportManager } from './ExportManager.ts'
+import type { ExportRenderOptions } from './exportRender.ts'
+import { coversCanvas, isOpaqueSlide } from './opaqueCover.ts'
+import './index.ts'
+
+const canvas = { width: 1920, height: 1080 }
+const layer = (id: string, more: object = {}): Layer =>
+  ({ id, name: id, type: 'shape', x: 0, y: 0, ...canvas, rotation: 0, visible: true, opacity: 1, ...more }) as Layer
+const words = (id: string) => layer(id, { type: 'text' })
+const filled = (fill: object) => ({ shape: { type: 'rect', fills: [fill] } })
+
+let disk: MemoryStorageBackend
+let manifest: ProjectManifest
+let project: ProjectService
+let manager: ExportManager
+let drawn: { names: string; format?: string }[]
+const paths = (folder: string) => disk.getAllPaths().filter((path) => path.startsWith(`${folder}/`))
+const fill = async (slides: Record<string, Layer[]>) => {
+  const records = Object.entries(slides).map(([id, layers]): SlideRecord => {
+    const [createdAt, updatedAt] = ['', '']
+    const parts = { languageCode: 'en', formatId: 'hd', snapshotId: 'main', snapshotName: 'Main' }
+    const variant = { key: 'en.hd.main', ...parts, canvasSize: canvas, layers, createdAt, updatedAt }
+    return { id, name: id === 'nameless' ? '' : id, createdAt, updatedAt, variants: { 'en.hd.main': variant } }
+  })
+  const listed = records.map(({ id, name }, order) => ({ id, name, order }))
+  await disk.writeJSON('files/Songs.hesk', { id: 'songs', name: 'Songs', slides: listed })
+  await project.slideService.saveAllSlidesBulk(records)
+}
+
+beforeEach(async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1920, height: 1080, close() {} }))
+  const context = { drawImage() {} }
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => context
+      convertToBlob = async () => new Blob(['small'])
+    },
+  )
+  disk = new MemoryStorageBackend()
+  manifest = createProjectManifest('Sunday: 9 o’clock', [{ filename: 'Songs.hesk', type: 'presentation', order: 0 }])
+  manifest.settings.availableFormats = [{ id: 'widescreen', label: 'HD', ...canvas }]
+  await disk.writeJSON('project.hesk', manifest)
+  project = new ProjectService('', disk)
+  manager = new ExportManager('', disk, project)
+  drawn = []
+  manager.setRenderFunction(async (layers, _size, { format }: ExportRenderOptions) => {
+    drawn.push({ names: layers.map(({ id }) => id).join(), format })
+    return new Blob(['picture'])
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('exports slides with and without their words, once, under names that the sweep knows', async () => {
+  const photo = layer('photo', filled({ type: 'image', image: { src: 'a.jpg' } }))
+  await fill({ Grace: [photo, words('verse')], nameless: [photo] })
+  const results = await manager.generateAll()
+  expect(results.map(({ variant, success }) => [variant, success])).toEqual([
+    ['title', true],
+    ['notext', true],
+    ['title', true],
+  ])
+  expect(drawn).toEqual([
+    { names: 'photo,verse', format: 'jpeg' },
+    { names: 'photo', format: 'jpeg' },
+    { names: 'photo', format: 'jpeg' },
+  ])
+  expect(paths('exports').map((path) => path.split('/').pop())).toEqual([
+    'Sunday9oclock_Grace_HD01.jpg',
+    'Sunday9oclock_Grace_HD01_notext.jpg',
+    'Sunday9oclock_Slide2_HD02.jpg',
+  ])
+  expect(paths('previews')).toHaveLength(8)
+  const sweep = () => sweepExportCache({ storage: disk, loadProject: async () => manifest })
+  expect(Object.values(await sweep()).flat()).toEqual([])
+
+  await manager.generateAll()
+  expect(drawn).toHaveLength(3)
+  await fill({ nameless: [photo] })
+  expect((await sweep()).exportsToDelete).toHaveLength(3)
+  expect((await manager.checkExportsReady('nameless')).missing).toEqual(['en.hd.main_title'])
+})
+
+it('draws only the last of several edits, and writes again what a cloud folder refused', async () => {
+  await fill({ a: [layer('x')] })
+  vi.useFakeTimers()
+  const write = vi
+    .spyOn(disk, 'writeFile')
+    .mockRejectedValueOnce(new Error('away'))
+    .mockRejectedValueOnce(new Error('away'))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const variant = (await project.slideService.getVariant('a', 'en.hd.main'))!
+  manager.scheduleExport('a', variant.key, { ...variant, layers: [layer('first')] })
+  await vi.advanceTimersByTimeAsync(1000)
+  manager.scheduleExport('a', variant.key, { ...variant, layers: [layer('second')] })
+  expect(manager.getStatus().pendingCount).toBe(1)
+  await vi.advanceTimersByTimeAsync(3500)
+  vi.useRealTimers()
+  expect(drawn).toEqual([{ names: 'second', format: 'png' }])
+  expect(write).toHaveBeenCalled()
+  await vi.waitFor(() => expect(paths('exports')).toHaveLength(1))
+})
+
+it.each([
+  [{ x: 0.5, y: 0.5, width: 1919, height: 1079 }, true],
+  [{ x: 2 }, false],
+  [{ x: 460, y: 40, width: 1000, height: 1000, rotation: 45 }, false],
+  [{ x: 0, width: 960, scaleX: -2 }, true],
+])('tells whether a layer covers the slide: %j', (box, covers) => {
+  expect(coversCanvas(layer('l', box), canvas)).toBe(covers)
+})
+
+it.each([
+  [[layer('c', filled({ type: 'color', color: '#ff0000' }))], true],
+  [[layer('c', filled({ type: 'color', color: '#ff000000' }))], false],
+  [[layer('c', filled({ type: 'color', color: 'rgba(1, 2, 3, 0)' }))], false],
+  [[layer('c', filled({ type: 'color', color: '#ff0000', opacity: 0.99 }))], false],
+  [[layer('c', { shape: { type: 'ellipse', fill: '#ff0000' } })], false],
+  [[layer('p', filled({ type: 'image', image: { src: 'logo.png' } }))], false],
+  [[words('t')], false],
+])('keeps what may be transparent without loss', (layers, isOpaque) => {
+  expect(isOpaqueSlide({ layers, canvasSize: canvas })).toBe(isOpaque)
+  expect(isOpaqueSlide({ layers, canvasSize: canvas, backgroundColor: '#000' })).toBe(true)
+})

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import { findFiles } from './driver/files.ts'
+import { emptyFolder, openNewFile, start, within } from './driver/index.ts'
+
+it('leads back to every project, and renames and deletes them', async () => {
+  const app = await start({ home: emptyFolder() })
+  await openNewFile(app, 'Road')
+  await app.press('Home')
+  await app.press('New project')
+  await app.type('Sunday')
+  await app.key('Enter')
+  await within(15, () => app.has('Sunday is ready. What goes into it?'))
+  await within(10, () => app.has('Open Untitled'))
+  await app.press('Open Untitled')
+  await within(15, () => app.has('Go on with Road'))
+
+  const folders = () => findFiles(app.home, '**/Projects/*/project.hesk').map((path) => path.split('/').at(-2))
+  await app.press('Project options of Sunday')
+  await app.press('Rename')
+  await within(5, () => app.has('Project name'))
+  await app.type('Easter')
+  await app.key('Enter')
+  await within(10, () => app.has('Open Easter'))
+  expect(new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
+  await app.press('Project options of Easter')
+  await app.press('Delete')
+  await within(5, () => app.has('Cancel'))
+  await app.key('Enter')
+  await within(10, () => folders().length === 1)
+  await within(10, async () => !(await app.has('Open Easter')))
+  await app.quit()
+  expect(await app.processesLeft()).toEqual([])
+})
