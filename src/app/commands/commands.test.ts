@@ -33,12 +33,7 @@ it('runs the same command from menu and key, and leaves a key alone when there i
 
 it('converts the selected layer only into what it can become', () => {
   const layer = { ...createShapeLayer(0, 0, 'rect'), id: 'a' }
-  useEditorStore.setState({
-    editorMode: 'design',
-    fullscreenPreviewOpen: false,
-    layers: [layer],
-    selectedLayerIds: ['a'],
-  })
+  useEditorStore.setState({ editorMode: 'design', layers: [layer], selectedLayerIds: ['a'] })
   expect([runCommand('convert-to-outlines'), runCommand('save-as-component')]).toEqual([false, false])
   expect(runCommand('convert-to-path')).toBe(true)
   expect(useEditorStore.getState().layers[0]!.type).toBe('vector')
