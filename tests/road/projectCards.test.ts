@@ -16,6 +16,8 @@ it('leads back to every project, and renames and deletes them', async () => {
 
   const folders = () => findFiles(app.home, '**/Projects/*/project.hesk').map((path) => path.split('/').at(-2))
   await app.press('Project options of Sunday')
+  // Until the menu is open, another button goes by that name.
+  await within(5, () => app.has('Show in folder'))
   await app.press('Rename')
   await within(5, () => app.has('Project name'))
   await app.type('Easter')
