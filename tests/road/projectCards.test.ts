@@ -16,16 +16,19 @@ it('leads back to every project, and renames and deletes them', async () => {
 
   const folders = () => findFiles(app.home, '**/Projects/*/project.hesk').map((path) => path.split('/').at(-2))
   await app.press('Project options of Sunday')
-  // Until the menu is open, another button goes by that name.
   await within(5, () => app.has('Show in folder'))
-  await app.press('Rename')
+  // A click would miss its entry while the menu is still growing.
+  await app.key('Home')
+  await app.key('Enter')
   await within(5, () => app.has('Project name'))
   await app.type('Easter')
   await app.key('Enter')
   await within(10, () => app.has('Open Easter'))
   expect(new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
   await app.press('Project options of Easter')
-  await app.press('Delete')
+  await within(5, () => app.has('Delete'))
+  await app.key('End')
+  await app.key('Enter')
   await within(5, () => app.has('Cancel'))
   await app.key('Enter')
   await within(10, () => folders().length === 1)
