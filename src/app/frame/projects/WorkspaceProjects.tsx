@@ -15,7 +15,7 @@ import { ProjectCard } from './ProjectCard.tsx'
 async function open({ name, path, available }: ProjectSummary): Promise<void> {
   if (available === false) return toastService.warning(`"${name}" can't be reached right now.`)
   try {
-    if (await openProjectAt(path)) useEditorStore.getState().setEditorMode('home')
+    await openProjectAt(path)
   } catch (error) {
     toastService.error(`Could not open "${name}": ${messageOf(error)}`)
   }
