@@ -15,7 +15,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: Infinity,
     rolldownOptions: {
-      output: { codeSplitting: { groups: pageChunks() } },
+      output: { codeSplitting: { groups: pageChunks() }, comments: { jsdoc: false, annotation: false } },
       onLog(level, log, report) {
         // Some packages name Node's modules for their own use in Node; in a page they never ask for them.
         if (log.message.includes('externalized for browser compatibility')) return

@@ -4,6 +4,8 @@ export interface PageSettings {
   automation: boolean
   /** Outputs draw at this share of their size: below 1 where drawing is in software. */
   outputResolution: number
+  /** Opened beside the main editor to join what that one shares: it opens no project and drives no output by itself. */
+  isSecondEditor: boolean
 }
 
 export function readPageSettings(search = ''): PageSettings {
@@ -12,13 +14,15 @@ export function readPageSettings(search = ''): PageSettings {
   return {
     automation: values.has('automation'),
     outputResolution: outputResolution > 0 && outputResolution <= 1 ? outputResolution : 1,
+    isSecondEditor: values.has('second-editor'),
   }
 }
 
-export function writePageSettings({ automation, outputResolution }: PageSettings): string {
+export function writePageSettings({ automation, outputResolution, isSecondEditor }: PageSettings): string {
   const values = new URLSearchParams({
     ...(automation && { automation: '1' }),
     ...(outputResolution !== 1 && { 'output-resolution': String(outputResolution) }),
+    ...(isSecondEditor && { 'second-editor': '1' }),
   })
   return values.size ? `?${values}` : ''
 }

@@ -10,7 +10,8 @@ const launch = enterLoadPhase()
 const fromAudience = audienceOrigin(process.env)
 
 async function run(instance: Instance): Promise<void> {
-  const starting = createChromiumShell({
+  let loading: Promise<typeof import('./readyPhase.ts')> | undefined
+  const shell = await createChromiumShell({
     userDataFolder: launch.userDataFolder,
     pages: launch.pagesFolder,
     instance,
@@ -18,9 +19,9 @@ async function run(instance: Instance): Promise<void> {
     originFor: (address) => collabRelayOrigin(address) ?? fromAudience(address),
     // A test presses and looks through a connection of its own.
     extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
+    whileStarting: () => (loading = import('./readyPhase.ts')),
   })
-  // Loaded while the browser starts, which takes longer.
-  const [shell, { startReadyPhase }] = await Promise.all([starting, import('./readyPhase.ts')])
+  const { startReadyPhase } = await loading!
   if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
   const host = await startReadyPhase(shell, launch, endProcess)

@@ -87,7 +87,8 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   let areAreasReady = false
   let quitting: Promise<void> | null = null
 
-  const search = writePageSettings({ automation: launch.isTest, outputResolution: launch.outputResolution })
+  const { isTest: automation, outputResolution } = launch
+  const search = writePageSettings({ automation, outputResolution, isSecondEditor: false })
   const pageAddress = (route = '') => `${shell.ownOrigin}/${search}${route && `#${route}`}`
   const finish = async () => {
     await flushEditor(editor.current())

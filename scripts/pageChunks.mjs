@@ -20,8 +20,18 @@ function loadedBy(modules, infoOf, { andLater = false } = {}) {
   return found
 }
 
+/** What the editor is made of, each part free of those after it. */
+const parts = {
+  styles: /\/node_modules\/(?!@mui\/(icons-)?material|yjs|lib0)/,
+  kit: /\/node_modules\/@mui\//,
+  documents: /\/node_modules\//,
+  services: /\/src\/(?!hooks|app|editor|presenting|content|interchange|home)|\/bridge\//,
+  editor: /./,
+}
+
 /**
- * The first screen in four files: asked for one by one, its modules' own files took longer than running them.
+ * The first screen in a few files: asked for one by one, its modules' own files took longer than running them, and one
+ * for all would be read by one thread alone.
  * What output windows need as well stays apart, since those must never load the editor.
  */
 function sortModules(infoOf) {
@@ -32,14 +42,14 @@ function sortModules(infoOf) {
     ['start', loadedBy([start], infoOf)],
     ['frame', loadedBy([frame], infoOf)],
     ['shared', new Set(Array.from(ofEditor).filter((id) => forOutputs.has(id)))],
-    ['editor', ofEditor],
+    ...Object.entries(parts).map(([name, part]) => [name, new Set(Array.from(ofEditor).filter((id) => part.test(id)))]),
   ]
 }
 
 export function pageChunks() {
   let sorted
-  return ['start', 'frame', 'shared', 'editor'].map((wanted, index) => ({
-    priority: 4 - index,
+  return ['start', 'frame', 'shared', ...Object.keys(parts)].map((wanted, index) => ({
+    priority: 10 - index,
     debugName: wanted,
     name(id, context) {
       sorted ??= sortModules((module) => context.getModuleInfo(module))

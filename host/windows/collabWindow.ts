@@ -1,7 +1,9 @@
 import { desktopApi } from '../../bridge/contract.ts'
+import { readPageSettings, writePageSettings } from '../../bridge/pageSettings.ts'
 import type { Host } from '../host.ts'
 import type { Win } from '../shell/shell.ts'
 import { flushEditor } from '../shutdown.ts'
+import { createClosingQuestion } from './closing.ts'
 import { editorWindowOptions } from './mainWindow.ts'
 import { keepOnOwnPages } from './navigation.ts'
 
@@ -9,7 +11,8 @@ import { keepOnOwnPages } from './navigation.ts'
 const outOfTheWay = { x: 5000, y: 5000 }
 
 /** A second editor, at most one, to try co-editing from one machine. */
-export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown }: Host): void {
+export function registerCollabWindow({ shell, router, launch, pageAddress, atShutdown, isQuitting }: Host): void {
+  const question = createClosingQuestion(shell)
   let opening: Promise<Win> | null = null
   let current: Win | null = null
 
@@ -19,11 +22,14 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     await win.show({ focus: !launch.isTest })
   }
   const open = async () => {
-    const win = await shell.open({ ...editorWindowOptions, url: pageAddress(), title: 'Hesk Editor — Collab Test' })
+    const { origin, search } = new URL(pageAddress())
+    const url = `${origin}/${writePageSettings({ ...readPageSettings(search), isSecondEditor: true })}`
+    const win = await shell.open({ ...editorWindowOptions, url, title: 'Hesk Editor — Collab Test' })
     current = win
     keepOnOwnPages(win, shell)
     win.on('close', async () => {
-      await flushEditor(win)
+      const unsaved = await flushEditor(win)
+      return !unsaved || isQuitting() || question.mayLose(unsaved)
     })
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())

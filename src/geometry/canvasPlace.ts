@@ -17,8 +17,12 @@ export function invertMatrix([a, b, c, d, tx, ty]: Matrix): Matrix | null {
 }
 
 /** From a layer's box to the canvas, through the frames that it lies in. Groups place nothing. */
-export function getCanvasMatrix(layer: Layer, tree: LayerTree): Matrix {
-  let matrix = getLayerMatrix(layer)
+export const getCanvasMatrix = (layer: Layer, tree: LayerTree): Matrix =>
+  multiplyMatrices(getHolderMatrix(layer, tree), getLayerMatrix(layer))
+
+/** From the space that a layer's own place is given in to the canvas. */
+export function getHolderMatrix(layer: Layer, tree: LayerTree): Matrix {
+  let matrix: Matrix = [1, 0, 0, 1, 0, 0]
   const seen = new Set([layer.id])
   for (let parent = tree.parentOf(layer); parent && !seen.has(parent.id); parent = tree.parentOf(parent)) {
     if (parent.type === 'frame') matrix = multiplyMatrices(getLayerMatrix(parent), matrix)

@@ -31,6 +31,8 @@ export interface ContentFrame extends Size {
   cropOrigin: Point
   flipX: boolean
   flipY: boolean
+  scaleX: number
+  scaleY: number
   distort?: Distort
 }
 type Cropping = Pick<Layer, 'width' | 'height' | 'originalBounds' | 'cropOrigin'>
@@ -44,13 +46,13 @@ export const uncroppedBox = (layer: Cropping): Rect | undefined =>
   isCropped(layer) ? { x: -layer.cropOrigin!.x, y: -layer.cropOrigin!.y, ...layer.originalBounds! } : undefined
 
 export function getLayerContentFrame(layer: Layer, canvas: Size): ContentFrame {
-  const still = { rotation: 0, cropOrigin: { x: 0, y: 0 }, flipX: false, flipY: false }
+  const still = { rotation: 0, cropOrigin: { x: 0, y: 0 }, flipX: false, flipY: false, scaleX: 1, scaleY: 1 }
   if (layer.type === 'group') {
     const { width, height } = canvas
     const pivot = { x: width / 2, y: height / 2 }
     return { ...still, x: 0, y: 0, width, height, pivot, contentWidth: width, contentHeight: height }
   }
-  const { originalBounds, cropOrigin, rotation, flipX, flipY, distort } = layer
+  const { originalBounds, cropOrigin, rotation, flipX, flipY, scaleX, scaleY, distort } = layer
   const box = layerBox(layer)
   return {
     ...box,
@@ -61,6 +63,8 @@ export function getLayerContentFrame(layer: Layer, canvas: Size): ContentFrame {
     cropOrigin: isCropped(layer) ? cropOrigin! : still.cropOrigin,
     flipX: !!flipX,
     flipY: !!flipY,
+    scaleX: scaleX || 1,
+    scaleY: scaleY || 1,
     ...(isDistorted(distort) && { distort }),
   }
 }
@@ -97,10 +101,13 @@ function rotate({ x, y }: Point, pivot: Point, degrees: number): Point {
   const [dx, dy] = [x - pivot.x, y - pivot.y]
   return { x: pivot.x + dx * cos - dy * sin, y: pivot.y + dx * sin + dy * cos }
 }
-const flip = ({ x, y }: Point, { flipX, flipY, pivot }: ContentFrame): Point => ({
-  x: flipX ? 2 * pivot.x - x : x,
-  y: flipY ? 2 * pivot.y - y : y,
-})
+/** Flips and scales about the pivot, or takes that back. */
+function stretch({ x, y }: Point, frame: ContentFrame, direction: 'there' | 'back'): Point {
+  const { flipX, flipY, scaleX, scaleY, pivot } = frame
+  const [sx, sy] = [flipX ? -scaleX : scaleX, flipY ? -scaleY : scaleY]
+  const factors = direction === 'there' ? { x: sx, y: sy } : { x: 1 / sx, y: 1 / sy }
+  return { x: pivot.x + (x - pivot.x) * factors.x, y: pivot.y + (y - pivot.y) * factors.y }
+}
 
 function bend(point: Point, { distort, width, height }: ContentFrame, direction: 'there' | 'back'): Point {
   if (!distort || !width || !height) return point
@@ -118,14 +125,14 @@ const scaleToBounds = ({ contentWidth, contentHeight }: ContentFrame, bounds: Si
 /** With mask bounds, the answer is in the space in which that mask's strokes are recorded. */
 export function canvasToLayerContentPoint(frame: ContentFrame, bounds: Size | null, x: number, y: number): Point {
   const turnedBack = rotate({ x: x - frame.x, y: y - frame.y }, frame.pivot, -frame.rotation)
-  const inBox = bend(flip(turnedBack, frame), frame, 'back')
+  const inBox = bend(stretch(turnedBack, frame, 'back'), frame, 'back')
   const scale = scaleToBounds(frame, bounds)
   return { x: (inBox.x + frame.cropOrigin.x) * scale.x, y: (inBox.y + frame.cropOrigin.y) * scale.y }
 }
 export function layerContentToCanvasPoint(frame: ContentFrame, bounds: Size | null, x: number, y: number): Point {
   const scale = scaleToBounds(frame, bounds)
   const inBox = { x: x / scale.x - frame.cropOrigin.x, y: y / scale.y - frame.cropOrigin.y }
-  const turned = rotate(flip(bend(inBox, frame, 'there'), frame), frame.pivot, frame.rotation)
+  const turned = rotate(stretch(bend(inBox, frame, 'there'), frame, 'there'), frame.pivot, frame.rotation)
   return { x: turned.x + frame.x, y: turned.y + frame.y }
 }
 

@@ -50,6 +50,12 @@ test('with a pivot of its own, a layer lies where that pivot says', () => {
   expect(canvasToLayerContentPoint(frame, null, 100, 50)).toEqual({ x: 20, y: 90 })
 })
 
+test('the pointer finds its place in a scaled layer', () => {
+  const frame = getLayerContentFrame(layer({ scaleX: 2 }), canvas)
+  const [x, y] = [frame.x + frame.width / 2, frame.y + frame.height / 2]
+  expect(canvasToLayerContentPoint(frame, null, x + 20, y).x).toBe(frame.width / 2 + 10)
+})
+
 test('strokes follow a layer that was resized and cropped since', () => {
   const frame = { canvasWidth: 400, canvasHeight: 200, frameWidth: 200, frameHeight: 100, contentWidth: 400 }
   const transform = computeMaskBakeTransform({ width: 200, height: 100 }, { ...frame, cropOrigin: { x: 50, y: 0 } })

@@ -1,4 +1,5 @@
 import { lazy, useEffect } from 'react'
+import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
 // Joins the exports of the open project.
 import '../exports/index.ts'
@@ -72,10 +73,14 @@ export function AppRoot() {
   useFlushBeforeQuit()
   useLibrary()
   useAdminReport()
-  useEffect(() => receiveArrivals(), [])
   useEffect(() => {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
   }, [])
-  useEffect(() => void tellHowLastSessionEnded(), [])
+  useEffect(() => {
+    // The files that arrive and the last session's notes are for the main editor.
+    if (readPageSettings(location.search).isSecondEditor) return
+    void tellHowLastSessionEnded()
+    return receiveArrivals()
+  }, [])
   return <EditorFrame />
 }

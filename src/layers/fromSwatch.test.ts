@@ -28,7 +28,7 @@ it('names the brand of a swatch, shares nothing with it, and refuses what it can
     buildNewLayerFromAsset(swatch('shape-style', value), options),
     buildNewLayerFromAsset(swatch('color'), { ...options, brandId: 'b' }),
   ]
-  expect(layer.shape!.fills![0]).not.toBe(value.fills[0])
+  expect(layer.shape!.fills![0]!.id).not.toBe(value.fills[0]!.id)
   expect(branded.shape!.fills![0]!.colorRef).toEqual({ swatchId: 's', source: 'brand', brandId: 'b' })
   expect(() => buildNewLayerFromAsset(swatch('marks'), options)).toThrow('kind "marks" not yet supported')
   expect(() => buildNewLayerFromAsset(swatch('video-style'), options)).toThrow(/no video/)

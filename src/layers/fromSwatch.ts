@@ -2,6 +2,7 @@ import { createFill } from '../fills/createFill.ts'
 import type { ColorStop, Fill, GradientFill, Point, VideoFill } from '../fills/fill.ts'
 import type { Swatch, SwatchRef } from '../fills/swatchRef.ts'
 import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { withFreshFillIds } from './copies.ts'
 import type { Layer, ShapeRecord, TextRecord, VectorRecord } from './layer.ts'
 import type { Size } from './mask.ts'
 
@@ -213,5 +214,7 @@ export function buildNewLayerFromAsset(swatch: Making['swatch'], options: Swatch
     ...(brandId ? { source: 'brand', brandId } : { source: 'project' }),
   }
   // A copy: the layer must not share records with the swatch.
-  return make({ swatch: { ...swatch, value: structuredClone(swatch.value) ?? {} }, reference, options })
+  return withFreshFillIds(
+    make({ swatch: { ...swatch, value: structuredClone(swatch.value) ?? {} }, reference, options }),
+  )
 }

@@ -227,6 +227,15 @@ test('a group is masked as a whole, a frame with its children, from its own corn
   expect([90, 110, 160].map((x) => red(inFrame, x, 90))).toEqual([0, 255, 0])
 })
 
+test('a masking group in a frame shows what lies behind its shape', async () => {
+  const frame = { ...createFrameLayer({ x: 80, y: 40, width: 200, height: 100, existingLayers: [] }), id: 'frame' }
+  const source = box('source', { parentId: 'g', x: 20, y: 10, width: 50, height: 50, visible: false })
+  const masks = [mask('shape', { shapeSource: { layerId: 'source', useStroke: false } })]
+  const group: Layer = { ...box('g', { parentId: 'frame', masks }), type: 'group', shape: undefined }
+  const picture = await draw(frame, group, source, box('a', { parentId: 'g' }))
+  expect([90, 110, 140, 160, 200].map((x) => red(picture, x, 70))).toEqual([0, 255, 255, 0, 0])
+})
+
 test('the masks of a frame take the place of those of its children', async () => {
   const half = (x: number) => mask('shape', { shapeDefinition: { type: 'rect', x, y: 0, width: 160, height: 180 } })
   const frame = { ...createFrameLayer({ x: 0, y: 0, ...size, existingLayers: [] }), fills: [], masks: [half(0)] }

@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
 import { emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
 
+const nobodySaves =
+  'The window that shares this project can’t be reached. What you change now is saved once it is back.'
+
 it('edits one presentation in two windows, and the one that shares it saves', async () => {
   const app = await start({ home: emptyFolder() })
   await openNewFile(app, 'Sunday')
@@ -13,9 +16,7 @@ it('edits one presentation in two windows, and the one that shares it saves', as
   await app.press('Open Second Window')
   const second = await app.page('Hesk Editor — Collab Test')
 
-  await within(20, () => second.has('Window'))
-  await second.press('Window')
-  await second.press('Co-Editing…')
+  await within(20, () => second.has('Join Session'))
   await second.press('Join Session')
   await within(10, () => second.has('Leave Session'))
   await within(10, () => second.has('Rename Sunday'))
@@ -27,6 +28,17 @@ it('edits one presentation in two windows, and the one that shares it saves', as
   const saved = () => JSON.stringify(app.json('**/files/Sunday.hesk'))
   await within(15, () => saved().includes('How sweet the sound'))
   expect(saved()).toContain('Amazing grace')
+
+  await app.press('End Session')
+  await within(10, () => second.has(nobodySaves))
+  await second.press('Text')
+  await second.dragBox([300, 800, 900, 200])
+  await second.type('That saved a wretch')
+  await second.key('Escape')
+  await within(5, () => second.has('Not saved'))
+  await app.press('Start Session')
+  await within(20, () => saved().includes('That saved a wretch'))
+  await within(10, async () => !(await second.has('Not saved')))
   await second.press('Leave Session')
   await within(10, () => second.has('Join Session'))
   expect(await second.has('Rename Sunday')).toBe(false)

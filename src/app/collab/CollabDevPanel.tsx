@@ -10,6 +10,7 @@ import Typography from '@mui/material/Typography'
 import { useSyncExternalStore } from 'react'
 import { collabStatus, setFollowEnabled, type CollabStatus } from '../../hooks/collabSession/currentSession.ts'
 import { leaveCollabSession, startCollabSession } from '../../hooks/collabSession/session.ts'
+import { saveBeforeLeaving } from '../../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { CollabRole } from '../../services/collab/controlRecords.ts'
@@ -52,20 +53,31 @@ function NoSession({ phase, error }: CollabStatus) {
   )
 }
 
+/** Asks first when something that a guest changed has reached nobody who saves it. */
+async function leave({ mode }: CollabStatus): Promise<void> {
+  if (mode === 'host' || (await saveBeforeLeaving())) leaveCollabSession()
+}
+
 function RunningSession(status: CollabStatus) {
   const isHost = status.mode === 'host'
   return (
     <Stack spacing={1.5}>
-      <Typography variant="body2">
-        {isHost ? 'You share this project.' : 'You edit a project that another window shares. That window saves it.'}
-      </Typography>
+      {status.isHostMissing ? (
+        <Alert severity="warning">
+          The window that shares this project can’t be reached. What you change now is saved once it is back.
+        </Alert>
+      ) : (
+        <Typography variant="body2">
+          {isHost ? 'You share this project.' : 'You edit a project that another window shares. That window saves it.'}
+        </Typography>
+      )}
       <PeerList />
       <FormControlLabel
         control={<Switch checked={status.followEnabled} onChange={(_event, isOn) => setFollowEnabled(isOn)} />}
         label="Go where the others go"
       />
       {isHost ? <HostControl /> : <GuestControl />}
-      <Button variant="outlined" color="error" onClick={leaveCollabSession}>
+      <Button variant="outlined" color="error" onClick={() => void leave(status)}>
         {isHost ? 'End Session' : 'Leave Session'}
       </Button>
     </Stack>

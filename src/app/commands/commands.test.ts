@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { appMenu, listMenuItems } from '../../../bridge/appMenu.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { createShapeLayer } from '../../layers/factories.ts'
 import type { Command } from './command.ts'
 import { findCommand, handleCommandKeys, listCommands, runCommand } from './registry.ts'
 
@@ -28,6 +29,15 @@ it('runs the same command from menu and key, and leaves a key alone when there i
   expect(handleCommandKeys(press('f'))).toBe(true)
   expect(useEditorStore.getState().fullscreenPreviewOpen).toBe(true)
   expect([findCommand('nobody'), runCommand('nobody')]).toEqual([undefined, false])
+})
+
+it('converts the selected layer only into what it can become', () => {
+  const layer = { ...createShapeLayer(0, 0, 'rect'), id: 'a' }
+  useEditorStore.setState({ editorMode: 'design', layers: [layer], selectedLayerIds: ['a'] })
+  expect([runCommand('convert-to-outlines'), runCommand('save-as-component')]).toEqual([false, false])
+  expect(runCommand('convert-to-path')).toBe(true)
+  expect(useEditorStore.getState().layers[0]!.type).toBe('vector')
+  useEditorStore.setState({ layers: [], selectedLayerIds: [] })
 })
 
 it('leaves keys to the text that has the cursor, and to an open dialog', () => {

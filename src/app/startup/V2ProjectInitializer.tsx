@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
@@ -22,25 +23,29 @@ const readText = (key: string) => {
     return null
   }
 }
+async function openLastProject(): Promise<void> {
+  const isBroken = hasBrokenStarts()
+  if (isBroken)
+    toastService.error(
+      'The editor kept failing with the last project, so it was left closed. Nothing in it was changed.',
+    )
+  await startProject({
+    project: { ...projectFolder(), createNewProject: createFirstProject },
+    getState: useEditorStore.getState,
+    last: isBroken ? {} : readLastProject(),
+    lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
+    lastControlPage: readText('hesk-editor-last-ctrl-page'),
+    packProjectId: new URLSearchParams(location.search).get('pack'),
+    forgetLastProject,
+    fitSoon,
+  })
+}
 async function run(): Promise<void> {
   useProjectStart.setState({ phase: 'running' })
   try {
     await prepareWindow()
-    const isBroken = hasBrokenStarts()
-    if (isBroken)
-      toastService.error(
-        'The editor kept failing with the last project, so it was left closed. Nothing in it was changed.',
-      )
-    await startProject({
-      project: { ...projectFolder(), createNewProject: createFirstProject },
-      getState: useEditorStore.getState,
-      last: isBroken ? {} : readLastProject(),
-      lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
-      lastControlPage: readText('hesk-editor-last-ctrl-page'),
-      packProjectId: new URLSearchParams(location.search).get('pack'),
-      forgetLastProject,
-      fitSoon,
-    })
+    // Two editors that save one project would undo each other's work.
+    if (!readPageSettings(location.search).isSecondEditor) await openLastProject()
   } catch (error) {
     console.error('[V2ProjectInitializer] Failed to initialize V2 project:', error)
   }

@@ -12,6 +12,8 @@ import { toDesign } from './stage.ts'
 const { getState } = useEditorStore
 /** Several files dropped at once must not hide each other. */
 const cascadeStep = 48
+/** Without a project of this window's own, media travel inside the slide, to everybody who edits it. */
+const mostBytesInSlide = 30_000_000
 
 function pointOnSlide({ clientX, clientY }: Pick<DragEvent, 'clientX' | 'clientY'>): Point | undefined {
   const stage = document.querySelector('[data-editor-overlay]')?.getBoundingClientRect()
@@ -47,6 +49,11 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
     return
   }
   const assets = getCurrentProjectService()?.assetService ?? null
+  const tooLarge = assets ? undefined : dropped.files.find(({ size }) => size > mostBytesInSlide)
+  if (tooLarge) {
+    toastService.error(`“${tooLarge.name}” is too large to add here. Add it in the window that shares this project.`)
+    return
+  }
   const { medias } = await readDroppedMedia(dropped, assets)
   // Another file may have been opened meanwhile: its slides are not those that were dropped on.
   if (!medias.length || getState().activeFileId !== activeFileId) return

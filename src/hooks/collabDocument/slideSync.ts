@@ -175,6 +175,7 @@ export function refreshStoreSlidesFromCollabDocument(fileId: string): void {
   if (!cdoc) return
   const store = getEditorStore()
   const state = store.getState()
+  cdoc.dropRepeatedSlides()
   const own = slidesOfFile(state, fileId)
   const before = new Map(own.map((slide) => [slide.id, slide]))
   const file = readSound(cdoc)
@@ -187,13 +188,19 @@ export function refreshStoreSlidesFromCollabDocument(fileId: string): void {
   const loaded = loadFileSlides(structuredClone({ ...file, slides: changed }), fileId)
   const read = new Map(loaded.slides.map((slide) => [slide.id, slide]))
   const fileType = state.files.find((one) => one.id === fileId)?.fileType
-  const slides = records.flatMap((record) => {
-    const [slide, previous] = [read.get(record.id), before.get(record.id)]
-    if (!slide) return knownSlide(record) ?? []
-    const next = withRuntime({ ...slide, fileType: previous?.fileType ?? fileType ?? slide.fileType! }, previous)
-    readFrom.set(next, record)
-    return next
-  })
+  // The store numbers slides by their place in its list: unsorted, the next change of any slide would undo others' sorting.
+  const slides = records
+    .toSorted((a, b) => a.order - b.order)
+    .flatMap((record, order) => {
+      const [slide, previous] = [read.get(record.id), before.get(record.id)]
+      const known = slide ? undefined : knownSlide(record)
+      if (!slide && !known) return []
+      const kind = previous?.fileType ?? fileType ?? slide?.fileType
+      const next = known ? { ...known, order } : { ...slide!, order, fileType: kind! }
+      const kept = known?.order === order ? known : withRuntime(next, previous)
+      readFrom.set(kept, record)
+      return kept
+    })
   if (slides.length === own.length && slides.every((slide, index) => slide === own[index])) return
   const isActive = state.activeFileId === fileId
   store.setState((current) => ({

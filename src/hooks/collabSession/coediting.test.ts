@@ -3,37 +3,11 @@ import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import { connectWindows, openWindow, relayPortOf, type Window } from './twoWindowsFixture.ts'
 
-const relay = createCollabRelay({ origin: ownOrigin, firstPort: 56_000 + (process.pid % 700) * 12 })
-vi.stubGlobal('WebSocket', OwnPageSocket)
-vi.stubGlobal('desktopAPI', {
-  collab: {
-    start: async (roomId: string) => ({ port: await relay.start(), roomId, token: relay.token }),
-    status: async () => relay.status(),
-  },
-})
+const relay = createCollabRelay({ origin: ownOrigin, firstPort: relayPortOf(1) })
+connectWindows(relay, OwnPageSocket)
 
-/** An editor window of its own: another copy of every module, as another page has. */
-async function openWindow() {
-  vi.resetModules()
-  const fixture = await import('../saving/savingFixture.ts')
-  const session = await import('./session.ts')
-  const { collabStatus, setFollowEnabled } = await import('./currentSession.ts')
-  const { forgetCollabDocument } = await import('../collabDocument/documentRegistry.ts')
-  const { switchLiveCollab } = await import('../collabDocument/liveCollabSwitch.ts')
-  const { saveState } = await import('../saving/saveState.ts')
-  const { openCollabSharedFile } = await import('./sharedFile.ts')
-  const { inProjectTurn, openPlace } = await import('../projectFolder/openProject.ts')
-  const { saveTiming } = await import('../saving/autoSave.ts')
-  const { editorTuning } = await import('../editorStore/constants.ts')
-  saveTiming.delayMs = 100
-  editorTuning.historyMergeMs = 0
-  const { getState } = fixture
-  const words = () => getState().layers.map((layer) => layer.text?.content)
-  const parts = { collabStatus, setFollowEnabled, forgetCollabDocument, switchLiveCollab, saveState }
-  return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, openPlace, words }
-}
-type Window = Awaited<ReturnType<typeof openWindow>>
 const settled = { timeout: 8000 }
 let disk: TroubledBackend
 let host: Window
@@ -45,7 +19,7 @@ beforeAll(async () => {
   guest = await openWindow()
 }, 120_000)
 beforeEach(async () => {
-  for (const name of ['log', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
+  for (const name of ['log', 'info', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   disk = new TroubledBackend()
   const { storedFile } = host
   await host.openProject(disk, [
@@ -191,6 +165,89 @@ test('a file that the host reads anew takes the place of the guest’s copy, and
   for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
   guest.type('Restored, together')
   await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+})
+
+test('what a guest writes while nobody saves counts as unsaved, and is saved once the host shares again', async () => {
+  await joinSession()
+  guest.setFollowEnabled(false)
+  expect(await guest.openCollabSharedFile('other')).toEqual({ ok: true })
+  host.leaveCollabSession()
+  await expect.poll(() => guest.collabStatus.get().isHostMissing, settled).toBe(true)
+  expect(guest.describeUnsaved()).toBeNull()
+  guest.type('Welcome home')
+  expect(guest.getState().saveStatus).toBe('error')
+  expect(guest.describeUnsaved()).toContain('what you changed in the shared project')
+  // It shows another file, so nothing but the guest's asking brings it into this one.
+  await host.startCollabSession('host')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other')), settled)
+    .toEqual({ o1: 'Welcome home' })
+  await expect.poll(() => guest.describeUnsaved(), settled).toBeNull()
+  expect(guest.collabStatus.get().isHostMissing).toBe(false)
+})
+
+test('a picture that a guest adds goes into the host’s project', async () => {
+  await joinSession()
+  const src = 'data:image/png;base64,iVBORw0KGgo='
+  const fill = { id: 'f', type: 'image', visible: true, opacity: 1, blendMode: 'normal', image: { src } }
+  const [layer] = guest.getState().layers
+  guest
+    .getState()
+    .addLayer({ ...layer!, type: 'shape', text: undefined, shape: { type: 'rect', fills: [fill] } } as never)
+  await expect
+    .poll(async () => JSON.stringify(await host.fileOnDisk(disk, 'song')), settled)
+    .toMatch(/"src":"\.\.\/assets\/[^"]+"/)
+})
+
+test('the host saves a name and settings that a guest gives a file', async () => {
+  await joinSession()
+  guest.getState().renameFile('song', 'Opening song')
+  guest.getState().updatePresentationSettings('song', { mode: 'loop' })
+  guest.getState().setFileThemeId('song', 'dusk')
+  await expect.poll(() => host.getState().files[0], settled).toMatchObject({ name: 'Opening song', themeId: 'dusk' })
+  await expect
+    .poll(() => disk.readJSON(`${host.projectPath}/files/Opening song.hesk`).catch(() => null), settled)
+    .toMatchObject({ name: 'Opening song', themeId: 'dusk', presentationSettings: { mode: 'loop' } })
+})
+
+const slidesIn = ({ getState }: Window) =>
+  getState()
+    .slides.toSorted((a, b) => a.order - b.order)
+    .map(({ id }) => id)
+
+test('slides stay where a peer put them when another one changes a slide', async () => {
+  await joinSession()
+  guest.getState().moveSlideBefore('s2', 's1')
+  await expect.poll(() => slidesIn(host), settled).toEqual(['s2', 's1'])
+  host.getState().updateSlide('s1', { name: 'Verse' })
+  await expect.poll(() => guest.getState().slides.some(({ name }) => name === 'Verse'), settled).toBe(true)
+  for (const window of [host, guest]) expect(slidesIn(window)).toEqual(['s2', 's1'])
+})
+
+test('a slide that two editors delete and both bring back is there once', async () => {
+  await joinSession()
+  await relay.stop()
+  for (const { getState } of [host, guest]) {
+    getState().deleteSlide('s2')
+    getState().undo()
+    getState().updateSlide('s1', { notes: 'edited' })
+  }
+  await relay.start()
+  await expect.poll(async () => (await host.fileOnDisk(disk, 'song'))!.slides[0]!.notes, settled).toBe('edited')
+  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  host.type('Both')
+  await expect
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .toEqual({ s1: 'Both', s2: 'How sweet' })
+  expect((await host.fileOnDisk(disk, 'song'))!.slides).toHaveLength(2)
+})
+
+test('a file that the host deletes is gone from the guest’s canvas too', async () => {
+  await joinSession()
+  guest.setFollowEnabled(false)
+  host.getState().deleteFile('song')
+  await expect.poll(() => guest.getState().files.map(({ id }) => id), settled).toEqual(['other'])
+  expect(guest.getState()).toMatchObject({ activeFileId: null, layers: [], slides: [] })
 })
 
 test('says why a session can’t start', async () => {

@@ -30,6 +30,8 @@ export interface CollabStatus {
   port: number | null
   error: string | null
   followEnabled: boolean
+  /** On a guest: nobody saves at the moment. */
+  isHostMissing: boolean
   peerCount: number
   peers: PeerSummary[]
 }
@@ -40,6 +42,7 @@ const idle: CollabStatus = Object.freeze({
   port: null,
   error: null,
   followEnabled: true,
+  isHostMissing: false,
   peerCount: 0,
   peers: [],
 })

@@ -24,6 +24,7 @@ export interface FileRoom {
 }
 const rooms = new Map<string, FileRoom>()
 export const getFileRoom = (fileId: string): FileRoom | null => rooms.get(fileId) ?? null
+export const openRoomIds = (): string[] => [...rooms.keys()]
 export const closeFileRooms = (): void => {
   for (const room of rooms.values()) room.close()
 }
@@ -32,10 +33,15 @@ export const closeFileRooms = (): void => {
 let onReplaced: (fileId: string) => void = () => {}
 export const setReplacedHandler = (handler: typeof onReplaced): void => void (onReplaced = handler)
 
+/** Called for each edit that was made in this window. */
+let onOwnEdit = (): void => {}
+export const setOwnEditHandler = (handler: typeof onOwnEdit): void => void (onOwnEdit = handler)
+
 function addRoom(fileId: string, doc: Y.Doc, provider: WebsocketProvider): FileRoom {
   const projection = watchPeerEdits(fileId, doc, provider)
-  const count = () => {
+  const count = (_update: Uint8Array, origin: unknown) => {
     room.updateCount++
+    if (origin !== provider) onOwnEdit()
   }
   const room: FileRoom = {
     fileId,

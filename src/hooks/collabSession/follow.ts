@@ -20,7 +20,7 @@ import { joinFileRoom } from './fileRooms.ts'
 import { loadSharedFileIntoStore } from './sharedFile.ts'
 
 const { getState: get } = useEditorStore
-export const followTiming = { pollMs: 50, fileWaitMs: 3000 }
+export const followTiming = { pollMs: 50, fileWaitMs: 3000, slideWaitMs: 1500 }
 
 interface PeerPlace {
   activeContext?: ActiveContext | null
@@ -60,31 +60,39 @@ export function followRemoteSelection(session: CollabSession): () => void {
   })
 }
 
-async function waitForFile(session: CollabSession, fileId: string): Promise<boolean> {
-  const isListed = () => get().files.some((file) => file.id === fileId)
-  const end = Date.now() + followTiming.fileWaitMs
-  while (!isListed() && Date.now() < end && isCurrentSession(session))
+async function waitUntil(session: CollabSession, isThere: () => boolean, waitMs: number): Promise<boolean> {
+  const end = Date.now() + waitMs
+  while (!isThere() && Date.now() < end && isCurrentSession(session))
     await new Promise((resolve) => setTimeout(resolve, followTiming.pollMs))
-  return isListed()
+  return isThere()
 }
 
 /** On a guest: the file that the other one is in. */
 async function followIntoFile(session: CollabSession, fileId: string): Promise<void> {
-  if (!(await waitForFile(session, fileId)) || !isCurrentSession(session)) return
+  const isListed = () => get().files.some((file) => file.id === fileId)
+  if (!(await waitUntil(session, isListed, followTiming.fileWaitMs)) || !isCurrentSession(session)) return
   leaveOpenSlide(get)
   const doc = await joinFileRoom(fileId, session.port, session.roomId)
   if (doc && isCurrentSession(session)) loadSharedFileIntoStore(fileId, doc)
 }
 
+const slideIdsHere = (): Set<string> => {
+  const state = get()
+  return new Set(state.activeFileId ? slidesOfFile(state, state.activeFileId).map((slide) => slide.id) : [])
+}
+
 async function goTo(session: CollabSession, remote: ActiveContext): Promise<void> {
   if (session.mode === 'join' && remote.fileId && remote.fileId !== get().activeFileId)
     await followIntoFile(session, remote.fileId)
+  // Whoever adds a slide goes there at once; the slide itself takes a little longer.
+  if (remote.slideId && remote.fileId === get().activeFileId)
+    await waitUntil(session, () => slideIdsHere().has(remote.slideId!), followTiming.slideWaitMs)
   if (!isCurrentSession(session)) return
   const state = get()
   const { apply } = decideFollowNavigation({
     remote,
     local: placeOf(state),
-    slideIds: new Set(state.activeFileId ? slidesOfFile(state, state.activeFileId).map((slide) => slide.id) : []),
+    slideIds: slideIdsHere(),
     formatIds: new Set(state.availableFormats.map((format) => format.id)),
     fileIds: new Set(state.files.map((file) => file.id)),
     mode: session.mode,

@@ -23,6 +23,7 @@ import {
 } from './currentSession.ts'
 import { closeFileRooms, getFileRoom, setReplacedHandler } from './fileRooms.ts'
 import { collabPeers, startPlacePublisher, startPresence } from './presence.ts'
+import { watchHost } from './hostWatch.ts'
 import { ensureFileShared } from './shareFile.ts'
 import { openCollabSharedFile } from './sharedFile.ts'
 import { fetchReplacedFile, startFileSharing, startWorkspaceFollower, startWorkspacePublisher } from './sharing.ts'
@@ -90,6 +91,7 @@ async function start(relay: Relay, mode: CollabRole): Promise<SessionPlace> {
   session.stops.push(startFileSharing(session), startPlacePublisher(session), startPresence(session))
   controlCollab.attach(session)
   if (mode === 'host') startHostServices(session)
+  else session.stops.push(watchHost(session))
   collabStatus.merge({ phase: mode === 'host' ? 'hosting' : 'joined', roomId, port, error: null, followEnabled: true })
   return { port, roomId, mode }
 }

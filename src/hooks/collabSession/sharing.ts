@@ -1,7 +1,10 @@
+import { toastService } from '../../services/app/toastService.ts'
 import { workspaceCollab } from '../../services/collab/workspaceCollab.ts'
 import { workspaceFileOf } from '../../services/collab/workspaceRecords.ts'
-import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
+import { forgetCollabDocument, getCollabDocument } from '../collabDocument/documentRegistry.ts'
+import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
+import { clearCanvas } from '../saving/openFileView.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { isCurrentSession, type CollabSession } from './currentSession.ts'
@@ -43,6 +46,22 @@ export function startWorkspacePublisher(session: CollabSession): () => void {
   })
 }
 
+/** The host saves nothing more of files that it deleted or closed with their project: nobody may go on editing them. */
+function leaveGoneFiles(before: readonly StoreFile[], files: readonly StoreFile[]): void {
+  const listed = new Set(files.map((file) => file.id))
+  const gone = before.filter((file) => !listed.has(file.id))
+  if (!gone.length) return
+  const isGone = (fileId?: string | null) => gone.some((file) => file.id === fileId)
+  const active = gone.find((file) => file.id === get().activeFileId)
+  saveState.withoutMarks(() => {
+    const slides = get().slides.filter((slide) => !isGone(slide.fileId))
+    if (active) clearCanvas(set, get, { slides, activeFileId: null })
+    else set({ slides })
+  })
+  for (const file of gone) forgetCollabDocument(file.id)
+  if (active) toastService.info(`“${active.name}” is no longer shared.`)
+}
+
 /** On a guest: keeps the list of files in step with the host's. */
 export function startWorkspaceFollower(session: CollabSession): () => void {
   const follow = () => {
@@ -52,6 +71,7 @@ export function startWorkspaceFollower(session: CollabSession): () => void {
     const files = storeFilesOf(entries, known)
     if (isSameFileList(files, known) && (projectName === null || projectName === currentProjectName)) return
     saveState.withoutMarks(() => set({ files, ...(projectName !== null && { currentProjectName: projectName }) }))
+    leaveGoneFiles(known, files)
   }
   const stop = workspaceCollab.subscribe(follow)
   follow()

@@ -20,7 +20,7 @@ import { endLayerStep } from './layerSlice.ts'
 import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { writeSlidesOfFiles } from './swatchFills.ts'
-import { writeLayers } from './write.ts'
+import { writeLayers, writeLayersQuietly } from './write.ts'
 
 /** Those that answer an id answer an empty text when nothing was done. */
 export interface ComponentActions {
@@ -80,8 +80,13 @@ function saveSelection(set: EditorSet, get: EditorGet, name?: string): string {
   const component = { kind: 'component', name: name || source.name, value } as const
   const swatch = createSwatch(component, { editable: true, replaceable: true }, get().swatches)
   get().addSwatch(swatch)
-  // Only its layers' list knows of the link: nothing looks different.
-  writeLayers(set, get, { kind: 'patch', id: source.id, patch: linkToComponent(source, swatch.id) })
+  // Nothing looks different, so it is no step of its own: an undo of it would seem to do nothing.
+  const link = linkToComponent(source, swatch.id)
+  writeLayersQuietly(
+    set,
+    get,
+    get().layers.map((layer) => (layer.id === source.id ? { ...layer, ...link } : layer)),
+  )
   return swatch.id
 }
 

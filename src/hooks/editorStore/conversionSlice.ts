@@ -1,4 +1,5 @@
 import type { MediaSource } from '../../fills/fill.ts'
+import { layerBox } from '../../geometry/transform.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { resolveColorRef } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -9,10 +10,10 @@ import { toastService } from '../../services/app/toastService.ts'
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { endLayerStep } from './layerSlice.ts'
-import { outlineLayers } from './outlineLayers.ts'
+import { outlineLayers, pick } from './outlineLayers.ts'
 import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
-import { textEditTarget, withoutTextEditing } from './textEditing.ts'
+import { textEditTarget } from './textEditing.ts'
 import { writeLayers, type LayerChange } from './write.ts'
 
 /** A picture that was cut out of another and is saved among the project's media. */
@@ -54,7 +55,7 @@ async function convertText(set: EditorSet, get: EditorGet, layerId: string): Pro
   if (!before) return ''
   const refusal = textOutlineRefusal(before)
   if (refusal) return refuse(refusal)
-  if (textEditTarget(get()) === layerId) set(withoutTextEditing(get()))
+  if (textEditTarget(get()) === layerId) get().endTextEdit()
   const missing = await missingFont(before)
   // What was typed meanwhile is converted too.
   const layer = find(get, layerId)
@@ -85,16 +86,7 @@ function convertShape(set: EditorSet, get: EditorGet, layerId: string): string {
   return replace(set, get, [{ kind: 'list', layers: [...layers, ...added] }], resultId)
 }
 
-const placeOf = ({ x, y, width, height }: Layer) => ({
-  x,
-  y,
-  width,
-  height,
-  rotation: 0,
-  visible: true,
-  opacity: 1,
-  locked: false,
-})
+const shown = { rotation: 0, visible: true, opacity: 1, locked: false }
 function separatedLayer(source: Layer, part: SeparatedPart, parentId: string, zIndex: number): Layer {
   const { src, assetHash, assetRef } = part
   const image = { src, fit: 'fill', ...(assetHash && { assetHash }), ...(assetRef && { assetRef }) }
@@ -102,7 +94,9 @@ function separatedLayer(source: Layer, part: SeparatedPart, parentId: string, zI
     id: generateUuid(),
     type: 'shape',
     name: part.name,
-    ...placeOf(source),
+    ...shown,
+    // The parts were cut out of the picture as it is before it is turned.
+    ...pick(source, ['x', 'y', 'width', 'height', 'rotation', 'pivotOverride']),
     parentId,
     zIndex,
     shape: {
@@ -125,7 +119,8 @@ function insertSeparated(set: EditorSet, get: EditorGet, layerId: string, parts:
     id,
     type: 'group',
     name: `${source.name} — Separated`,
-    ...placeOf(source),
+    ...shown,
+    ...layerBox(source),
     zIndex: base + 1,
     // Else what lies in a frame would jump to the slide's corner.
     ...(parentId && { parentId }),

@@ -5,7 +5,9 @@ import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import * as outlines from '../../renderer/text/outlines.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { openDocument } from './documentFixture.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 vi.mock('../../services/fonts/fontReadiness.ts', () => ({ ensureFontReady: () => Promise.resolve(true) }))
@@ -36,7 +38,10 @@ const text = (strokes: Stroke[] = []): Layer => {
   return { ...made, id: 't', name: 'Hi', text: { ...made.text!, strokes } }
 }
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  forgetAllCollabDocuments()
+  vi.restoreAllMocks()
+})
 
 it('turns a text into a path in its place, and back in one step', async () => {
   open(text([stroke({ scope: 'box' }), stroke()]))
@@ -94,7 +99,7 @@ it('turns a shape into a path, and a trimmed one with a stroke into two', () => 
 })
 
 it('puts separated parts above their picture, in its place', () => {
-  open(box('photo', { x: 10, width: 80, zIndex: 5 }))
+  open(box('photo', { x: 10, width: 80, rotation: 5, zIndex: 5 }))
   expect(getState().insertSeparatedLayerGroup('photo', [])).toBe('')
   const id = getState().insertSeparatedLayerGroup('photo', [
     { name: 'Sky', src: 'sky.png', assetHash: 'h1' },
@@ -107,15 +112,17 @@ it('puts separated parts above their picture, in its place', () => {
     ['Hill', 8, true],
   ])
   expect(getState().layers.filter((one) => one.parentId === id)).toHaveLength(3)
+  expect(getState().layers[2]).toMatchObject({ x: 10, width: 80, rotation: 5 })
   expect(getState().layers[2]!.shape!.fills![0]!.image).toMatchObject({ src: 'sky.png', assetHash: 'h1', fit: 'fill' })
 })
 
-it('saves a group as a component, and brings its changes to every slide', () => {
+it.each([true, false])('saves a group as a component, and brings its changes to every slide (live: %s)', (isLive) => {
   const group = box('g', { type: 'group', width: 200, height: 100 })
   openSlides([
     slideOf('s', { 'en.hd': [group, box('a', { parentId: 'g' }), box('plain')] }),
     slideOf('other', { 'en.hd': [] }),
   ])
+  openDocument({ isLive })
   setState({ selectedLayerIds: ['plain'] })
   expect(getState().saveSelectionAsComponent()).toBe('')
   setState({ selectedLayerIds: ['g'] })

@@ -1,4 +1,5 @@
 import { getLayerFills } from '../../layers/fillLists.ts'
+import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { loadImageElement, peekDecodedImage } from '../../renderer/canvas2d/pictures.ts'
 import {
@@ -159,12 +160,19 @@ async function enterMaskTextureEditMode(set: EditorSet, get: EditorGet, layerId:
   enter(set, get, target, known(maskTextureTransform(source, size, box), size ?? box, picture))
 }
 
+const placedMedia: Record<string, string> = { image: 'fill', video: 'VIDEO fill' }
+function logPlacement(layer: Layer, { fillIndex, transform }: FillMaskEditingState): void {
+  const medium = fillIndex === null ? null : placedMedia[getLayerFills(layer)[fillIndex]?.type ?? '']
+  if (medium) console.debug(`[exitFillMaskEditMode] Applying unified ${medium} transform:`, transform)
+}
+
 function exitFillMaskEditMode(set: EditorSet, get: EditorGet, apply: boolean): void {
   const { fillMaskEditingState: editing } = get()
   if (!editing.isEditing) return
   if (apply && editing.layerId) {
     const layer = findLayer(get, editing.layerId)
     if (!layer) return
+    logPlacement(layer, editing)
     writeLayers(set, get, { kind: 'patch', id: layer.id, patch: appliedTransformPatch(layer, editing) })
     get().pushHistory()
   }

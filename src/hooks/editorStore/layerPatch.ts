@@ -5,6 +5,7 @@ import type { Size } from '../../layers/mask.ts'
 import { contentAtSize } from '../../layers/scaleContent.ts'
 import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { computeFittedFontSize, computeTextAutoSize } from '../../renderer/text/fitText.ts'
+import { measureInkBounds } from '../../renderer/text/snugBox.ts'
 import { editorPorts } from './ports.ts'
 
 export type LayerPatch = Partial<Layer>
@@ -38,10 +39,10 @@ function framePatch(layer: Layer, patch: LayerPatch): LayerPatch {
   return { ...patch, frame }
 }
 
-/** A picture is resized with its layer, unless the patch says itself what becomes of it. */
+/** A picture is resized with its layer, unless the patch crops it. */
 function picturePatch(layer: Layer, patch: LayerPatch): LayerPatch {
-  const isTold = ['cropOrigin', 'originalBounds', 'shape', 'vector'].some((key) => key in patch)
-  if (isTold || (!('width' in patch) && !('height' in patch))) return patch
+  const crops = 'cropOrigin' in patch || 'originalBounds' in patch
+  if (crops || (!('width' in patch) && !('height' in patch))) return patch
   const { width = layer.width, height = layer.height } = patch
   return { ...contentAtSize(layer, { width, height }), ...patch }
 }
@@ -72,10 +73,11 @@ export function withInferredRole(layer: Layer, canvas: Size): Layer {
 export function followAnchors(layers: Layer[], movedIds: ReadonlySet<string>): Layer[] {
   if (!layers.some((layer) => layer.anchor)) return layers
   const anchored = layers.map((layer) => {
-    const anchor = layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers) : null
+    const anchor =
+      layer.anchor && movedIds.has(layer.id) ? recomputeAnchorOffset(layer, layers, measureInkBounds) : null
     return anchor ? { ...layer, anchor } : layer
   })
-  return resolveLayerAnchors(anchored)
+  return resolveLayerAnchors(anchored, measureInkBounds)
 }
 
 export function withResizedFrame(layers: Layer[], before: Layer, after: Layer): Layer[] {

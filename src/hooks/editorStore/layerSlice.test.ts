@@ -101,6 +101,33 @@ it('marks the picture at once and once more during a drag', () => {
   expect(mark).toHaveBeenCalledTimes(2)
 })
 
+it('a picture takes the size that its layer is given, unless that crops it', () => {
+  openSlides([slideOf('1', { 'en.hd': [] })])
+  getState().addImageLayer('a.png', 200, 100)
+  const [{ id }] = getState().layers as [Layer]
+  const image = () => getState().layers[0]!.shape!.fills![0]!.image!
+  getState().updateLayer(id, { width: 100, height: 50 })
+  expect(getState().layers[0]!.originalBounds).toEqual({ width: 100, height: 50 })
+  expect(image().transform).toMatchObject({ cx: 50, cy: 25, scaleX: 0.5 })
+  getState().updateLayer(id, { width: 60, cropOrigin: { x: 40, y: 0 } })
+  expect(getState().layers[0]!.originalBounds).toEqual({ width: 100, height: 50 })
+  expect(image().transform!.cx).toBe(50)
+})
+
+it('a layer that follows the letters of a text stays beside them while they change', () => {
+  const text = { ...createTextLayer(0, 0, 'Hi'), id: 'text', width: 800 }
+  const anchor = { targetLayerId: 'text', point: 'r' as const, selfPoint: 'l' as const, bounds: 'ink' as const }
+  const mark = box('mark', { width: 10, height: 10, anchor: { ...anchor, dx: 5, dy: 0 } })
+  openSlides([slideOf('1', { 'en.hd': [text, mark] })])
+  const markX = () => getState().layers.find((layer) => layer.id === 'mark')!.x
+  getState().updateLayerText('text', 'Hey')
+  const beside = markX()
+  expect(beside).toBeGreaterThan(10)
+  expect(beside).toBeLessThan(200)
+  getState().updateLayerText('text', 'Hey everybody')
+  expect(markX()).toBeGreaterThan(beside)
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [

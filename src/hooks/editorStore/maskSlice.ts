@@ -112,7 +112,7 @@ function convertToMaskingGroup(set: EditorSet, get: EditorGet, shapeLayerId: str
     { kind: 'insert', layer: group },
   ]
   writeLayers(set, get, changes, { selectedLayerIds: [group.id] })
-  get().pushHistory()
+  endLayerStep(get)
   return group.id
 }
 

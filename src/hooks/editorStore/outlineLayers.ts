@@ -14,12 +14,15 @@ import { glyphPathToPathData, mapGlyphPath } from '../../text/glyphPath.ts'
 const turning = ['rotation', 'scaleX', 'scaleY', 'skewX', 'skewY', 'flipX', 'flipY'] as const
 const shared = [...turning, ...memberLook, 'visible', 'locked', 'parentId', 'effects', 'fx'] as const
 
-const pick = (layer: Layer, names: readonly (keyof Layer)[]): Partial<Layer> =>
-  Object.fromEntries(names.filter((name) => layer[name] !== undefined).map((name) => [name, layer[name]]))
+/** Those of the fields that the layer has. */
+export const pick = <Name extends keyof Layer>(layer: Layer, names: readonly Name[]): Pick<Layer, Name> =>
+  Object.fromEntries(
+    names.filter((name) => layer[name] !== undefined).map((name) => [name, layer[name]]),
+  ) as unknown as Pick<Layer, Name>
 
-/** A word with a colour of its own keeps that; the others keep the text's fills. */
+/** A word with a colour of its own keeps that; the others keep the text's fills, but on a circle, which has one colour. */
 function fillsOfRun(layer: Layer, { styled, color }: OutlineRun): Fill[] {
-  const fills = styled ? [] : glyphFills(layer.text?.fills)
+  const fills = styled || layer.text?.['path'] ? [] : glyphFills(layer.text?.fills)
   if (!fills.length) return [createFill('color', { color })]
   return fills.map(({ scope: _scope, adjust: _adjust, ...fill }) => fill)
 }

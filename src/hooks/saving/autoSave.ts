@@ -2,6 +2,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import { writeCollabSidecar } from '../../services/collabDocument/sidecar.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import { healManifestSlides } from '../../services/projectFolder/model/slideHeals.ts'
 import {
   getProjectFileService,
   type ProjectFileService,
@@ -123,7 +124,7 @@ async function writeFieldChanges(service: ProjectFileService, file: StoreFile): 
   const filename = storeFileFilename(file)
   const onDisk = await service.readFile<HeskFile>(filename)
   if (!onDisk) throw new Error(`"${file.name}" can't be read right now`)
-  await service.writeFile(filename, { ...onDisk, ...changes, updatedAt: new Date().toISOString() })
+  await service.writeFile(filename, { ...healManifestSlides(onDisk), ...changes, updatedAt: new Date().toISOString() })
   settleFieldChanges(file.id, changes)
   return true
 }

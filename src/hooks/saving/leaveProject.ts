@@ -13,7 +13,7 @@ import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
 import { forgetProjectSwatches } from './projectSwatches.ts'
-import { legacyTarget, projectTarget, saveState, swatchesTarget } from './saveState.ts'
+import { legacyTarget, projectTarget, saveState, sharedProjectTarget, swatchesTarget } from './saveState.ts'
 
 /** Of everything that belongs to a project, what the store holds before one is opened. */
 const emptyProject = (): Partial<EditorState> => ({
@@ -62,6 +62,7 @@ const namesOfUnsaved = (): string[] => {
   const names = files.filter((file) => saveState.isDirty(file.id)).map((file) => file.name)
   if (saveState.isDirty(swatchesTarget)) names.push('the project’s swatches')
   if (saveState.hasFailed(projectTarget) && !getProjectFileService().isReadOnly()) names.push('the project’s settings')
+  if (saveState.hasFailed(sharedProjectTarget)) names.push('what you changed in the shared project')
   return saveState.isDirty(legacyTarget) ? [...names, currentProjectName || 'Untitled Project'] : names
 }
 

@@ -26,6 +26,8 @@ export type SaveTarget = string
 export const projectTarget: SaveTarget = '(project)'
 export const swatchesTarget: SaveTarget = '(swatches)'
 export const legacyTarget: SaveTarget = '(legacy project)'
+/** What is edited here and saved by another window. */
+export const sharedProjectTarget: SaveTarget = '(shared project)'
 
 /** For each target with unsaved changes, the number of its newest one. */
 const marks = new Map<SaveTarget, number>()

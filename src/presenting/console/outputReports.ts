@@ -1,3 +1,4 @@
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import {
@@ -35,6 +36,8 @@ function followOutputs(): void {
 
 async function start(): Promise<void> {
   await startWorkspace()
+  // The main editor's outputs would go over to one that shows nothing.
+  if (readPageSettings(globalThis.location?.search).isSecondEditor) return
   followOutputs()
   await ovcReapplyArmedIntent()
 }

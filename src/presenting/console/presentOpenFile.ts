@@ -28,9 +28,10 @@ Object.assign(savingPorts.presenting, {
 
 const hasSlides = ({ fileType }: StoreFile) => fileType !== 'document' && fileType !== 'playlist'
 
-/** From the disk; what could not be saved comes from the editor. */
+/** From the disk; what could not be saved, or is on no disk of this window, comes from the editor. */
 async function readOpenFile(file: StoreFile): Promise<{ content: HeskFile | null; isPrepared: boolean }> {
-  if (saveState.isDirty(file.id) && slidesOfFile(getState(), file.id).length)
+  const isOnDisk = getProjectFileService().projectPath !== null && !saveState.isDirty(file.id)
+  if (!isOnDisk && slidesOfFile(getState(), file.id).length)
     return { content: manifestFromStore(getState(), file), isPrepared: true }
   const content = await getProjectFileService().readFile<HeskFile>(storeFileFilename(file))
   return { content, isPrepared: false }

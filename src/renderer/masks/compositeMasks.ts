@@ -1,5 +1,5 @@
 import { CanvasSource, Sprite, Texture } from 'pixi.js'
-import { getCanvasMatrix, invertMatrix } from '../../geometry/canvasPlace.ts'
+import { getCanvasMatrix, getHolderMatrix, invertMatrix } from '../../geometry/canvasPlace.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -36,11 +36,13 @@ const otherNames: Record<string, GlobalCompositeOperation> = {
 const blendOf = (mode: string): GlobalCompositeOperation =>
   otherNames[mode] ?? (blendModes.has(mode) ? (mode as GlobalCompositeOperation) : 'multiply')
 
-/** The box of a layer; of a group, the slide that its children lie on. */
+/** The box of a layer; of a group, the slide that its children lie on, or as much room in the frame around it. */
 function maskAreaOf(ctx: BuildContext, layer: Layer): MaskArea {
-  if (layer.type === 'group') return { ...ctx.slideSize, fromCanvas: [1, 0, 0, 1, 0, 0] }
+  const isGroup = layer.type === 'group'
+  const toCanvas = isGroup ? getHolderMatrix(layer, ctx.tree) : getCanvasMatrix(layer, ctx.tree)
+  const fromCanvas = invertMatrix(toCanvas) ?? [1, 0, 0, 1, 0, 0]
+  if (isGroup) return { ...ctx.slideSize, fromCanvas }
   const { width, height, originalBounds, cropOrigin } = layer
-  const fromCanvas = invertMatrix(getCanvasMatrix(layer, ctx.tree)) ?? [1, 0, 0, 1, 0, 0]
   return { width, height, fromCanvas, originalBounds, cropOrigin }
 }
 

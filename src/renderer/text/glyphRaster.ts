@@ -1,3 +1,4 @@
+import { decorationBars } from './decorationBars.ts'
 import { CanvasSource, Texture } from 'pixi.js'
 import { preparePen } from '../../services/fonts/canvasFont.ts'
 
@@ -113,10 +114,7 @@ function paintOf({ pen, scale }: Surface, sheet: GlyphSheet, paint: GlyphPaint) 
 function drawBars(pen: Pen, segment: TextSegment, x: number, y: number, scale: number): void {
   if (!segment.underline && !segment.strikethrough) return
   const width = pen.measureText(segment.text).width
-  const size = segment.fontSize * scale
-  const thickness = Math.max(1, size * 0.06)
-  if (segment.underline) pen.fillRect(x, y + size * 0.12, width, thickness)
-  if (segment.strikethrough) pen.fillRect(x, y - size * 0.3, width, thickness)
+  for (const bar of decorationBars(segment, segment.fontSize * scale)) pen.fillRect(x, y + bar.y, width, bar.height)
 }
 
 export interface GlyphFill extends GlyphSheet {

@@ -39,6 +39,13 @@ test('runs of one colour share a path, and the outline lies where the text does'
 test('blank text has no outlines, a missing font refuses', () => {
   expect(outline({ content: '  ' })).toEqual({ runs: [], bounds: { x: 0, y: 0, width: 400, height: 200 } })
   expect(outline({ content: 'a', fontFamily: 'Nobody' })).toBeNull()
+  expect(outline({ content: 'a مرحبا' })).toBeNull()
+})
+
+test('a line below the letters becomes a part of their outline', () => {
+  const [plainBounds, lined] = [outline({ content: 'HH' })!, outline({ content: 'HH', textDecoration: 'underline' })!]
+  expect(lined.bounds.height - plainBounds.bounds.height).toBeCloseTo(40 * (0.12 + 0.06), 0)
+  expect(lined.runs).toHaveLength(1)
 })
 
 test('letters spread over a wider line, with nothing after the last', () => {

@@ -12,6 +12,7 @@ import {
   type GlyphPath,
 } from '../../text/glyphPath.ts'
 import { circleTextAnchor, fromGlyph, layoutTextOnCircle, type TextCircle } from './circleText.ts'
+import { decorationBars } from './decorationBars.ts'
 import { layoutTextLayer, measureStyleOf } from './layoutTextLayer.ts'
 import { shownTextLayer } from './shownText.ts'
 import { unionOfRects } from './textBoxRects.ts'
@@ -21,6 +22,7 @@ import {
   getTextBoxGeometry,
   isTextLayer,
   layoutFields,
+  textDecorationOf,
   type RunSegment,
   type TextLayer,
   type TextLayout,
@@ -119,6 +121,20 @@ export function placeSegments(layer: TextLayer, layout: TextLayout) {
   )
 }
 
+/** Letters that the page takes from another font would come out as empty boxes. */
+const canOutline = (font: ParsedFont, text: string): boolean =>
+  Array.from(text).every((char) => /[\s\p{Cf}\p{Mn}]/u.test(char) || font.covers(char.codePointAt(0)!))
+
+function appendBars(path: GlyphPath, { text }: TextLayer, segment: RunSegment, x: number, baseline: number): void {
+  const right = x + segment.width
+  const whole = textDecorationOf(text.textDecoration)
+  const { underline = whole.underline, strikethrough = whole.strikethrough, size } = segment
+  for (const { y, height } of decorationBars({ underline, strikethrough }, size)) {
+    const [top, bottom] = [baseline + y, baseline + y + height]
+    appendGlyphPath(path, { cmds: ['M', 'L', 'L', 'L', 'Z'], crds: [x, top, right, top, right, bottom, x, bottom] })
+  }
+}
+
 const emptyOutlines = ({ width, height }: Layer): TextOutlines => ({
   runs: [],
   bounds: { x: 0, y: 0, width, height },
@@ -144,11 +160,12 @@ export function buildTextOutlinePaths(
   for (const { segment, x, baseline } of placed) {
     const { family, weight, fontStyle, size, letterSpacing, width, text, color } = segment
     const font = getRegisteredParsedFont(family, weight, fontStyle)
-    if (!font) return null
+    if (!font || !canOutline(font, text)) return null
     const outline = shapeRunOutline(font, text, size, letterSpacing, x, baseline, width, settingsOf(shown))
     const group = groups.get(color) ?? { cmds: [], crds: [] }
     groups.set(color, group)
     appendGlyphPath(group, outline)
+    appendBars(group, shown, segment, x, baseline)
   }
   const warp = warpOf(shown.text['warp'], layer.width, layer.height)
   const paths = Array.from(groups, ([color, path]) => ({
@@ -178,7 +195,7 @@ export function buildCircleTextOutlinePaths(
   const glyphs = layoutTextOnCircle(shown.text.content as string, circle, style, shown.text.align, centre)
   if (!glyphs.length) return emptyOutlines(layer)
   const font = getRegisteredParsedFont(style.family || DEFAULT_TEXT_FAMILY, style.weight, style.style)
-  if (!font) return null
+  if (!font || !canOutline(font, shown.text.content as string)) return null
   const { ascent, descent, anchorY } = circleTextAnchor(style, circle.side)
   const baseline = ascent - anchorY * (ascent + descent)
   const path: GlyphPath = { cmds: [], crds: [] }

@@ -1,3 +1,4 @@
+import type { Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { layoutTextLayer } from './layoutTextLayer.ts'
 import { isTextLayer, type TextLayout } from './textLayout.ts'
@@ -17,6 +18,12 @@ function tryLayout(layer: Layer): TextLayout | null {
   } catch {
     return null
   }
+}
+
+/** The box around a text's letters, counted from its layer's corner; null where that can't be told. */
+export function measureInkBounds(layer: Layer): Rect | null {
+  const box = isTextLayer(layer) ? tryLayout(layer)?.snugBox : undefined
+  return box ? { ...box, x: box.x - layer.x, y: box.y - layer.y } : null
 }
 
 /** What the text's ink fills of its layer's box; the whole box where that can't be told. */

@@ -7,7 +7,7 @@ import {
 } from './controlAttachment.ts'
 import { issueCode, redeemCode, revokeGrantsOfCode, viewOfCode } from './controlCodes.ts'
 import type { CodeOptions, RedemptionDecision } from './controlCodes.ts'
-import { auditAs, cancelRevocation, decide, followDisconnects, readGrants } from './controlGrants.ts'
+import { auditAs, cancelRevocation, decide, followDisconnects, readGrants, recordOf } from './controlGrants.ts'
 import {
   noGrants,
   type CodeRedemptionEntry,
@@ -126,8 +126,7 @@ export function createControlCollabController() {
       if (!current) return false
       const identity = identities.identify(peerId)
       if (identity?.orgId && policy.allowsUnattended(identity.orgRole)) return true
-      const record = current.mode === 'host' ? current.decisions.get(peerId) : current.grants.get(String(peerId))
-      return record?.state === 'granted'
+      return recordOf(current, peerId)?.state === 'granted'
     },
     isHostPresent(): boolean {
       if (!current) return false

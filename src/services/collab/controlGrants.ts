@@ -1,7 +1,13 @@
 import type { ControlAttachment } from './controlAttachment.ts'
 import { stateOf } from './controlAttachment.ts'
 import { controlAudit, type ControlAuditEvent } from './controlAudit.ts'
-import { nameOf, ownStatus, type ControlGrantSnapshot, type GrantRecord } from './controlRecords.ts'
+import {
+  nameOf,
+  ownStatus,
+  type ControlAwareness,
+  type ControlGrantSnapshot,
+  type GrantRecord,
+} from './controlRecords.ts'
 
 export const grantTiming = {
   /** A connection that breaks for a moment must not end a running show's remote control. */
@@ -13,8 +19,14 @@ export function auditAs(attachment: ControlAttachment, actorPeerId: number, even
   controlAudit.record({ actor: nameOf(actorPeerId, stateOf(attachment, actorPeerId)), actorPeerId, ...event })
 }
 
-const recordOf = (attachment: ControlAttachment, peerId: number): GrantRecord | undefined =>
-  attachment.mode === 'host' ? attachment.decisions.get(peerId) : attachment.grants.get(String(peerId))
+/** A host that started anew doesn't stand by what an earlier one granted, and decides again. */
+export function recordOf(attachment: ControlAttachment, peerId: number): GrantRecord | undefined {
+  if (attachment.mode === 'host') return attachment.decisions.get(peerId)
+  const record = attachment.grants.get(String(peerId))
+  const states = [...attachment.provider.awareness.getStates()] as [number, ControlAwareness][]
+  const hosts = states.filter(([, { role }]) => role === 'host').map(([id]) => id)
+  return record && hosts.length && !hosts.includes(record.grantedBy) ? undefined : record
+}
 
 export function readGrants(attachment: ControlAttachment): ControlGrantSnapshot {
   const { mode, peerId: myPeerId, provider } = attachment

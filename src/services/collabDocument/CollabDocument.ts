@@ -17,7 +17,13 @@ import {
   type ReplicatedList,
   type ReplicatedMap,
 } from './replicatedValues.ts'
-import { createSchemaRepairReport, geometryKeys, repairLayerList, type SchemaRepairReport } from './schemaRepair.ts'
+import {
+  createSchemaRepairReport,
+  dropRepeats,
+  geometryKeys,
+  repairLayerList,
+  type SchemaRepairReport,
+} from './schemaRepair.ts'
 
 const refuse = (message: string): never => {
   throw new Error(`CollabDocument: ${message}`)
@@ -204,8 +210,13 @@ export class CollabDocument implements DocumentEdits {
   read(): HeskFile {
     return readManifest(this.doc)
   }
+  dropRepeatedSlides(): void {
+    const slides = slidesOf(this.doc)
+    if (slides) this.transact(() => dropRepeats(slides, 'slide'), repairOrigin)
+  }
   /** Before saving: what several editors did at once can leave any variant that was edited in need of it. */
   repairEditedVariants(): void {
+    this.dropRepeatedSlides()
     const slides = editedSlides(this.doc)
     this.transact(() => {
       for (const slide of slides) {

@@ -4,6 +4,7 @@ import type { VariantAddress } from '../projectFolder/model/variantKeys.ts'
 import { CollabDocument } from './CollabDocument.ts'
 import { slidesOf } from './manifest.ts'
 import { touchesVariantLayers, type DeepChange } from './relevance.ts'
+import { isMap } from './replicatedValues.ts'
 
 export interface ProjectionOptions {
   doc: Y.Doc
@@ -30,6 +31,9 @@ export function createCollabProjection({
   const slides = slidesOf(doc)
   /** A drag changes one layer of many: the others are not read again on every move. */
   const read = new WeakMap<object, Layer>()
+  const slideOf = ({ slideId }: VariantAddress) =>
+    slides?.toArray().find((slide) => isMap(slide) && slide.get('id') === slideId)
+  let shownSlide: unknown
   let isRunning = false
   let isDestroyed = false
 
@@ -45,6 +49,7 @@ export function createCollabProjection({
       return
     }
     isRunning = true
+    shownSlide = slideOf(address)
     try {
       applyLayers(reader.hasVariant(address) ? reader.getLayers(address, read) : [], address)
     } catch (error) {
@@ -68,8 +73,13 @@ export function createCollabProjection({
       return
     }
     const address = getActiveKey()
-    const isRelevant = (event: DeepChange) => touchesVariantLayers(event, slides, address!)
-    if (address && (events as DeepChange[]).some(isRelevant)) apply(address)
+    if (!address) return
+    // Deleted and brought back by others, the open slide is another entry of the list, with layers of its own.
+    const slide = slideOf(address)
+    const isAnother = slide !== undefined && shownSlide !== undefined && slide !== shownSlide
+    const isRelevant = (event: DeepChange) =>
+      event.path.length ? touchesVariantLayers(event, slides, address) : isAnother
+    if ((events as DeepChange[]).some(isRelevant)) apply(address)
   }
   slides?.observeDeep(observe as never)
 

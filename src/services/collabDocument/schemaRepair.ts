@@ -9,22 +9,27 @@ export const createSchemaRepairReport = (): SchemaRepairReport => ({ droppedLaye
 export const geometryKeys = ['x', 'y', 'width', 'height'] as const
 const tag = '[collabDocument/schemaRepair]'
 
-/** Two editors who move one layer in its list at once leave it there twice. All keep the first. */
-function dropRepeats(layers: ReplicatedList, report: SchemaRepairReport): void {
-  const ids = layers.toArray().map((layer) => (isMap(layer) ? layer.get('id') : undefined))
+/**
+ * Two editors who move one layer in its list at once, or who both bring back a deleted slide, leave it there twice. All
+ * keep the first.
+ */
+export function dropRepeats(list: ReplicatedList, kind: 'layer' | 'slide'): string[] {
+  const ids = list.toArray().map((entry) => (isMap(entry) ? entry.get('id') : undefined))
+  const dropped: string[] = []
   for (let index = ids.length - 1; index > 0; index--) {
     const id = ids[index]
     if (typeof id !== 'string' || ids.indexOf(id) === index) continue
-    console.warn(`${tag} dropping layer "${id}", which stands in its list twice`)
-    report.droppedLayerIds.push(id)
-    layers.delete(index, 1)
+    console.warn(`${tag} dropping ${kind} "${id}", which stands in its list twice`)
+    dropped.push(id)
+    list.delete(index, 1)
   }
+  return dropped
 }
 
 /** An undo can bring back a layer without what others removed from it meanwhile. Runs inside a transaction. */
 export function repairLayerList(layers: ReplicatedList): SchemaRepairReport {
   const report = createSchemaRepairReport()
-  dropRepeats(layers, report)
+  report.droppedLayerIds.push(...dropRepeats(layers, 'layer'))
   for (let index = layers.length - 1; index >= 0; index--) {
     const layer = layers.get(index)
     const [id, type] = isMap(layer) ? [layer.get('id'), layer.get('type')] : []

@@ -57,11 +57,20 @@ export class CollabUndoManager {
   clear = (): void => this.manager.clear()
   destroy = (): void => this.manager.destroy()
   markBoundary = (): void => this.manager.stopCapturing()
+  /** The library trips over entries of slides that others have deleted for good meanwhile. */
+  private step(direction: 'undo' | 'redo'): boolean {
+    try {
+      return this.manager[direction]() !== null
+    } catch (error) {
+      console.warn(`[collabDocument] ${direction} reached only a part of the step:`, error)
+      return true
+    }
+  }
   /** Exactly one step: past one that no longer changes anything, the manager would go on to the next by itself. */
   private takeOne(direction: 'undo' | 'redo'): boolean {
     const left = () => this.manager[`${direction}Stack`].length
     const wanted = left() - 1
-    const isChanged = this.manager[direction]() !== null
+    const isChanged = this.step(direction)
     if (left() >= wanted) return isChanged
     if (isChanged) this.manager[direction === 'undo' ? 'redo' : 'undo']()
     return false

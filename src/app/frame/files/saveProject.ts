@@ -106,13 +106,21 @@ async function updatePageFolder(projectId: string): Promise<void> {
   })
 }
 
+/** Another window saves what it shares with this one. */
+function tellWhoSaves(): void {
+  const unsaved = describeUnsaved()
+  if (unsaved) toastService.warning(unsaved)
+  else toastService.info('The window that shares this project saves it.')
+}
+
 /** Save, as the user presses it. */
 export async function save(get: EditorGet): Promise<void> {
   if (await saveToProPresenter(get)) return
   const { files, activeFileId } = get()
   if (files.find(({ id }) => id === activeFileId)?.isDraft) return get().openSavePresentationDialog(false)
   await get().flushAutoSaveNow()
-  const { project, storageMode } = projectFolder()
+  const { project, storageMode, isRemoteWorkspaceMounted } = projectFolder()
+  if (isRemoteWorkspaceMounted) return tellWhoSaves()
   if (!project) return toastService.warning(noProject)
   // What follows saves the project's own state, and would report that as a success.
   const unsaved = describeUnsaved()
