@@ -13,6 +13,10 @@ const routes: Route[] = [
     load: async () => (await import('./signIn/DropboxAuthCallbackPage.tsx')).DropboxAuthCallbackPage,
   },
   {
+    matches: (path) => path === '/auth/google/callback',
+    load: async () => (await import('./signIn/GoogleAuthCallbackPage.tsx')).GoogleAuthCallbackPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },
