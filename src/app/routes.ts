@@ -17,6 +17,10 @@ const routes: Route[] = [
     load: async () => (await import('./signIn/GoogleAuthCallbackPage.tsx')).GoogleAuthCallbackPage,
   },
   {
+    matches: (_path, fragment) => fragment === '#recording-replay',
+    load: async () => (await import('./replay/RecordingReplayViewer.tsx')).RecordingReplayViewer,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },
