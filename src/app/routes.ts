@@ -21,6 +21,10 @@ const routes: Route[] = [
     load: async () => (await import('./replay/RecordingReplayViewer.tsx')).RecordingReplayViewer,
   },
   {
+    matches: (_path, fragment) => fragment.startsWith('#render-worker'),
+    load: async () => (await import('../exports/renderApi/index.ts')).RenderWorkerPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },
