@@ -54,11 +54,9 @@ async function startApi(answer: (job: Job, win: MemoryWin) => object | null) {
     return (decodeFrame(editor.posted.at(-1)!) as unknown as { value: Status }).value
   }
   const status = await ask(renderApi.start, firstPort)
-  const call = (path: string, init: RequestInit & { headers?: Record<string, string> } = {}, key = status.token) =>
-    fetch(`http://127.0.0.1:${status.port}${path}`, {
-      ...init,
-      headers: { 'X-Hesk-Local-Token': key, ...init.headers },
-    })
+  type Init = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> }
+  const call = (path: string, { headers = {}, ...init }: Init = {}, key = status.token) =>
+    fetch(`http://127.0.0.1:${status.port}${path}`, { ...init, headers: { 'X-Hesk-Local-Token': key, ...headers } })
   const render = (body: unknown, headers = {}) =>
     call('/v1/render', { method: 'POST', body: JSON.stringify(body), headers })
   return { shell, status, ask, call, render }
