@@ -49,6 +49,10 @@ const routes: Route[] = [
     load: async () => (await import('../presenting/pages/OutputPopoutPage.tsx')).OutputPopoutPage,
   },
   {
+    matches: (_path, fragment) => fragment.startsWith('#guest-hub'),
+    load: async () => (await import('../presenting/pages/guestHub/GuestHubPage.tsx')).GuestHubPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#orvane-mosaic'),
     load: async () => (await import('../presenting/pages/OutputMosaicPage.tsx')).OutputMosaicPage,
   },
