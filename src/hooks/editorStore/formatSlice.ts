@@ -1,5 +1,6 @@
 import { readMaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
 import {
   getCanvasFormat,
   normalizeFormatId,
@@ -13,7 +14,7 @@ import { findVariantKey, placeKey } from '../../services/projectFolder/model/var
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorFileLists } from './fileLists.ts'
 import { withFormat, type FormatRequest } from './formatVariants.ts'
-import { editorPorts, refitView, type ReflowOptions } from './ports.ts'
+import { editorPorts, refitView } from './ports.ts'
 import { slidesOfActiveFile, writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { removeVariants } from './variantRemoval.ts'
