@@ -54,39 +54,88 @@ function placeAlong(start: number, length: number, from: number, scale: number, 
   return Math.max(least, Math.min(wanted, most))
 }
 
-const isPlain = ({ layers: [layer, ...others] }: ReflowUnit) =>
-  !others.length && layer!.type === 'shape' && !layer!.rotation && !layer!.pivotOverride
+/** Shapes that run from edge to edge: bars in the new canvas too. */
+function barAxes({ layers: [layer, ...others], box }: ReflowUnit, canvas: Size): { isWide: boolean; isTall: boolean } {
+  const isPlain = !others.length && layer!.type === 'shape' && !layer!.rotation && !layer!.pivotOverride
+  return {
+    isWide: isPlain && box.x <= 0 && box.x + box.width >= canvas.width,
+    isTall: isPlain && box.y <= 0 && box.y + box.height >= canvas.height,
+  }
+}
 
-/** A bar from edge to edge is one in the new canvas too. */
-function stretchBars(unit: ReflowUnit, layers: Layer[], from: Size, to: Size): Layer[] {
-  const { x, y, width, height } = unit.box
-  if (!isPlain(unit)) return layers
-  const isWide = x <= 0 && x + width >= from.width
-  const isTall = y <= 0 && y + height >= from.height
-  return layers.map((layer) => ({
-    ...layer,
-    ...(isWide && { x: 0, width: to.width }),
-    ...(isTall && { y: 0, height: to.height }),
-  }))
+interface PlacedUnit {
+  unit: ReflowUnit
+  box: Rect
+}
+function placeBlock(block: readonly ReflowUnit[], from: Size, to: Size, scale: number): PlacedUnit[] {
+  // A bar is as long as the canvas: it says nothing about where its words stand along it.
+  const boxesBeside = (axis: 'isWide' | 'isTall') => {
+    const others = block.filter((unit) => !barAxes(unit, from)[axis])
+    return unionOfRects((others.length ? others : block).map(({ box }) => box))
+  }
+  const [across, down] = [boxesBeside('isWide'), boxesBeside('isTall')]
+  const x = placeAlong(across.x, across.width, from.width, scale, to.width)
+  const y = placeAlong(down.y, down.height, from.height, scale, to.height)
+  return block.map((unit) => {
+    const { isWide, isTall } = barAxes(unit, from)
+    const { box } = unit
+    return {
+      unit,
+      box: {
+        x: isWide ? 0 : x + (box.x - across.x) * scale,
+        y: isTall ? 0 : y + (box.y - down.y) * scale,
+        width: isWide ? to.width : box.width * scale,
+        height: isTall ? to.height : box.height * scale,
+      },
+    }
+  })
+}
+
+const tolerancePx = 1
+const overlap = (a: Rect, b: Rect) =>
+  a.x + a.width > b.x + tolerancePx &&
+  b.x + b.width > a.x + tolerancePx &&
+  a.y + a.height > b.y + tolerancePx &&
+  b.y + b.height > a.y + tolerancePx
+const isOutside = ({ x, y, width, height }: Rect, canvas: Size) =>
+  x < -tolerancePx ||
+  y < -tolerancePx ||
+  x + width > canvas.width + tolerancePx ||
+  y + height > canvas.height + tolerancePx
+
+/** Something runs out of the canvas or into another block, which it did not before. */
+function isCrowded(blocks: readonly PlacedUnit[][], from: Size, to: Size): boolean {
+  const isCut = ({ unit, box }: PlacedUnit) => isOutside(box, to) && !isOutside(unit.box, from)
+  const collide = (a: PlacedUnit, b: PlacedUnit) => overlap(a.box, b.box) && !overlap(a.unit.box, b.unit.box)
+  return blocks.some(
+    (block, index) =>
+      block.some(isCut) || blocks.slice(index + 1).some((other) => block.some((a) => other.some((b) => collide(a, b)))),
+  )
+}
+
+/** As large on the new canvas as on the old one, and smaller only as far as there is no room. */
+function placeBlocks(blocks: readonly ReflowUnit[][], from: Size, to: Size): { scale: number; placed: PlacedUnit[] } {
+  const least = Math.min(to.width / from.width, to.height / from.height)
+  const most = Math.sqrt((to.width * to.height) / (from.width * from.height))
+  const scales = [0, 0.25, 0.5, 0.75].map((part) => most + (least - most) * part)
+  const place = (scale: number) => blocks.map((block) => placeBlock(block, from, to, scale))
+  const scale = scales.find((one) => !isCrowded(place(one), from, to)) ?? least
+  return { scale, placed: place(scale).flat() }
 }
 
 /** A whole design in another shape: what belongs together moves and scales as one, near the edge where it was. */
 export function reflowBlocks(layers: readonly Layer[], from: Size, to: Size): Layer[] {
-  const scale = Math.min(to.width / from.width, to.height / from.height)
   const units = reflowUnitsOf(layers, from)
   const backgrounds = units.filter(({ isBackground }) => isBackground)
   const blocks = findBlocks(
     units.filter(({ isBackground }) => !isBackground),
     from,
   )
-  const placed = blocks.flatMap((block) => {
-    const box = unionOfRects(block.map((unit) => unit.box))
-    const x = placeAlong(box.x, box.width, from.width, scale, to.width)
-    const y = placeAlong(box.y, box.height, from.height, scale, to.height)
-    return block.flatMap((unit) => {
-      const corner = { x: x + (unit.box.x - box.x) * scale, y: y + (unit.box.y - box.y) * scale }
-      return stretchBars(unit, placeUnit(unit, scale, corner), from, to)
-    })
+  const { scale, placed } = placeBlocks(blocks, from, to)
+  const moved = placed.flatMap(({ unit, box }) => {
+    const { isWide, isTall } = barAxes(unit, from)
+    const bar = { ...(isWide && { width: box.width }), ...(isTall && { height: box.height }) }
+    return placeUnit(unit, scale, box).map((layer) => ({ ...layer, ...bar }))
   })
-  return inOrderOf(layers, [...backgrounds.flatMap((unit) => coverWithUnit(unit, to)), ...placed])
+  return inOrderOf(layers, [...backgrounds.flatMap((unit) => coverWithUnit(unit, to)), ...moved])
 }
