@@ -1,8 +1,13 @@
 import type { Host } from '../host.ts'
 
 /** Only for runs that a test drives: in any other, nothing of it is even loaded. */
-export async function registerAutomation(host: Host): Promise<void> {
+export function registerAutomation(host: Host): void {
   if (!host.launch.isTest) return
-  const { openToDriver } = await import('./openToDriver.ts')
-  openToDriver(host)
+  host.onMainWindow((win) => {
+    // Not before the first page stands: how fast the program starts is measured in such runs as well.
+    const stopWaiting = win.on('loaded', () => {
+      stopWaiting()
+      void import('./openToDriver.ts').then(({ openToDriver }) => openToDriver(host))
+    })
+  })
 }

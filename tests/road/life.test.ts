@@ -60,7 +60,8 @@ it('turns the outputs on, and ends, though the last project lies on a drive that
   await within(20, () => app.has('Clear all'))
   await app.press('Outputs')
   await app.press('Display 2')
-  await within(20, () => app.covers(2))
+  const wasSaved = () => JSON.stringify(app.json('**/presenting.json')).includes('"armedIntent":true')
+  await within(20, async () => wasSaved() && (await app.covers(2)))
   await app.quit()
   // A pipe that nobody writes to answers as such a drive does.
   const manifest = join(machine.home, 'Documents/Hesk Editor/Projects/Untitled/project.hesk')

@@ -240,8 +240,8 @@ export class Program extends Page {
   }
   /** Runs a script inside the host. */
   async host<Answer>(expression: string): Promise<Answer> {
-    const [address] = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log) ?? []
-    if (!address) throw new Error('The host did not say where it listens.')
+    let address = ''
+    await within(5, async () => (address = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log)?.[0] ?? ''))
     const link = await BrowserLink.connect(address)
     if (!link) throw new Error('The host has ended.')
     // Left open, the line would keep the host from ending.
