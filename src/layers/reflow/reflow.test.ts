@@ -92,6 +92,7 @@ it('offers what suits the change of shape', () => {
     listReflowChoices(wide, to).map(({ type, recommended }) => type + (recommended ? '!' : ''))
   expect(offered({ width: 3840, height: 2160 })).toEqual(['scale!'])
   expect(offered(tall)).toEqual(['reflow!', 'scale', 'rotate', 'crop'])
+  expect(offered(square)).toEqual(['reflow!', 'scale', 'crop'])
   expect(offered({ width: 1440, height: 1080 })).toEqual(['reflow!', 'scale', 'crop'])
   expect(
     [{ width: 3840, height: 2160 }, { width: 1440, height: 1080 }, tall, square].map((to) => formatChangeOf(wide, to)),

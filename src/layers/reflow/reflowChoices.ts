@@ -54,11 +54,12 @@ export function analyzeFormatChange(source: Size, target: Size): FormatChangeAna
   const [widthScale, heightScale] = [target.width / source.width, target.height / source.height]
   const isSameRatio = Math.abs(sourceRatio - targetRatio) < sameRatioWithin
   const [sourceOrientation, targetOrientation] = [orientationOf(source), orientationOf(target)]
+  const hasSquare = sourceRatio === 1 || targetRatio === 1
   return {
     sourceRatio,
     targetRatio,
     isSameRatio,
-    isOrientationChange: sourceOrientation !== targetOrientation && source.width !== source.height,
+    isOrientationChange: sourceOrientation !== targetOrientation && !hasSquare,
     sourceOrientation,
     targetOrientation,
     widthScale,

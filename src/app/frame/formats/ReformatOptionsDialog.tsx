@@ -135,9 +135,9 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
       <DialogTitle id="reformat-title">Reformat Options</DialogTitle>
       <DialogContent sx={{ display: 'grid', gap: 2 }}>
         <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 4 }}>
-          <FormatPreviewBox format={source} label="From" />
+          <FormatPreviewBox format={source} label="From" largestSidePx={96} />
           <ArrowForward aria-hidden sx={{ color: 'var(--text-disabled)' }} />
-          <FormatPreviewBox format={target} label="To" />
+          <FormatPreviewBox format={target} label="To" largestSidePx={96} />
         </Box>
         {analysis.isOrientationChange && (
           <Typography>
