@@ -118,6 +118,7 @@ export function FormatMenu({ anchor, onClose }: { anchor: HTMLElement; onClose: 
       open
       anchorEl={anchor}
       onClose={onClose}
+      transitionDuration={0}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
       slotProps={{
         paper: {
