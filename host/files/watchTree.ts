@@ -1,6 +1,6 @@
 import { watch, type FSWatcher } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { isFolder } from './moveAndCopy.ts'
 
 /** `filename` is relative to the watched folder; empty when the system doesn't say. */
@@ -14,9 +14,13 @@ function watchEachFolder(root: string, onChange: OnChange): () => void {
     watchers.get(folder)?.close()
     watchers.delete(folder)
   }
-  const add = async (folder: string): Promise<void> => {
+  const dropWithContents = (folder: string) => {
+    for (const path of watchers.keys()) if (path === folder || path.startsWith(folder + sep)) drop(path)
+  }
+  const add = async (folder: string, isNew: boolean): Promise<void> => {
     const path = join(root, folder)
-    if (closed || watchers.has(folder)) return
+    if (closed || (watchers.has(folder) && !isNew)) return
+    drop(folder)
     const watcher = watch(path, (eventType, name) => {
       const changed = join(folder, name ?? '')
       onChange(eventType, changed === '.' ? '' : changed)
@@ -27,15 +31,18 @@ function watchEachFolder(root: string, onChange: OnChange): () => void {
       watcher.on('error', () => drop(folder)),
     )
     const entries = await readdir(path, { withFileTypes: true })
-    await Promise.all(entries.filter((entry) => entry.isDirectory()).map((entry) => tryAdd(join(folder, entry.name))))
+    // What a new folder got before it was watched would never be heard of.
+    if (isNew && !closed) for (const { name } of entries) onChange('rename', join(folder, name))
+    const folders = entries.filter((entry) => entry.isDirectory())
+    await Promise.all(folders.map(({ name }) => tryAdd(join(folder, name), isNew)))
   }
-  const tryAdd = (folder: string) => add(folder).catch(() => drop(folder))
-  /** A folder came, or one went: its watcher would keep reporting under the old name. */
+  const tryAdd = (folder: string, isNew: boolean) => add(folder, isNew).catch(() => drop(folder))
+  /** A folder came, or one went: the watchers in it would keep reporting under the old name. */
   const follow = async (folder: string) => {
-    drop(folder)
-    if (await isFolder(join(root, folder))) await tryAdd(folder)
+    dropWithContents(folder)
+    if (await isFolder(join(root, folder))) await tryAdd(folder, true)
   }
-  void tryAdd('')
+  void tryAdd('', false)
   return () => {
     closed = true
     for (const folder of watchers.keys()) drop(folder)
