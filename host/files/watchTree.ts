@@ -1,13 +1,13 @@
 import { watch, type FSWatcher } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { join, sep } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { isFolder } from './moveAndCopy.ts'
 
 /** `filename` is relative to the watched folder; empty when the system doesn't say. */
 type OnChange = (eventType: string, filename: string) => void
 
 /** One watcher per folder, where the system reports no changes of a whole tree. */
-function watchEachFolder(root: string, onChange: OnChange): () => void {
+function watchEachFolder(root: string, onChange: OnChange, onEnd: () => void): () => void {
   const watchers = new Map<string, FSWatcher>()
   let closed = false
   const drop = (folder: string) => {
@@ -24,7 +24,10 @@ function watchEachFolder(root: string, onChange: OnChange): () => void {
     const watcher = watch(path, (eventType, name) => {
       const changed = join(folder, name ?? '')
       onChange(eventType, changed === '.' ? '' : changed)
-      if (eventType === 'rename' && name) void follow(changed)
+      if (eventType !== 'rename' || !name) return
+      void follow(changed)
+      // A folder tells of its own end under its own name. Another may stand in its place already.
+      if (changed === basename(root)) void begin(true)
     })
     watchers.set(
       folder,
@@ -42,17 +45,30 @@ function watchEachFolder(root: string, onChange: OnChange): () => void {
     dropWithContents(folder)
     if (await isFolder(join(root, folder))) await tryAdd(folder, true)
   }
-  void tryAdd('', false)
-  return () => {
+  const close = () => {
     closed = true
     for (const folder of watchers.keys()) drop(folder)
   }
+  const begin = async (isNew: boolean) => {
+    await tryAdd('', isNew)
+    if (closed || watchers.has('')) return
+    close()
+    onEnd()
+  }
+  void begin(false)
+  return close
 }
 
-/** Reports every change below a folder until the answered function is called. Throws when it can't be watched. */
-export function watchTree(root: string, onChange: OnChange): () => void {
-  if (process.platform !== 'darwin' && process.platform !== 'win32') return watchEachFolder(root, onChange)
+/**
+ * Reports every change below a folder until the answered function is called. `onEnd` tells that the folder is not
+ * there, or not any more: it can then be watched anew. Throws when it can't be watched.
+ */
+export function watchTree(root: string, onChange: OnChange, onEnd: () => void): () => void {
+  if (process.platform !== 'darwin' && process.platform !== 'win32') return watchEachFolder(root, onChange, onEnd)
   const watcher = watch(root, { recursive: true }, (eventType, name) => onChange(eventType, name ?? ''))
-  watcher.on('error', () => watcher.close())
+  watcher.on('error', () => {
+    watcher.close()
+    onEnd()
+  })
   return () => watcher.close()
 }

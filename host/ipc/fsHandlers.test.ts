@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -175,6 +176,22 @@ it('reports changes in folders that came later, until it is told to stop', async
   put(home('other/b'))
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(seen).not.toHaveBeenCalled()
+})
+
+it('watches a folder anew that was missing or went away', async () => {
+  const { fs } = host.page
+  const seen = vi.fn<(change: { filename: string }) => void>()
+  fs.onChanged(seen)
+  await fs.watch(home('stick'))
+  for (const name of ['a', 'b']) {
+    mkdirSync(home('stick'))
+    await vi.waitFor(async () => {
+      await fs.watch(home('stick'))
+      put(home('stick', name), String(Math.random()))
+      expect(seen.mock.calls.some(([change]) => change.filename === name)).toBe(true)
+    })
+    rmSync(home('stick'), { recursive: true })
+  }
 })
 
 it('follows a library below a hidden folder, without its own hidden parts', { timeout: 20_000 }, async () => {
