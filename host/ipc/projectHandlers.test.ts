@@ -65,6 +65,16 @@ it('keeps the newest of saves that overlap, with what they replaced', async () =
   expect(await heskfile.listVersions(at('files/a.hesk'))).toEqual([])
 })
 
+it('removes what a killed program left half written, once it is surely no longer in the making', async () => {
+  const leftovers = ['files/.a.hesk.tmp-1234abcd', 'files/.hesk-versions/a.hesk/.v.hesk.tmp-1234abcd']
+  for (const name of [...leftovers, 'files/a.hesk']) put(name)
+  const twoDays = 2 * 24 * 60 * 60 * 1000
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + twoDays })
+  await host.page.heskfile.write(at('files/a.hesk'), {})
+  vi.useRealTimers()
+  expect(leftovers.filter((name) => existsSync(at(name)))).toEqual([])
+})
+
 it('never renames one presentation over another', async () => {
   const { heskfile } = host.page
   put('files/a.hesk', '"a"')
