@@ -2,7 +2,7 @@ import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { isText } from '../ExportFiles.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import type { ExportManager } from '../ExportManager.ts'
-import type { ImageArchive } from './imageArchive.ts'
+import type { ExportArchive } from '../exportArchive.ts'
 import { makeSlideImage, type ImageChoices } from './slideImage.ts'
 
 /** Slides that share a folder and a size. */
@@ -26,7 +26,7 @@ const fallbackName = ({ slideNumber, slideName }: ExportedSlide, suffix: string,
   `${String(slideNumber).padStart(2, '0')}_${toSafeName(slideName, 'slide')}${suffix}.${format}`
 
 /** Puts the pictures into the archive. One that fails is left out; answers how many did. */
-export async function exportImages(archive: ImageArchive, options: ImageExport): Promise<number> {
+export async function exportImages(archive: ExportArchive, options: ImageExport): Promise<number> {
   const { groups, choices, withoutText, manager, signal, onProgress } = options
   const total = groups.reduce((sum, { slides }) => sum + slides.length, 0)
   let [done, made, failed] = [0, 0, 0]

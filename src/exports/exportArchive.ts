@@ -1,15 +1,15 @@
 import { Zip, ZipPassThrough } from 'fflate'
-import { freeName } from '../../services/projectFolder/fileNames.ts'
-import { saveExport, tellSaved, type SaveTarget } from '../saveTarget.ts'
-import { withWorkFolder } from '../workFolder.ts'
+import { freeName } from '../services/projectFolder/fileNames.ts'
+import { saveExport, tellSaved, type SaveTarget } from './saveTarget.ts'
+import { withWorkFolder } from './workFolder.ts'
 
-export interface ImageArchive {
+export interface ExportArchive {
   /** Answers the path that it got: another one when that was taken. */
   add(path: string, data: Blob): Promise<string>
 }
-type Fill = (archive: ImageArchive) => Promise<void>
+type Fill = (archive: ExportArchive) => Promise<void>
 
-function archiveInto(write: (path: string, data: Uint8Array) => unknown): ImageArchive {
+function archiveInto(write: (path: string, data: Uint8Array) => unknown): ExportArchive {
   const taken: string[] = []
   return {
     async add(wanted, data) {
@@ -30,10 +30,10 @@ async function freePath({ directory, filename }: SaveTarget) {
   }
 }
 
-/** The host packs what lies in a folder, so that the page never holds more than one picture. */
+/** The host packs what lies in a folder, so that the page never holds more than one file. */
 async function packThroughHost(target: SaveTarget, fill: Fill): Promise<void> {
   const { fs, zip } = globalThis.desktopAPI!
-  const written = await withWorkFolder('image-export', async (folder) => {
+  const written = await withWorkFolder('archive-export', async (folder) => {
     await fill(archiveInto((path, data) => fs.writeFile(`${folder}/${path}`, data)))
     const place = await freePath(target)
     await zip.createFromDir({ sourceDir: folder, outputPath: place.finalPath })
@@ -62,6 +62,6 @@ async function packInPage(target: SaveTarget, fill: Fill): Promise<void> {
   await saveExport(target, new Blob(parts, { type: 'application/zip' }))
 }
 
-/** Makes one archive of pictures and saves it. A failure leaves none. */
-export const saveImageArchive = (target: SaveTarget, fill: Fill): Promise<void> =>
+/** Makes one archive and saves it. A failure leaves none. */
+export const saveArchive = (target: SaveTarget, fill: Fill): Promise<void> =>
   target.directory ? packThroughHost(target, fill) : packInPage(target, fill)
