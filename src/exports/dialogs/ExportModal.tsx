@@ -10,6 +10,7 @@ import { exportPorts } from '../exportPorts.ts'
 import { offeredFormats } from '../offeredFormats.ts'
 import { saveExport } from '../saveTarget.ts'
 import { Choice } from './Choice.tsx'
+import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { FormatRows } from './FormatRows.tsx'
@@ -61,19 +62,15 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       else await saveExport(target!, await pdf.writeWords())
     }).then((isDone) => isDone && onClose())
   const actions = (
-    <>
-      <Button color="inherit" onClick={isBusy ? cancel : onClose}>
-        Cancel
-      </Button>
-      <Button
-        variant="contained"
-        disabled={isBusy || !target || !all.canExport}
-        startIcon={<FileDownloadOutlined />}
-        onClick={() => void start()}
-      >
-        {isBusy ? 'Exporting…' : 'Export'}
-      </Button>
-    </>
+    <ExportActions
+      label="Export"
+      busyLabel="Exporting…"
+      Icon={FileDownloadOutlined}
+      isBusy={isBusy}
+      canExport={target !== null && all.canExport}
+      onExport={() => void start()}
+      onCancel={isBusy ? cancel : onClose}
+    />
   )
   const status = progress ? <ExportProgressBar {...progress} /> : error && <ExportError>{error}</ExportError>
   const formatRows = isOfSlides && formats.length > 0 && (

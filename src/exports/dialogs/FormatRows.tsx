@@ -14,9 +14,9 @@ import type { Size } from '../../layers/mask.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { resolutions, type FormatChoices, type Resolution } from './useFormatChoices.ts'
 
-export const FormatIcon = ({ width, height }: Size) => {
+export function FormatIcon({ width, height, className }: Size & { className?: string }) {
   const Icon = width === height ? CropSquare : width > height ? CropLandscape : CropPortrait
-  return <Icon aria-hidden sx={{ fontSize: 18, color: 'text.secondary' }} />
+  return <Icon aria-hidden className={className} sx={{ fontSize: 18, color: 'inherit', opacity: 0.8 }} />
 }
 
 interface RowProps {

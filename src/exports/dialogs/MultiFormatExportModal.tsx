@@ -1,6 +1,5 @@
 import Inventory2Outlined from '@mui/icons-material/Inventory2Outlined'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Chip from '@mui/material/Chip'
 import Divider from '@mui/material/Divider'
 import TextField from '@mui/material/TextField'
@@ -16,6 +15,7 @@ import { managerFor } from '../exportFile.ts'
 import { buildImagePackZip, packFileName } from '../images/imagePack.ts'
 import { offeredFormats, type OfferedFormat } from '../offeredFormats.ts'
 import type { SaveTarget } from '../saveTarget.ts'
+import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
 import { Tick } from './ExportOptionsPanel.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
@@ -83,7 +83,7 @@ const Formats = ({ formats, selectedIds, toggle }: FormatsProps) => (
       {formats.map((format) => (
         <Chip
           key={format.id}
-          icon={<FormatIcon {...format} />}
+          icon={<FormatIcon width={format.width} height={format.height} />}
           label={format.label}
           color={selectedIds.includes(format.id) ? 'primary' : 'default'}
           aria-pressed={selectedIds.includes(format.id)}
@@ -114,19 +114,15 @@ export function MultiFormatExportModal({ onClose }: { onClose: () => void }) {
     if (await run((report, signal) => exportPack(pack, report, signal))) onClose()
   }
   const actions = (
-    <>
-      <Button color="inherit" onClick={isBusy ? cancel : onClose}>
-        Cancel
-      </Button>
-      <Button
-        variant="outlined"
-        disabled={isBusy || !canExport}
-        startIcon={<Inventory2Outlined />}
-        onClick={() => void start()}
-      >
-        {isBusy ? 'Exporting...' : 'Export Package'}
-      </Button>
-    </>
+    <ExportActions
+      label="Export Package"
+      busyLabel="Exporting..."
+      Icon={Inventory2Outlined}
+      isBusy={isBusy}
+      canExport={canExport}
+      onExport={() => void start()}
+      onCancel={isBusy ? cancel : onClose}
+    />
   )
   const status = progress ? <ExportProgressBar {...progress} /> : error && <ExportError>{error}</ExportError>
   return (

@@ -1,7 +1,5 @@
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
-import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
-import CircularProgress from '@mui/material/CircularProgress'
 import FormControlLabel from '@mui/material/FormControlLabel'
 import InputAdornment from '@mui/material/InputAdornment'
 import Slider from '@mui/material/Slider'
@@ -11,6 +9,7 @@ import type { QuickExportRequest, QuickExportTarget } from '../../hooks/editorSt
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { quickExport } from '../images/quickExport.ts'
 import { Choice } from './Choice.tsx'
+import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
 import { ExportError } from './ExportProgressBar.tsx'
 import { failureText } from './useExportRun.ts'
@@ -87,20 +86,15 @@ export function QuickExport({ onClose }: { onClose: () => void }) {
     }
   }
   const actions = (
-    <>
-      <Button color="inherit" disabled={isBusy} onClick={onClose}>
-        Cancel
-      </Button>
-      <Button
-        type="submit"
-        variant="outlined"
-        disabled={isBusy}
-        startIcon={isBusy ? <CircularProgress size={16} /> : <ImageOutlined />}
-        onClick={() => void start()}
-      >
-        {isBusy ? 'Exporting…' : 'Export'}
-      </Button>
-    </>
+    <ExportActions
+      label="Export"
+      busyLabel="Exporting…"
+      Icon={ImageOutlined}
+      isBusy={isBusy}
+      canExport
+      onExport={() => void start()}
+      onCancel={isBusy ? null : onClose}
+    />
   )
   return (
     <ExportDialogFrame
