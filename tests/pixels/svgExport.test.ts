@@ -4,7 +4,7 @@ import { createFill } from '../../src/fills/createFill.ts'
 import type { Fill, Stroke } from '../../src/fills/fill.ts'
 import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
 import type { Layer, ShapeRecord, VectorRecord } from '../../src/layers/layer.ts'
-import { readPicture, renderPng, testEngine } from './picture.ts'
+import { differingShare, drawSvg, renderPng, testEngine } from './picture.ts'
 
 const size = { width: 320, height: 180 }
 const place = { x: 90, y: 40, width: 140, height: 90 }
@@ -65,15 +65,6 @@ async function write(layers: Layer[]): Promise<string> {
     resolveColor: (_reference, literal) => literal,
   })
 }
-async function draw(svg: string) {
-  const picture = new Image()
-  picture.src = `data:image/svg+xml,${encodeURIComponent(svg)}`
-  await picture.decode()
-  const canvas = new OffscreenCanvas(size.width, size.height)
-  canvas.getContext('2d')!.drawImage(picture, 0, 0)
-  return readPicture(await canvas.convertToBlob())
-}
-
 const cases: [name: string, pictures: number, layers: Layer[]][] = [
   ['a turned box with a gradient', 0, [shape({ cornerRadius: 20, fills: [ramp()] }, { rotation: 25 })]],
   ['a disc with a radial gradient', 0, [shape({ type: 'circle', fills: [ramp({ type: 'radial' })] })]],
@@ -102,17 +93,8 @@ const cases: [name: string, pictures: number, layers: Layer[]][] = [
 ]
 test.each(cases)('%s looks in an SVG file as on the canvas', async (_name, pictures, layers) => {
   const svg = await write(layers)
-  const [file, canvas] = [await draw(svg), await renderPng(layers, size)]
+  const [file, canvas] = [await drawSvg(svg, size), await renderPng(layers, size)]
   expect(canvas.share({ x: 0, y: 0, ...size }, ([, , , alpha]) => alpha > 0)).toBeGreaterThan(0.01)
-  let differing = 0
-  for (let y = 0; y < size.height; y++)
-    for (let x = 0; x < size.width; x++) {
-      const [a, b] = [file.at(x, y), canvas.at(x, y)]
-      const distance = a.map((value, index) =>
-        Math.abs(value * (index < 3 ? a[3] : 1) - b[index]! * (index < 3 ? b[3] : 1)),
-      )
-      if (distance[3]! > 100 || distance.slice(0, 3).some((far) => far > 100 * 255)) differing++
-    }
-  expect(differing / (size.width * size.height)).toBeLessThan(0.004)
+  expect(differingShare(file, canvas)).toBeLessThan(0.004)
   expect(svg.split('<image').length - 1).toBe(pictures)
 })
