@@ -41,12 +41,6 @@ export const editorPorts = {
     /** Lays a design out for another canvas; without options as it sees fit. */
     reflowLayers: (layers: readonly Layer[], from: Size, to: Size, _options?: ReflowOptions): Layer[] =>
       fitLayersIntoCanvas(layers, from, to),
-    translateLayers: (
-      _layers: Layer[],
-      _fromLanguage: string,
-      _toLanguage: string,
-      _options: { mode: 'reviewed' | 'live' },
-    ): Promise<Layer[]> => Promise.reject(new Error('Translation is not available in this version.')),
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
