@@ -6,4 +6,5 @@ import { ProjectExports } from './ProjectExports.ts'
 joinExportNaming(exportNaming)
 joinFolderPorts({ createExportManager: (projectPath, project) => new ProjectExports(projectPath, project) })
 
+export { ExportDialogs } from './ExportDialogs.tsx'
 export { ProjectExports }
