@@ -48,14 +48,16 @@ export const editorPorts = {
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
   exports: {
-    /** Layers as the text of an SVG file. */
+    /** A layer as the text of an SVG file, with what it holds and what its masks follow. */
     writeSvg: (
+      _layer: Layer,
       _layers: readonly Layer[],
       _size: Size,
       _options: {
         /** For what SVG has no shapes for. */
         rasterize: (layers: readonly Layer[], size: Size) => Promise<Blob>
         resolveColor: (reference: unknown, literal: string) => string
+        languageCode?: string
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },
