@@ -8,4 +8,5 @@ joinExportNaming(exportNaming)
 joinFolderPorts({ createExportManager: (projectPath, project) => new ProjectExports(projectPath, project) })
 editorPorts.exports.writeSvg = async (...layer) => (await import('./svg/layerSvg.ts')).buildLayerSvgDocument(...layer)
 
+export { ExportDialogs } from './ExportDialogs.tsx'
 export { ProjectExports }
