@@ -1,9 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
-import { emptyFolder, start } from './driver/index.ts'
+import { WebSocketServer } from 'ws'
+import { emptyFolder, start, within } from './driver/index.ts'
 
 const size = { width: 320, height: 180 }
 
@@ -59,5 +61,97 @@ test('another program on this machine fills in a design and gets its picture', a
   expect(short).toBeLessThan(1)
   expect(long).toBeLessThan(short - 0.05)
   await app.quit()
+  expect(await app.processesLeft()).toEqual([])
+})
+
+type Command = { id: number; connect?: object; subscribe?: object; publish?: { channel: string; data: object } }
+
+/** Stands in for the audience service's channels: everybody on one hears what is published there. */
+async function startChannels() {
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+  await new Promise((resolve) => server.once('listening', resolve))
+  const published: object[] = []
+  const tell = (message: object) => server.clients.forEach((client) => client.send(JSON.stringify(message)))
+  server.on('connection', (client) =>
+    client.on('message', (text: Buffer) => {
+      for (const line of text.toString().split('\n').filter(Boolean)) {
+        const { id, connect, publish } = JSON.parse(line) as Command
+        if (publish) published.push(publish.data)
+        const answer = connect
+          ? { connect: { client: 'c', version: '1' } }
+          : publish
+            ? { publish: {} }
+            : { subscribe: {} }
+        if (id) client.send(JSON.stringify({ id, ...answer }))
+      }
+    }),
+  )
+  return {
+    url: `ws://127.0.0.1:${(server.address() as AddressInfo).port}/connection/websocket`,
+    takePublished: () => published.splice(0),
+    publish: (data: object) => tell({ push: { channel: 'call', pub: { data } } }),
+    close: () => server.close(),
+  }
+}
+
+/** Plays the guest's phone in the editor's page: green, and ready to talk. */
+const phoneScript = `(async () => {
+  const pen = Object.assign(document.createElement('canvas'), { width: 320, height: 180 }).getContext('2d')
+  setInterval(() => { pen.fillStyle = '#00ff00'; pen.fillRect(0, 0, 320, 180) }, 50)
+  const peer = new RTCPeerConnection()
+  const stream = pen.canvas.captureStream(20)
+  for (const track of stream.getTracks()) peer.addTrack(track, stream)
+  const phone = (globalThis.phone = { out: [], colour: null, state: null })
+  peer.onicecandidate = ({ candidate }) => candidate && phone.out.push({ type: 'ice', candidate: candidate.toJSON() })
+  phone.take = async ({ type, sdp, candidate }) => {
+    if (type === 'answer') await peer.setRemoteDescription({ type, sdp })
+    if (type === 'ice' && peer.remoteDescription) await peer.addIceCandidate(candidate)
+  }
+  phone.call = async () => {
+    await peer.setLocalDescription(await peer.createOffer())
+    phone.out.push({ type: 'offer', sdp: peer.localDescription.sdp })
+  }
+  const { guest } = desktopAPI.liveInputs
+  guest.onState(({ state }) => (phone.state = state))
+  guest.onFrame(({ inputKey, seq, xres, yres, lineStrideBytes, buffer }) => {
+    const at = (yres >> 1) * lineStrideBytes + (xres >> 1) * 4
+    phone.colour = [...buffer.subarray(at, at + 3)].map((value) => (value > 128 ? 1 : 0)).join('')
+    guest.ack(inputKey, seq)
+  })
+})()`
+
+test("a remote guest's picture reaches the editor", async () => {
+  const channels = await startChannels()
+  const app = await start({ home: emptyFolder() })
+  const server = { wsUrl: channels.url, apiBaseUrl: '', operatorToken: 't', channel: 'call' }
+  const config = { sessionCode: 'ABCD', slot: 1, ...server, iceServers: [], iceTransportPolicy: 'all' }
+  await app.run(phoneScript)
+  expect(await app.run(`desktopAPI.guests.openSlot(${JSON.stringify(config)})`)).toBe(true)
+  await app.run(`desktopAPI.liveInputs.guest.subscribe('ABCD', 1)`)
+  const heard: object[] = []
+  const carry = async () => {
+    for (const message of await app.run<object[]>('phone.out.splice(0)'))
+      channels.publish({ ...message, from: 'guest' })
+    for (const message of channels.takePublished()) {
+      heard.push(message)
+      await app.run(`phone.take(${JSON.stringify(message)})`)
+    }
+  }
+  await within(20, async () => {
+    await carry()
+    return heard.length > 0
+  })
+  expect(heard[0]).toEqual({ type: 'ready', from: 'operator' })
+  await app.run('phone.call()')
+  await within(30, async () => {
+    await carry()
+    return (await app.run('phone.colour')) === '010'
+  })
+  expect(await app.run('phone.state')).toBe('connected')
+  await app.run(`desktopAPI.guests.closeSlot('ABCD', 1)`)
+  await within(5, async () => (await app.run('phone.state')) === 'dropped')
+  expect(await app.windows()).toHaveLength(1)
+  await app.quit()
+  channels.close()
   expect(await app.processesLeft()).toEqual([])
 })
