@@ -1,8 +1,7 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
-// Joins the exports of the open project.
-import '../exports/index.ts'
+import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
@@ -87,5 +86,10 @@ export function AppRoot() {
     void tellHowLastSessionEnded()
     return receiveArrivals()
   }, [])
-  return <EditorFrame />
+  return (
+    <>
+      <EditorFrame />
+      <ExportDialogs />
+    </>
+  )
 }

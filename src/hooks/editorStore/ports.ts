@@ -34,12 +34,6 @@ export const editorPorts = {
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
     reflowLayers,
-    translateLayers: (
-      _layers: Layer[],
-      _fromLanguage: string,
-      _toLanguage: string,
-      _options: { mode: 'reviewed' | 'live' },
-    ): Promise<Layer[]> => Promise.reject(new Error('Translation is not available in this version.')),
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
@@ -48,14 +42,16 @@ export const editorPorts = {
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
   exports: {
-    /** Layers as the text of an SVG file. */
+    /** A layer as the text of an SVG file, with what it holds and what its masks follow. */
     writeSvg: (
+      _layer: Layer,
       _layers: readonly Layer[],
       _size: Size,
       _options: {
         /** For what SVG has no shapes for. */
         rasterize: (layers: readonly Layer[], size: Size) => Promise<Blob>
         resolveColor: (reference: unknown, literal: string) => string
+        languageCode?: string
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },
