@@ -134,26 +134,20 @@ export function MultiFormatExportModal({ onClose }: { onClose: () => void }) {
       status={status}
       actions={actions}
     >
-      <fieldset disabled={isBusy} style={{ display: 'contents' }}>
-        <TextField
-          autoFocus
-          label="Pack Name"
-          value={packName}
-          sx={{ mt: 1 }}
-          onChange={(event) => setPackName(event.target.value)}
-        />
-        <Formats
-          formats={formats}
-          selectedIds={selectedIds}
-          toggle={(id) => setSelectedIds(toggled(selectedIds, id))}
-        />
-        <Divider />
-        <Section title="Export Options">
-          <Tick label="Include no-text versions" checked={includeNoText} onChange={setIncludeNoText} />
-        </Section>
-        <Structure packName={packName} />
-        {target && <SaveToLocationRow target={target} disabled={isBusy} onChange={setTarget} />}
-      </fieldset>
+      <TextField
+        autoFocus
+        label="Pack Name"
+        value={packName}
+        sx={{ mt: 1 }}
+        onChange={(event) => setPackName(event.target.value)}
+      />
+      <Formats formats={formats} selectedIds={selectedIds} toggle={(id) => setSelectedIds(toggled(selectedIds, id))} />
+      <Divider />
+      <Section title="Export Options">
+        <Tick label="Include no-text versions" checked={includeNoText} onChange={setIncludeNoText} />
+      </Section>
+      <Structure packName={packName} />
+      {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )
 }
