@@ -14,6 +14,11 @@ const ImportProjectDialog = lazy(async () => ({
 }))
 // The first is not loaded on demand: whoever types at once would lose the first letters.
 filePorts.join({ NewProjectDialog, ImportProjectDialog })
+framePorts.join({
+  OutputsPanel: lazy(async () => ({
+    default: await (await import('../presenting/console/index.ts')).loadOutputsPanel(),
+  })),
+})
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
