@@ -2,7 +2,7 @@ import type { Fill, VideoFill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { paintFills } from '../../renderer/engine/mediaContinuity.ts'
-import { movesByItself } from '../../renderer/fills/FillCompositor.ts'
+import { movesByItself } from '../../renderer/fills/ownMotion.ts'
 import { coversCanvas } from '../opaqueCover.ts'
 
 export type StillReason =
