@@ -1,8 +1,7 @@
 import { expect, it } from 'vitest'
-import { getCanvasFormat, type CanvasFormat } from '../services/projectFolder/model/canvasFormats.ts'
+import { formatPrintSize, getCanvasFormat, type CanvasFormat } from '../services/projectFolder/model/canvasFormats.ts'
 import { scaleFor } from './dialogs/useFormatChoices.ts'
 import { capoAlternatives, toggleVersion } from './pdf/pdfOptions.ts'
-import { formatPrintSize, reformatOptionsFor, usualReformatChoices } from './reformatOptions.ts'
 
 it.each([
   ['a4', {}, '210 × 297 mm · 300 DPI'],
@@ -11,19 +10,6 @@ it.each([
   ['hd', { print: { dpi: 300, unit: 'in' } }, null],
 ])('tells how large %s is on paper', (id, more, text) => {
   expect(formatPrintSize({ ...getCanvasFormat(id)!, ...more } as CanvasFormat)).toBe(text)
-})
-
-it.each([
-  ['rotate', { rotateOptions: { direction: 'cw', rotateNonText: true, textMode: 'scale-to-fit' } }],
-  ['template', { templateOptions: { templateId: '' } }],
-  ['scale', { scaleOptions: { scaleFactor: 0.5625 } }],
-  ['reflow', {}],
-] as const)('hands on what %s needs', (type, own) => {
-  const [wide, tall] = [
-    { width: 1920, height: 1080 },
-    { width: 1080, height: 1920 },
-  ]
-  expect(reformatOptionsFor(type, usualReformatChoices, wide, tall)).toEqual({ type, ...own })
 })
 
 it('counts a resolution by the shorter side', () => {
