@@ -160,9 +160,9 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
 
 async function loadFile(store: Store, fileId: string, filename: string, options: SetActiveFileOptions): Promise<void> {
   const service = getProjectFileService()
-  const project = service.projectPath
+  const { session } = service
   // A slower, earlier opening must not put its slides under the file that was chosen since.
-  const isWanted = () => store.get().activeFileId === fileId && service.projectPath === project
+  const isWanted = () => store.get().activeFileId === fileId && service.session === session
   const file = fileOf(store.get(), fileId)
   if (!file || !isWanted()) return
   const json = await service.readFile<HeskFile | DocumentFile>(filename)
