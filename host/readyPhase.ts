@@ -29,7 +29,9 @@ import { registerLooseAssetHandlers } from './looseAssets.ts'
 import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerGuestHub } from './orvane/guestHubHandlers.ts'
 import { registerOutputs } from './orvane/outputs.ts'
+import { registerRenderApi } from './renderApi/registerRenderApi.ts'
 import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
@@ -65,6 +67,8 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
+  registerGuestHub,
+  registerRenderApi,
   registerAutomation,
   registerUpdater,
   registerWake,

@@ -1,10 +1,10 @@
-import { copyFile, constants, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { freeName } from '../../src/services/projectFolder/fileNames.ts'
 import { pathExists } from '../files/hostVfs.ts'
 import { sweepLeftovers } from '../files/leftovers.ts'
-import { temporarySibling } from '../files/moveAndCopy.ts'
+import { copyToDisk, temporarySibling } from '../files/moveAndCopy.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { resolveInsideRoot } from '../pathContainment.ts'
 import type { Router } from './router.ts'
@@ -20,11 +20,23 @@ async function claimName(temporary: string, target: string): Promise<boolean> {
   } catch (error) {
     if (hasCode(error, 'EEXIST')) return false
     if (hasCode(error, 'ENOENT')) throw error
-    // A disk without hard links.
-    if (await pathExists(target)) return false
-    await rename(temporary, target)
-    return true
+    return claimWithoutLink(temporary, target)
   }
+}
+
+/** Memory sticks and many shares know no hard links: an empty file holds the name until the content stands there. */
+async function claimWithoutLink(temporary: string, target: string): Promise<boolean> {
+  try {
+    await writeFile(target, '', { flag: 'wx' })
+  } catch (error) {
+    if (hasCode(error, 'EEXIST')) return false
+    throw error
+  }
+  await rename(temporary, target).catch(async (error: unknown) => {
+    await rm(target, { force: true })
+    throw error
+  })
+  return true
 }
 
 type Taken = 'free' | 'same' | 'other'
@@ -85,7 +97,7 @@ export function registerAssetHandlers({ router }: { router: Router }): void {
   router.handle(asset.import, async (_from, sourcePath, projectPath) => {
     const folder = assetsOf(projectPath)
     await mkdir(folder, { recursive: true })
-    const fill = (temporary: string) => copyFile(sourcePath, temporary, constants.COPYFILE_FICLONE)
+    const fill = (temporary: string) => copyToDisk(sourcePath, temporary)
     const target = join(folder, basename(sourcePath))
     return referenceTo(folder, await importAsset({ folder, target, fill, source: sourcePath }))
   })

@@ -19,10 +19,10 @@ export function FramePanels() {
     return () => ends.forEach((end) => end())
   }, [])
   return (
-    <>
+    <Suspense fallback={null}>
       {settings && SettingsModal && <SettingsModal {...settings} onClose={() => setSettings(null)} />}
       {outputs && OutputsPanel && <OutputsPanel focus={outputs} onClose={() => setOutputs(null)} />}
-      <Suspense fallback={null}>{isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}</Suspense>
-    </>
+      {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
+    </Suspense>
   )
 }
