@@ -4,12 +4,12 @@ import Translate from '@mui/icons-material/Translate'
 import Box from '@mui/material/Box'
 import Divider from '@mui/material/Divider'
 import LinearProgress from '@mui/material/LinearProgress'
-import Popover from '@mui/material/Popover'
 import Typography from '@mui/material/Typography'
-import type { KeyboardEvent, ReactNode } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { LanguageOption } from '../../../services/projectFolder/model/records.ts'
+import { ChoiceMenu, ChoiceRows } from '../choices/ChoiceMenu.tsx'
+import type { ChoiceAction } from '../choices/ChoiceRow.tsx'
 import {
   addByHand,
   countUntranslated,
@@ -18,37 +18,13 @@ import {
   translateInto,
   translationRun,
 } from './languageChoice.ts'
-import { LanguageRow, type LanguageAction } from './LanguageRow.tsx'
+import { LanguageRow } from './LanguageRow.tsx'
 
 const get = useEditorStore.getState
 const translateAndClose = async (language: LanguageOption, onClose: () => void): Promise<void> => {
   if (await translateInto(get, language)) onClose()
 }
 const icon = { fontSize: 17 }
-
-/** Up and down between the rows, besides Tab. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step) return
-  const rows = Array.from(event.currentTarget.querySelectorAll<HTMLElement>('[data-language-row]'))
-  rows.at((rows.indexOf(document.activeElement as HTMLElement) + step) % rows.length)?.focus()
-  event.preventDefault()
-}
-
-const Rows = ({ title, children }: { title: string; children: ReactNode }) => (
-  <>
-    <Typography
-      component="h2"
-      variant="caption"
-      sx={{ display: 'block', px: 1.5, pt: 1, pb: 0.5, color: 'var(--text-secondary)', fontWeight: 600 }}
-    >
-      {title}
-    </Typography>
-    <Box component="ul" aria-label={title} sx={{ listStyle: 'none', m: 0, p: 0 }}>
-      {children}
-    </Box>
-  </>
-)
 
 function Progress() {
   const { progress } = translationRun.use()
@@ -67,14 +43,14 @@ function Progress() {
   )
 }
 
-function actionsOf(language: LanguageOption, missing: number, onClose: () => void): LanguageAction[] {
+function actionsOf(language: LanguageOption, missing: number, onClose: () => void): ChoiceAction[] {
   const { code, name } = language
-  const translate: LanguageAction = {
+  const translate: ChoiceAction = {
     label: `Translate ${missing} new ${missing === 1 ? 'slide' : 'slides'} into ${name}`,
     icon: <Translate sx={icon} />,
     run: () => void translateAndClose(language, onClose),
   }
-  const remove: LanguageAction = {
+  const remove: ChoiceAction = {
     label: `Delete ${name}`,
     icon: <DeleteOutlined sx={icon} />,
     run: () => {
@@ -91,7 +67,7 @@ function UsedLanguages({ onClose }: { onClose: () => void }) {
   const active = useEditorStore((state) => state.activeLanguageCode)
   const isBusy = translationRun.use().progress !== null
   return (
-    <Rows title="Languages of this presentation">
+    <ChoiceRows title="Languages of this presentation">
       {used.map((language, index) => (
         <LanguageRow
           key={language.code}
@@ -105,7 +81,7 @@ function UsedLanguages({ onClose }: { onClose: () => void }) {
           actions={used.length > 1 ? actionsOf(language, missing[index]!, onClose) : []}
         />
       ))}
-    </Rows>
+    </ChoiceRows>
   )
 }
 
@@ -113,7 +89,7 @@ function FurtherLanguages({ onClose }: { onClose: () => void }) {
   const further = useEditorStore(useShallow((state) => languageChoices(state).further))
   const isBusy = translationRun.use().progress !== null
   return (
-    <Rows title="Translate into">
+    <ChoiceRows title="Translate into">
       {further.map((language) => (
         <LanguageRow
           key={language.code}
@@ -132,39 +108,16 @@ function FurtherLanguages({ onClose }: { onClose: () => void }) {
           ]}
         />
       ))}
-    </Rows>
+    </ChoiceRows>
   )
 }
 
 /** The languages of the presentation, and the ways to further ones. */
 export const LanguageMenu = ({ anchor, onClose }: { anchor: HTMLElement; onClose: () => void }) => (
-  <Popover
-    open
-    anchorEl={anchor}
-    onClose={onClose}
-    transitionDuration={0}
-    anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
-    slotProps={{
-      paper: {
-        role: 'dialog',
-        'aria-label': 'Languages',
-        sx: {
-          mt: 0.5,
-          width: 300,
-          maxHeight: 480,
-          pb: 0.5,
-          border: '1px solid var(--border-default)',
-          borderRadius: 'var(--radius-lg)',
-          boxShadow: 'var(--shadow-dropdown)',
-        },
-      },
-    }}
-  >
-    <Box onKeyDown={moveFocus}>
-      <Progress />
-      <UsedLanguages onClose={onClose} />
-      <Divider sx={{ my: 0.75 }} />
-      <FurtherLanguages onClose={onClose} />
-    </Box>
-  </Popover>
+  <ChoiceMenu name="Languages" anchor={anchor} onClose={onClose}>
+    <Progress />
+    <UsedLanguages onClose={onClose} />
+    <Divider sx={{ my: 0.75 }} />
+    <FurtherLanguages onClose={onClose} />
+  </ChoiceMenu>
 )
