@@ -45,15 +45,19 @@ it('opens an imported presentation as a draft beside what is open, and saves the
 
 it('opens the designs of a manifest as slides, twice if wanted', () => {
   openSlides([])
-  const background = { color: '#123456' }
+  const background = { color: '#123456', has_flattened_background: true, file_path: 'flat.png' }
   const layers = [{ name: 'Title', type: 'text', bounds: { x: 5 }, content: { text: 'Hi' } }]
   const manifest = {
     designs: [{ id: 'd', name: 'Poster', dimensions: { width: 1080, height: 1920 }, layers, background }],
   }
   getState().loadProPresenterManifest(manifest, '', 'project')
-  getState().loadProPresenterManifest(manifest, '', 'project')
+  getState().loadProPresenterManifest(manifest, 'https://a.example/b/', 'project')
   expect(getState().layers).toMatchObject([{ x: 5, text: { content: 'Hi' } }])
-  expect(getState()).toMatchObject({ backgroundColor: '#123456', activeFormatId: 'vertical' })
+  expect(getState()).toMatchObject({
+    backgroundColor: '#123456',
+    activeFormatId: 'vertical',
+    backgroundUrl: 'https://a.example/b/flat.png',
+  })
   expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(2)
 })
 
