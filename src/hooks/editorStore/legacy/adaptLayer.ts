@@ -66,7 +66,9 @@ export function manifestFileUrl(
   if (!path) return null
   const known = localAssetMap?.[path] ?? localAssetMap?.[path.split('/').at(-1)!]
   if (known || /^(https?|blob|data|file):/i.test(path)) return known ?? path
-  return assetBaseUrl ? `${assetBaseUrl.replace(/\/$/, '')}/${path.replace(/^\//, '')}` : path
+  if (!assetBaseUrl) return path
+  const file = path.replaceAll('\\', '/').replace(/^\//, '').split('/').map(encodeURIComponent).join('/')
+  return `${assetBaseUrl.replace(/\/$/, '')}/${file}`
 }
 
 function fontStyle({ family, size, weight, style }: ManifestFont): TextStyle {
