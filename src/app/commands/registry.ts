@@ -20,16 +20,19 @@ function listed(command: Command): ListedCommand {
   const keys = [command.keys ?? item?.keys ?? []].flat()
   return { ...command, keys, title: command.title ?? item?.label.replace(/(\.\.\.|…)$/, '') ?? command.id }
 }
-const commands = new Map(
-  Object.values(files)
-    .flatMap((file) => file.default)
-    .map((command) => [command.id, listed(command)]),
-)
+let byId: Map<string, ListedCommand> | undefined
+/** At the first call: files of commands may import this module, and are empty until it has run. */
+const commands = () =>
+  (byId ??= new Map(
+    Object.values(files)
+      .flatMap((file) => file.default)
+      .map((command) => [command.id, listed(command)]),
+  ))
 
 export const listCommands = (): ListedCommand[] =>
-  [...commands.values()].filter((command) => command.isThere?.() ?? true)
+  [...commands().values()].filter((command) => command.isThere?.() ?? true)
 export const findCommand = (id: string): ListedCommand | undefined => {
-  const command = commands.get(id)
+  const command = commands().get(id)
   return (command?.isThere?.() ?? true) ? command : undefined
 }
 export const canRun = (command: Command, state: EditorState): boolean =>
