@@ -9,7 +9,7 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
-import { ToolRail } from './canvas/ToolRail.tsx'
+import { ToolRail } from './rail/ToolRail.tsx'
 import { panelsAt, type EditorPanel } from './panels.ts'
 import { addSlide } from './slides/fileSlides.ts'
 
