@@ -158,6 +158,8 @@ export const saveState = {
   forget,
   withoutMarks,
   pause,
+  /** Another number with every unsaved change. */
+  markOf: (target: SaveTarget): number | undefined => marks.get(target),
   isDirty: (target: SaveTarget): boolean => marks.has(target),
   dirtyTargets: (): SaveTarget[] => [...marks.keys()],
   hasFailed: (target: SaveTarget): boolean => failures.has(target),
