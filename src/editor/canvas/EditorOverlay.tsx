@@ -2,9 +2,16 @@ import Box from '@mui/material/Box'
 import { isLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
 import { CollabPresenceBridge } from './overlays/CollabPresenceBridge.tsx'
 import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
-import { CreationGhost, MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
+import { editModes } from './editModes.ts'
+import { AlignBar } from './overlays/AlignBar.tsx'
+import { BrushOutline } from './overlays/BrushOutline.tsx'
+import { CreationGhost, GradientGhost, PencilGhost, PenGhost } from './overlays/Ghosts.tsx'
+import { MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
+import { RulerGuides } from './overlays/RulerGuides.tsx'
 import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
+import { TextInset } from './overlays/TextInset.tsx'
 import { TransformHandles } from './overlays/TransformHandles.tsx'
+import { CompositionGuides, LayoutGrid, SafeAreas } from './overlays/ViewAids.tsx'
 import { TextField } from './TextField.tsx'
 
 const looks = {
@@ -51,12 +58,25 @@ const looks = {
 /** Everything that is shown over the slide without being a part of it, the lowest first. */
 export const EditorOverlay = () => (
   <Box data-editor-overlay="" sx={looks}>
+    <LayoutGrid />
+    <SafeAreas />
+    <CompositionGuides />
+    <RulerGuides />
     <SelectionBoxes />
+    <TextInset />
     <SnapLines />
     <MarqueeBox />
     <CreationGhost />
+    <PencilGhost />
+    <PenGhost />
     <TransformHandles />
+    {editModes.map(({ kind, Overlay }) => (
+      <Overlay key={kind} />
+    ))}
+    <BrushOutline />
+    <GradientGhost />
     <TextField />
+    <AlignBar />
     <EmptySlideHint />
     {isLiveCollabEnabled() && <CollabPresenceBridge />}
   </Box>

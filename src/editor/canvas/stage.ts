@@ -198,3 +198,10 @@ export function inHolder(layer: Layer, placement: Placement, point: Point): Poin
   const back = invertMatrix(placement.holderMatrix(layer))
   return back && applyMatrix(back, point)
 }
+
+/** A move on the slide as a move of the layer's own `x` and `y`. */
+export function moveInHolder(layer: Layer, placement: Placement, { x, y }: Point): Point {
+  const [a, b, c, d] = placement.holderMatrix(layer)
+  const back = invertMatrix([a, b, c, d, 0, 0])
+  return back ? applyMatrix(back, { x, y }) : { x, y }
+}

@@ -144,7 +144,10 @@ export async function createProjectInFolder(name: string): Opened {
 export const openExistingProject = (id: string): Opened =>
   attempt('Failed to open project', 'Failed to open project', async () => {
     const entry = (await listAllProjects()).find((project) => project.id === id && project.path)
-    return entry ? openWebFolder(entry.path!) : refuse('Project not found')
+    if (entry) return openWebFolder(entry.path!)
+    // One that was saved to Dropbox is opened from there at the next start.
+    const away = (await listDropboxProjects()).find((project) => project.id === id)
+    return away ? openDropboxFolder(undefined, slugOf(away), away.name) : refuse('Project not found')
   })
 export const openFromS3 = (packName: string): Opened =>
   attempt('Failed to open pack', 'Failed to open pack', async () => {
