@@ -12,7 +12,7 @@ import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
 import { TextInset } from './overlays/TextInset.tsx'
 import { TransformHandles } from './overlays/TransformHandles.tsx'
 import { CompositionGuides, LayoutGrid, SafeAreas } from './overlays/ViewAids.tsx'
-import { TextField } from './TextField.tsx'
+import { TextEditing } from './typing/TextEditing.tsx'
 
 const looks = {
   position: 'absolute',
@@ -28,6 +28,8 @@ const looks = {
     borderRadius: '2px',
     boxShadow: '0 0 2px rgba(0, 0, 0, 0.5)',
   },
+  '& .warped': { border: '1px dashed #a855f7' },
+  '& .warped .resize-handle': { bgcolor: '#a855f7' },
   '& [data-narrow] > :is([data-handle-id=n], [data-handle-id=s])': { display: 'none' },
   '& [data-low] > :is([data-handle-id=e], [data-handle-id=w])': { display: 'none' },
   '& .empty-slide-hint': {
@@ -75,7 +77,7 @@ export const EditorOverlay = () => (
     ))}
     <BrushOutline />
     <GradientGhost />
-    <TextField />
+    <TextEditing />
     <AlignBar />
     <EmptySlideHint />
     {isLiveCollabEnabled() && <CollabPresenceBridge />}

@@ -1,5 +1,7 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { isActionLayer } from '../../../renderer/assembly/actionLabel.ts'
 import { LayerFrames } from './LayerFrames.tsx'
 
 const resizePx = 10
@@ -34,19 +36,31 @@ const around = (x: number, y: number, size: number, offset = 0) => ({
 })
 
 /** The one chosen layer, when it can be taken by its box. */
-function heldId({ layers, selectedLayerIds, activeMode, editingLayerIds }: EditorState): string | null {
+function heldId(state: EditorState): string | null {
+  const { layers, selectedLayerIds, activeMode, activeTool, interactionMode } = state
   const [id] = selectedLayerIds
-  if (selectedLayerIds.length !== 1 || activeMode.kind === 'path' || editingLayerIds.has(id!)) return null
+  // Under any other tool a press there would begin something new.
+  if (selectedLayerIds.length !== 1 || activeMode.kind === 'path' || activeTool !== 'select') return null
+  if (state.textEditTargetId === id || state.editingLayerIds.has(id!)) return null
   const layer = layers.find((one) => one.id === id)
-  return layer && layer.type !== 'adjustment' && !layer.locked ? layer.id : null
+  if (!layer || layer.type === 'adjustment' || layer.locked) return null
+  return interactionMode === 'interact' && isActionLayer(layer) ? null : layer.id
+}
+
+/** Warped letters reach beyond their box, which is drawn dashed; an envelope of theirs has handles of its own. */
+function warpOfText(layer: Layer | undefined): { hasWarp: boolean; hasEnvelope: boolean } {
+  const warp = layer?.type === 'text' ? (layer.text?.['warp'] as { envelope?: unknown } | undefined) : undefined
+  return { hasWarp: Boolean(warp), hasEnvelope: Boolean(warp?.envelope) }
 }
 
 /** They only mark where a drag begins: the press goes on to the canvas, which reads the handle's id. */
 export function TransformHandles() {
   const id = useEditorStore(heldId)
+  const layer = useEditorStore((state) => state.layers.find((one) => one.id === id))
   if (!id) return null
+  const { hasWarp, hasEnvelope } = warpOfText(layer)
   return (
-    <LayerFrames layerIds={[id]} mark="data-transform-handles">
+    <LayerFrames layerIds={[id]} mark="data-transform-handles" {...(hasWarp && { className: 'warped' })}>
       {corners.map(([corner, x, y]) => (
         <div
           key={corner}
@@ -54,7 +68,7 @@ export function TransformHandles() {
           style={{ ...around(x, y, turnPx, turnOffsetPx), cursor: turnCursor }}
         />
       ))}
-      {resizeHandles.map(([handle, x, y, cursor]) => (
+      {(hasEnvelope ? [] : resizeHandles).map(([handle, x, y, cursor]) => (
         <div
           key={handle}
           className="resize-handle"
