@@ -4,6 +4,7 @@ import { CollabPresenceBridge } from './overlays/CollabPresenceBridge.tsx'
 import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
 import { editModes } from './editModes.ts'
 import { AlignBar } from './overlays/AlignBar.tsx'
+import { AreaOutlines } from './overlays/AreaOutlines.tsx'
 import { BrushOutline } from './overlays/BrushOutline.tsx'
 import { CreationGhost, GradientGhost, PencilGhost, PenGhost } from './overlays/Ghosts.tsx'
 import { MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
@@ -75,6 +76,7 @@ export const EditorOverlay = () => (
     {editModes.map(({ kind, Overlay }) => (
       <Overlay key={kind} />
     ))}
+    <AreaOutlines />
     <BrushOutline />
     <GradientGhost />
     <TextEditing />
