@@ -2,6 +2,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { isActionLayer } from '../../../renderer/assembly/actionLabel.ts'
+import { resizeHandles, turnCursor } from './handleLooks.ts'
 import { LayerFrames } from './LayerFrames.tsx'
 
 const resizePx = 10
@@ -9,22 +10,7 @@ const turnPx = 22
 /** From the corner to the middle of the zone in which a drag turns the layer, along both axes. */
 const turnOffsetPx = 14
 
-const resizeHandles = [
-  ['nw', 0, 0, 'nwse-resize'],
-  ['n', 0.5, 0, 'ns-resize'],
-  ['ne', 1, 0, 'nesw-resize'],
-  ['e', 1, 0.5, 'ew-resize'],
-  ['se', 1, 1, 'nwse-resize'],
-  ['s', 0.5, 1, 'ns-resize'],
-  ['sw', 0, 1, 'nesw-resize'],
-  ['w', 0, 0.5, 'ew-resize'],
-] as const
 const corners = resizeHandles.filter(([id]) => id.length === 2)
-
-const turnPicture = encodeURIComponent(
-  '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" fill="none" stroke-linecap="round" stroke-linejoin="round"><g id="a" stroke="#fff" stroke-width="4.5"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g><g stroke="#111" stroke-width="2"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g></svg>',
-)
-const turnCursor = `url("data:image/svg+xml,${turnPicture}") 12 12, grab`
 
 /** `size` pixels around a point of the box, moved out by `offset` pixels. */
 const around = (x: number, y: number, size: number, offset = 0) => ({
@@ -40,7 +26,7 @@ function heldId(state: EditorState): string | null {
   const { layers, selectedLayerIds, activeMode, activeTool, interactionMode } = state
   const [id] = selectedLayerIds
   // Under any other tool a press there would begin something new.
-  if (selectedLayerIds.length !== 1 || activeMode.kind === 'path' || activeTool !== 'select') return null
+  if (selectedLayerIds.length !== 1 || activeMode.kind || activeTool !== 'select') return null
   if (state.textEditTargetId === id || state.editingLayerIds.has(id!)) return null
   const layer = layers.find((one) => one.id === id)
   if (!layer || layer.type === 'adjustment' || layer.locked) return null

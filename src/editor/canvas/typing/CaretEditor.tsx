@@ -19,6 +19,7 @@ import type { TextRecord } from '../../../layers/layer.ts'
 import { caretIndexAtPoint, selectionRects } from '../../../renderer/text/caret.ts'
 import type { TextLayer } from '../../../renderer/text/textLayout.ts'
 import type { TextStyle } from '../../../text/textValue.ts'
+import { boxStyle } from '../boxStyle.ts'
 import { pointInBox, toDesign } from '../stage.ts'
 import {
   caretAt,
@@ -33,7 +34,7 @@ import {
   type Caret,
   type Edit,
 } from './caretModel.ts'
-import { boxStyle, endEdit, endUnlessKept, noteSelection, writeWords } from './textBox.ts'
+import { endEdit, endUnlessKept, noteSelection, writeWords } from './textBox.ts'
 
 const store = () => useEditorStore.getState()
 const layerNow = (id: string) => store().layers.find((layer) => layer.id === id) as TextLayer | undefined

@@ -5,7 +5,8 @@ import { layoutTextLayer } from '../../../renderer/text/layoutTextLayer.ts'
 import { getTextLayerCssStyle } from '../../../renderer/text/textCss.ts'
 import { getEffectiveFontSize, textBoxInsets, type TextLayer } from '../../../renderer/text/textLayout.ts'
 import { ensureFontReady } from '../../../services/fonts/fontReadiness.ts'
-import { boxStyle, endEdit, endUnlessKept, noteSelection, readLanguages, writeWords } from './textBox.ts'
+import { boxStyle } from '../boxStyle.ts'
+import { endEdit, endUnlessKept, noteSelection, readLanguages, writeWords } from './textBox.ts'
 import { isEditable, shownWords } from './writeText.ts'
 
 /** The field lies exactly over the letters, turned and mirrored as they are. */

@@ -1,10 +1,7 @@
 import type { FocusEvent } from 'react'
-import { combineMatrices, getLayerMatrix, layerPivot, applyMatrix } from '../../../geometry/transform.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { Layer } from '../../../layers/layer.ts'
 import type { TextLayer } from '../../../renderer/text/textLayout.ts'
-import { placeLayers } from '../stage.ts'
 import { typedPatch, type Languages } from './writeText.ts'
 
 /** Going there doesn't end the typing: what is pressed there is meant for the text. */
@@ -35,24 +32,6 @@ export function readLanguages(state: EditorState): Languages {
   const active = state.activeLanguageCode || 'en'
   const slide = state.slides.find(({ id }) => id === state.activeSlideId)
   return { active, primary: slide?.primaryLanguage || active }
-}
-
-/** An element that lies exactly over the layer's box, turned and mirrored as it is. It may begin above the box. */
-export function boxStyle(layer: TextLayer, layers: Layer[], zoom: number, lift = 0) {
-  const placement = placeLayers(layers)
-  const laid = placement.laidOut(layer)
-  const holder = placement.holderMatrix(layer)
-  const { inBox, onCanvas } = layerPivot(laid)
-  const pivot = applyMatrix(holder, onCanvas)
-  const [a, b, c, d] = combineMatrices(holder, getLayerMatrix(laid))
-  return {
-    left: (pivot.x - inBox.x) * zoom,
-    top: (pivot.y - inBox.y + lift) * zoom,
-    width: laid.width * zoom,
-    height: laid.height * zoom,
-    transform: `matrix(${a}, ${b}, ${c}, ${d}, 0, 0)`,
-    transformOrigin: `${inBox.x * zoom}px ${(inBox.y - lift) * zoom}px`,
-  }
 }
 
 export function writeWords(layerId: string, words: string): void {
