@@ -75,6 +75,8 @@ function NothingOpen() {
 function Canvas({ width, height }: { width: number; height: number }) {
   const designWidth = useEditorStore((state) => getActiveCanvasSize(state).width)
   const designHeight = useEditorStore((state) => getActiveCanvasSize(state).height)
+  // Undo, too, can lead back to a slide of another size.
+  useEffect(() => useEditorStore.getState().fitToScreen(), [designWidth, designHeight])
   return (
     <EditorCanvasHost
       viewportWidth={width}

@@ -10,6 +10,8 @@ import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
+import { BugReportOpener } from '../recording/BugReportOpener.tsx'
+import { RecorderScreen } from '../recording/recorderScreen.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
 import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
@@ -55,6 +57,8 @@ export function EditorFrame() {
       <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
+      <BugReportOpener />
+      <RecorderScreen />
       <GlobalConfirmDialog />
       <ToastHost />
     </Box>

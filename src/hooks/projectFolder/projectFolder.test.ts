@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { confirmService } from '../../services/app/confirmService.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
+import { clearDropboxAuth, saveDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { canvas, forgetEverything, getState, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
@@ -175,4 +176,19 @@ it('copies a folder with everything in it, and fails when a file does not arrive
   expect(await target.json('copy/morning/project.hesk')).toMatchObject({ id: 'morning' })
   target.failingWrites = [/evening/]
   await expect(copyStorageTree(disk, target, 'projects', 'copy')).rejects.toThrow('write refused')
+})
+
+it('finds the last project again after it was saved to Dropbox', async () => {
+  const manifest = { type: 'project', id: 'away', name: 'Away', slug: 'away', files: [], settings: {} }
+  const folders = [{ '.tag': 'folder', name: 'away', path_lower: '/hesk editor/away' }]
+  vi.stubGlobal('fetch', async (address: string, { body, headers }: RequestInit) => {
+    const asked = `${address} ${JSON.stringify(body ?? '')} ${new Headers(headers).get('Dropbox-API-Arg')}`
+    if (asked.includes('list_folder')) return Response.json({ entries: folders, cursor: '', has_more: false })
+    return asked.includes('project.hesk') ? Response.json(manifest) : new Response('not_found', { status: 409 })
+  })
+  await saveDropboxAuth({ access_token: 't', account_id: 'a', account_email: 'a', account_name: 'a' })
+  expect(await folder.openExistingProject('away')).not.toBeNull()
+  expect(folderState.getState()).toMatchObject({ storageMode: 'dropbox', folderName: 'Away' })
+  await clearDropboxAuth()
+  vi.unstubAllGlobals()
 })

@@ -11,6 +11,7 @@ import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
+import { forgetCreations } from './fileDiskWork.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
 import { forgetProjectSwatches } from './projectSwatches.ts'
 import { legacyTarget, projectTarget, saveState, sharedProjectTarget, swatchesTarget } from './saveState.ts'
@@ -51,6 +52,7 @@ export function forgetProject(): void {
   getProjectFileService().closeProject()
   forgetAllCollabDocuments()
   forgetLoadedFiles()
+  forgetCreations()
   forgetFieldChanges()
   forgetProjectSwatches()
   saveState.withoutMarks(() => useEditorStore.setState(emptyProject()))

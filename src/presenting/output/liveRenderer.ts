@@ -28,6 +28,8 @@ export interface LiveRendererOptions {
   surface?: string
   /** The room sees the state, or the first frame of its transition. */
   onShown?: (state: SlideRenderState) => void
+  /** Somebody sees the picture elsewhere, also while the page or the element is out of sight. */
+  isWatchedElsewhere?: () => boolean
 }
 export interface LiveRenderer {
   /** Starts once; fails when this machine can't draw. */
@@ -39,6 +41,8 @@ export interface LiveRenderer {
   refresh(): void
   /** A transition runs that somebody sees. */
   isMoving: () => boolean
+  /** Hands over the canvas, which can be read only right now; false when there is none. */
+  readPicture(read: (canvas: HTMLCanvasElement) => void): boolean
 }
 
 const emptyStage: Size = { width: 1920, height: 1080 }
@@ -128,7 +132,14 @@ class OutputRenderer implements LiveRenderer {
     const time = this.clock.step(this.isTransitioning())
     return this.gate.motionTick(time) + this.overlays.motionTick(time)
   }
-  private isHidden = (): boolean => document.hidden || !this.options.element.isConnected
+  private isHidden = (): boolean =>
+    !this.options.isWatchedElsewhere?.() && (document.hidden || !this.options.element.isConnected)
+  readPicture(read: (canvas: HTMLCanvasElement) => void): boolean {
+    const { canvas } = this
+    if (!canvas?.width || !this.ref.current?.present()) return false
+    read(canvas)
+    return true
+  }
 
   private halt(): void {
     this.run++

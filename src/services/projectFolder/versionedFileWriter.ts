@@ -7,6 +7,8 @@ export interface VersionedFs {
   readFile(path: string): Promise<Uint8Array | null>
   /** Creates the parent folders. */
   writeFile(path: string, data: Uint8Array): Promise<void>
+  /** Where one call already lands whole or not at all: two would leave a temporary file when the page ends in between. */
+  writeWhole?(path: string, data: Uint8Array): Promise<void>
   /** Replaces an existing target. */
   rename(from: string, to: string): Promise<void>
   /** Ignores failures. */
@@ -44,6 +46,7 @@ const toBytes = (data: string | Uint8Array) => (typeof data === 'string' ? new T
 
 /** A reader sees the old content or the new, never a part: the bytes land beside the target and are renamed over it. */
 export async function atomicWriteFile(fs: VersionedFs, targetPath: string, data: string | Uint8Array): Promise<void> {
+  if (fs.writeWhole) return fs.writeWhole(targetPath, toBytes(data))
   const { folder, name } = split(targetPath)
   const temporary = join(folder, `.${name}.tmp-${randomBase36(8)}`)
   try {
