@@ -1,6 +1,11 @@
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
-import { getWorkspaceRoot, getSettingsFilePath, readWorkspaceSettingsFile } from '../../services/app/workspaceRoot.ts'
+import {
+  getSettingsFilePath,
+  getWorkspaceRoot,
+  onWorkspaceRootChanged,
+  readWorkspaceSettingsFile,
+} from '../../services/app/workspaceRoot.ts'
 
 /** When each file was last opened, by file id. */
 export type RecentFileStamps = Record<string, number>
@@ -12,6 +17,12 @@ let stamps: Promise<RecentFileStamps> | null = null
 /** Set for a registry that can't be read: it stays on disk as it is. */
 let isDamaged = false
 let timer: ReturnType<typeof setTimeout> | undefined
+// Another workspace has its own list, which this one must not replace.
+onWorkspaceRootChanged(() => {
+  clearTimeout(timer)
+  stamps = null
+  isDamaged = false
+})
 
 const isStamps = (value: unknown): value is RecentFileStamps =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
