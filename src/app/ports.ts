@@ -42,7 +42,6 @@ export interface FramePorts {
   caretSlideId: string | null
   /** Lets the user pick a theme and puts it on a file. */
   chooseThemeFor: ((fileId: string) => unknown) | null
-  SettingsModal: ComponentType<{ section?: string; onClose: () => void }> | null
   OutputsPanel: ComponentType<{ focus: Partial<OutputFocus>; onClose: () => void }> | null
 }
 
@@ -61,6 +60,5 @@ export const framePorts = joined<FramePorts>({
   openCloudStorage: null,
   caretSlideId: null,
   chooseThemeFor: null,
-  SettingsModal: null,
   OutputsPanel: null,
 })

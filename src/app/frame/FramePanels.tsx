@@ -2,11 +2,12 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { framePorts } from '../ports.ts'
 import { onPanelRequest, type OutputFocus } from './panelRequests.ts'
 
+const SettingsModal = lazy(async () => ({ default: (await import('../settings/SettingsModal.tsx')).SettingsModal }))
 const AboutDialog = lazy(async () => ({ default: (await import('./AboutDialog.tsx')).AboutDialog }))
 
 /** Settings, outputs and what the program says of itself, over whatever screen is shown. */
 export function FramePanels() {
-  const { SettingsModal, OutputsPanel } = framePorts.use()
+  const { OutputsPanel } = framePorts.use()
   const [settings, setSettings] = useState<{ section?: string } | null>(null)
   const [outputs, setOutputs] = useState<Partial<OutputFocus> | null>(null)
   const [isAboutOpen, setAboutOpen] = useState(false)
@@ -20,9 +21,11 @@ export function FramePanels() {
   }, [])
   return (
     <>
-      {settings && SettingsModal && <SettingsModal {...settings} onClose={() => setSettings(null)} />}
       {outputs && OutputsPanel && <OutputsPanel focus={outputs} onClose={() => setOutputs(null)} />}
-      <Suspense fallback={null}>{isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}</Suspense>
+      <Suspense fallback={null}>
+        {settings && <SettingsModal key={settings.section} {...settings} onClose={() => setSettings(null)} />}
+        {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
+      </Suspense>
     </>
   )
 }
