@@ -10,6 +10,7 @@ import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
+import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
 import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
@@ -50,6 +51,7 @@ export function EditorFrame() {
       {isPreviewOpen && <FullscreenSlidePreview />}
       <FileDialogs />
       <FramePanels />
+      <CommandPaletteHost />
       <SlideNotesWindow />
       <DesignCheckPanel />
       <CollabPanelHost />

@@ -14,6 +14,7 @@ const writeDelayMs = 1000
 const maxStamps = 500
 
 let stamps: Promise<RecentFileStamps> | null = null
+let loaded: RecentFileStamps = {}
 /** Set for a registry that can't be read: it stays on disk as it is. */
 let isDamaged = false
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -21,6 +22,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 onWorkspaceRootChanged(() => {
   clearTimeout(timer)
   stamps = null
+  loaded = {}
   isDamaged = false
 })
 
@@ -42,7 +44,13 @@ async function readRegistry(): Promise<RecentFileStamps> {
   console.warn(`[recentFiles] ${fileName} is malformed — using empty registry without overwriting.`)
   return {}
 }
-export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= readRegistry().catch(() => ({})))
+async function loadRegistry(): Promise<RecentFileStamps> {
+  loaded = await readRegistry().catch(() => ({}))
+  return loaded
+}
+export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= loadRegistry())
+/** What is known at once: nothing before the first reading has ended. */
+export const getRecentFileStamps = (): Readonly<RecentFileStamps> => loaded
 
 async function writeRegistry(): Promise<void> {
   const fs = globalThis.desktopAPI?.fs

@@ -1,0 +1,20 @@
+import { create } from 'zustand'
+import type { PaletteFillTarget } from './types.ts'
+
+interface PaletteState {
+  isOpen: boolean
+  fillTarget: PaletteFillTarget | null
+  /** A result is on its way to the screen behind. */
+  isDragging: boolean
+}
+export const usePaletteState = create<PaletteState>()(() => ({
+  isOpen: false,
+  fillTarget: null,
+  isDragging: false,
+}))
+
+export const commandPalette = {
+  open: (options: { fillTarget?: PaletteFillTarget } = {}): void =>
+    usePaletteState.setState({ isOpen: true, fillTarget: options.fillTarget ?? null }),
+  close: (): void => usePaletteState.setState({ isOpen: false, fillTarget: null, isDragging: false }),
+}
