@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto'
+import { readdirSync } from 'node:fs'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/findPrograms.mjs'
@@ -12,9 +14,13 @@ const software = [
   '--use-webgpu-adapter=swiftshader',
 ]
 
+// A cached module keeps the list of files that its import.meta.glob once found.
+const globbed = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((name) => /\.[a-z]+\.tsx?$/.test(name))
+const cacheName = createHash('sha1').update(globbed.join()).digest('hex').slice(0, 12)
+
 export default defineConfig({
   test: {
-    experimental: { fsModuleCache: true, fsModuleCachePath: '.cache/vitest' },
+    experimental: { fsModuleCache: true, fsModuleCachePath: `.cache/vitest/${cacheName}` },
     projects: [
       {
         test: {

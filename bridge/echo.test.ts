@@ -65,6 +65,16 @@ it('sends the bytes of a file as they are, never as a list of numbers', async ()
   expect(toJSON).not.toHaveBeenCalled()
 })
 
+it('carries numbers that JSON has no word for, and leaves a missing argument missing', async () => {
+  const { router, page } = joinPageAndHost()
+  const got = vi.fn<Call>()
+  router.listen(desktopApi.guests.reportHubLevel, (_from, peakDbfs) => got(peakDbfs))
+  page.guests.reportHubLevel(-Infinity)
+  expect(got).toHaveBeenCalledWith(-Infinity)
+  router.handle(desktopApi.resolveGoogleFontUrl, (_from, family, weight = 400, style) => `${family} ${weight} ${style}`)
+  expect(await page.resolveGoogleFontUrl('Inter', undefined, 'italic')).toBe('Inter 400 italic')
+})
+
 it('rejects a request that nobody answers, with a sentence', async () => {
   await expect(joinPageAndHost().page.getVersion()).rejects.toThrow('not available here (app:getVersion)')
 })

@@ -10,7 +10,8 @@ export type WireFrame =
   | { kind: 'message'; channel: string; values: unknown[] }
   | { kind: 'push'; channel: string; values: unknown[] }
 
-const bytesKey = '\u0000bytes'
+/** Stands for what JSON can't carry: the number of a buffer, or the name of a value such as "-Infinity". */
+const markKey = '\u0000mark'
 const encoder = new TextEncoder()
 const decoder = new TextDecoder()
 
@@ -21,29 +22,39 @@ function asBytes(value: unknown): Uint8Array | null {
   return null
 }
 
+const isOddNumber = (value: unknown) => typeof value === 'number' && !Number.isFinite(value)
+
+const headBytes = 12
+
 export function encodeFrame(frame: WireFrame): Uint8Array<ArrayBuffer> {
   const buffers: Uint8Array[] = []
+  let marks = 0
+  const callValues = 'values' in frame ? frame.values : null
   const json = JSON.stringify(frame, (_key, value: unknown) => {
     if (!value || typeof value !== 'object') return value
-    // Bytes are taken out with their holder: Node's Buffer would turn itself into a list of numbers first.
+    // Taken out with their holder: Node's Buffer would turn itself into a list of numbers first.
     let lifted = value as Record<string, unknown>
     for (const key in lifted) {
       const bytes = asBytes(lifted[key])
-      if (!bytes) continue
+      // Silence is minus infinity decibels. A missing argument that arrives as null gets no default.
+      const isOdd = isOddNumber(lifted[key]) || (lifted[key] === undefined && value === callValues)
+      if (!bytes && !isOdd) continue
       if (lifted === value) lifted = (Array.isArray(value) ? [...(value as unknown[])] : { ...value }) as typeof lifted
-      lifted[key] = { [bytesKey]: buffers.length }
-      buffers.push(bytes)
+      lifted[key] = { [markKey]: bytes ? buffers.length : String(lifted[key]) }
+      marks++
+      if (bytes) buffers.push(bytes)
     }
     return lifted
   })
   const head = encoder.encode(json)
-  const total = buffers.reduce((sum, bytes) => sum + 4 + bytes.byteLength, 8 + head.byteLength)
+  const total = buffers.reduce((sum, bytes) => sum + 4 + bytes.byteLength, headBytes + head.byteLength)
   const out = new Uint8Array(total)
   const view = new DataView(out.buffer)
   view.setUint32(0, head.byteLength)
   view.setUint32(4, buffers.length)
-  out.set(head, 8)
-  let at = 8 + head.byteLength
+  view.setUint32(8, marks)
+  out.set(head, headBytes)
+  let at = headBytes + head.byteLength
   for (const bytes of buffers) {
     view.setUint32(at, bytes.byteLength)
     out.set(bytes, at + 4)
@@ -56,18 +67,19 @@ export function decodeFrame(data: Uint8Array): WireFrame {
   const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
   const headLength = view.getUint32(0)
   const count = view.getUint32(4)
-  const json = decoder.decode(data.subarray(8, 8 + headLength))
-  if (!count) return JSON.parse(json) as WireFrame
+  const json = decoder.decode(data.subarray(headBytes, headBytes + headLength))
+  if (!view.getUint32(8)) return JSON.parse(json) as WireFrame
   const buffers: Uint8Array[] = []
-  for (let at = 8 + headLength; buffers.length < count;) {
+  for (let at = headBytes + headLength; buffers.length < count;) {
     const length = view.getUint32(at)
     // A copy: the receiver owns its bytes, and the frame's memory can go.
     buffers.push(data.slice(at + 4, at + 4 + length))
     at += 4 + length
   }
   return JSON.parse(json, (_key, value: unknown) => {
-    const index = value && typeof value === 'object' ? (value as Record<string, unknown>)[bytesKey] : undefined
-    return typeof index === 'number' ? buffers[index] : value
+    const mark = value && typeof value === 'object' ? (value as Record<string, unknown>)[markKey] : undefined
+    if (mark === undefined) return value
+    return typeof mark === 'number' ? buffers[mark] : mark === 'undefined' ? undefined : Number(mark)
   }) as WireFrame
 }
 

@@ -1,12 +1,19 @@
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { accountArea } from '../bridge/areas/account.ts'
+import { appArea, appInternal } from '../bridge/areas/app.ts'
+import { filesArea, transferArea } from '../bridge/areas/files.ts'
+import { projectArea } from '../bridge/areas/project.ts'
 import { desktopApi, internalApi } from '../bridge/contract.ts'
+import { listMembers } from '../bridge/members.ts'
 import { decodeFrame, encodeFrame } from '../bridge/wire.ts'
 import { crashPaths, recordMainProcessFailure } from './crashRecords.ts'
 import { applyEnvironmentText } from './environmentFiles.ts'
 import { readLaunch } from './launch.ts'
+import { startOwnProcess } from './ownProcess.ts'
 import { startReadyPhase } from './readyPhase.ts'
 import type { MemoryWin } from './shell/memoryWindow.ts'
 import { MemoryShell } from './shell/memoryShell.ts'
@@ -197,6 +204,33 @@ it('reloads only own pages that woke up empty', async () => {
   await vi.advanceTimersByTimeAsync(5001)
   expect(reloads.map((reload) => reload.mock.calls.length)).toEqual([0, 1, 0])
   expect(pushes(main)).toContain(internalApi.systemWake.channel)
+})
+
+it('answers whatever pages may ask about the program, its files and the system', async () => {
+  const { host } = await startHost()
+  const areas = { ...appArea, ...projectArea, ...filesArea, ...transferArea, ...accountArea, ...appInternal }
+  const unanswered = listMembers(areas).filter(({ member }) => 'names' in member && !host.router.has(member))
+  expect(unanswered).toEqual([])
+})
+
+it('ends the watch over memory with the page that wanted it', async () => {
+  const { main } = await startHost()
+  vi.useFakeTimers()
+  main.deliver(encodeFrame({ kind: 'message', channel: desktopApi.setMemoryWatchdog.channel, values: [true] }))
+  expect(vi.getTimerCount()).toBe(1)
+  main.raise('newPage')
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+it('notes a helper that was killed, and not one that it ends itself', async () => {
+  const { host } = await startHost()
+  const [lost, ended] = [startOwnProcess('sha256'), startOwnProcess('libraryWatcher')]
+  ended.kill('SIGKILL')
+  await once(ended, 'exit')
+  process.kill(lost.pid!, 'SIGKILL')
+  const log = () => readFileSync(join(host.userDataFolder, 'logs/memory.log'), 'utf8')
+  await vi.waitFor(() => expect(log()).toContain('CHILD-PROCESS-GONE type=sha256 reason=killed'))
+  expect(log()).not.toContain('type=libraryWatcher')
 })
 
 it('keeps windows of a test run hidden unless they are asked for', async () => {

@@ -13,6 +13,18 @@ function findScript(name: string): { script: string; execArgv: string[] } {
     : { script: join(here, 'processes', `${name}.process.ts`), execArgv: ['--import', 'tsx'] }
 }
 
+export interface LostProcess {
+  name: string
+  exitCode: number | null
+  signal: string | null
+}
+const lossListeners = new Set<(lost: LostProcess) => void>()
+/** Tells of processes that ended by themselves; the answer ends it. */
+export function onProcessLost(listener: (lost: LostProcess) => void): () => void {
+  lossListeners.add(listener)
+  return () => void lossListeners.delete(listener)
+}
+
 /**
  * Starts a script of `host/processes` that ends with the host. Disk calls that may hang or take long belong there:
  * the host's own few threads carry every save and every picture.
@@ -23,6 +35,9 @@ export function startOwnProcess(name: string, { threads = 4 }: { threads?: numbe
     execArgv,
     env: { ...process.env, NODE_OPTIONS: '', UV_THREADPOOL_SIZE: String(threads) },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+  })
+  child.once('exit', (exitCode, signal) => {
+    if (!child.killed && exitCode !== 0) for (const listener of lossListeners) listener({ name, exitCode, signal })
   })
   child.unref()
   child.channel?.unref()

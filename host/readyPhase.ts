@@ -30,6 +30,7 @@ import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
 import { registerOutputs } from './orvane/outputs.ts'
+import { registerRenderApi } from './renderApi/registerRenderApi.ts'
 import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
@@ -65,6 +66,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
+  registerRenderApi,
   registerAutomation,
   registerUpdater,
   registerWake,

@@ -1,7 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SharedProjectsState } from '../bridge/areas/files.ts'
 import { startInTestFolder } from './files/testFolders.ts'
+import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import { startOwnProcess } from './ownProcess.ts'
 import { ProbeProcess } from './probeProcess.ts'
@@ -21,6 +23,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await host.files.workspaceRoot.setWorkspaceRootMain(makeProject('ws/Projects/own').replace('/Projects/own', ''))
   registerSharedProjectHandlers(host)
+  registerHostStateHandlers(host)
 })
 afterEach(async () => {
   await host.end()
@@ -76,9 +79,10 @@ it('refuses overlaps with the workspace, and pauses what a new workspace swallow
   const answer = await sharedProjects.register(makeProject('nas/A'))
   if (!answer.ok) throw new Error(answer.reason)
   const { id } = answer.project
-  expect((await sharedProjects.revalidate(host.at('nas'))).changed).toMatchObject([
-    { id, disabledReason: 'inside-workspace' },
-  ])
+  const pushed = vi.fn<(state: SharedProjectsState) => void>()
+  sharedProjects.onAvailability(pushed)
+  await host.page.workspace.setRoot(host.at('nas'))
+  expect(pushed.mock.lastCall?.[0].projects).toMatchObject([{ id, disabledReason: 'inside-workspace' }])
   expect(host.files.sharedProjectProbes.currentAvailableSharedRoots()).toEqual([])
   expect((await sharedProjects.revalidate(host.at('ws'))).changed[0]).not.toHaveProperty('disabledReason')
 

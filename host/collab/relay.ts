@@ -2,30 +2,16 @@ import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
+import { listenFrom, stopListening } from '../net/listenFrom.ts'
 import { createRelayRoom, type RelayRoom } from './relayRoom.ts'
 
 export const relayTiming = { pingMs: 30_000 }
 const defaultPort = 45_710
-/** A busy port leads to the next one. */
-const portsToTry = 11
 
 export interface CollabRelayStatus {
   running: boolean
   port: number | null
   rooms: { roomId: string; clients: number }[]
-}
-
-async function listenFrom(firstPort: number): Promise<Server> {
-  for (let port = firstPort; ; port++) {
-    const server = createServer((_request, response) => response.writeHead(426).end())
-    const failure = await new Promise<NodeJS.ErrnoException | null>((resolve) => {
-      server.once('error', resolve)
-      server.listen(port, '127.0.0.1', () => resolve(null))
-    })
-    if (!failure) return server
-    const isTaken = failure.code === 'EADDRINUSE' || failure.code === 'EACCES'
-    if (!isTaken || port + 1 >= firstPort + portsToTry) throw failure
-  }
 }
 
 /** Ends connections that died without saying so. */
@@ -61,7 +47,9 @@ export function createCollabRelay({ origin, firstPort = defaultPort }: { origin:
     return room
   }
   const open = async () => {
-    const server = await listenFrom(firstPort)
+    const server = await listenFrom(firstPort, () =>
+      createServer((_request, response) => response.writeHead(426).end()),
+    )
     const sockets = new WebSocketServer({ noServer: true, maxPayload: 0 })
     server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy())
@@ -104,10 +92,7 @@ export function createCollabRelay({ origin, firstPort = defaultPort }: { origin:
       for (const room of rooms.values()) room.end()
       rooms.clear()
       sockets.close()
-      await new Promise<void>((resolve, reject) => {
-        server.close((error) => (error ? reject(error) : resolve()))
-        server.closeAllConnections()
-      })
+      await stopListening(server)
     },
   }
 }

@@ -121,8 +121,9 @@ export function startMemoryLog(options: MemoryLogOptions): MemoryLog {
     async takeReport(from, value) {
       follow(from)
       const report = parseFootprintReport(value)
-      const pid = report && (await from.process().catch(() => null))?.pid
-      if (report && pid) footprints.set(pid, { ...report, atMs: Date.now() })
+      const page = report && (await from.process().catch(() => null))
+      // A page can't read the size of its own process, and reports 0.
+      if (page) footprints.set(page.pid, { ...report, privateKb: report.privateKb || page.memoryKb, atMs: Date.now() })
     },
     noteChildGone({ type, reason, exitCode }) {
       void write(`${now()} CHILD-PROCESS-GONE type=${type} reason=${reason} exitCode=${exitCode ?? ''}\n`)

@@ -1,6 +1,7 @@
 import { access, mkdir, readdir, readFile, rename, unlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { VersionedFs } from '../../src/services/projectFolder/versionedFileWriter.ts'
+import { sweepLeftovers } from './leftovers.ts'
 
 export const pathExists = (path: string): Promise<boolean> =>
   access(path).then(
@@ -12,6 +13,7 @@ const createHostVfs = (flush: boolean): VersionedFs => ({
   readFile: (path) => readFile(path).catch(() => null),
   async writeFile(path, data) {
     await mkdir(dirname(path), { recursive: true })
+    await sweepLeftovers(dirname(path))
     await writeFile(path, data, { flush })
   },
   rename,

@@ -34,7 +34,11 @@ function startHasher(): Hasher {
     own.waiting.delete(answer.id)
     if (!own.waiting.size) {
       own.child.channel?.unref()
-      own.idle = setTimeout(() => own.child.kill(), IDLE_END_MS).unref()
+      own.idle = setTimeout(() => {
+        // Forgotten first: a file that comes while it ends would be lost with it.
+        if (hasher === own) hasher = null
+        own.child.kill()
+      }, IDLE_END_MS).unref()
     }
     if ('digest' in answer) caller?.resolve(answer.digest)
     else caller?.reject(new Error(answer.error))

@@ -20,11 +20,23 @@ async function claimName(temporary: string, target: string): Promise<boolean> {
   } catch (error) {
     if (hasCode(error, 'EEXIST')) return false
     if (hasCode(error, 'ENOENT')) throw error
-    // A disk without hard links.
-    if (await pathExists(target)) return false
-    await rename(temporary, target)
-    return true
+    return claimWithoutLink(temporary, target)
   }
+}
+
+/** Memory sticks and many shares know no hard links: an empty file holds the name until the content stands there. */
+async function claimWithoutLink(temporary: string, target: string): Promise<boolean> {
+  try {
+    await writeFile(target, '', { flag: 'wx' })
+  } catch (error) {
+    if (hasCode(error, 'EEXIST')) return false
+    throw error
+  }
+  await rename(temporary, target).catch(async (error: unknown) => {
+    await rm(target, { force: true })
+    throw error
+  })
+  return true
 }
 
 type Taken = 'free' | 'same' | 'other'

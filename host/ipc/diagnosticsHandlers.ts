@@ -5,6 +5,7 @@ import { startMemoryWatchdog, type MemoryWatchdog } from '../diagnostics/memoryW
 import { hostPrivateKb, listProcesses } from '../diagnostics/processMetrics.ts'
 import { createWindowVisibilityPublisher, type WindowVisibilityPublisher } from '../diagnostics/windowVisibility.ts'
 import type { Host } from '../host.ts'
+import { onProcessLost } from '../ownProcess.ts'
 import { sendIfAlive } from './router.ts'
 
 function registerMemoryWatchdog({ router, shell, mainWindow, onMainWindow }: Host): void {
@@ -24,7 +25,8 @@ function registerMemoryWatchdog({ router, shell, mainWindow, onMainWindow }: Hos
   })
   onMainWindow((win) => {
     stop()
-    win.on('closed', stop)
+    // The page that switched it on can't switch it off any more.
+    for (const event of ['newPage', 'closed'] as const) win.on(event, stop)
   })
 }
 
@@ -54,6 +56,10 @@ export function registerDiagnostics(host: Host): void {
     hostPrivateKb,
   })
   shell.on('gpuLost', () => log.noteChildGone({ type: 'GPU', reason: 'gone' }))
+  const stopListening = onProcessLost(({ name: type, exitCode, signal }) =>
+    log.noteChildGone({ type, reason: signal ? 'killed' : 'crashed', exitCode: exitCode ?? undefined }),
+  )
+  host.atShutdown('watcher', stopListening)
   router.listen(internalApi.memoryFootprint, (from, report) => void log.takeReport(from.win, report))
   host.onMainWindow((win) => log.follow(win))
   registerMemoryWatchdog(host)

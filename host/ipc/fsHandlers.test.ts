@@ -4,6 +4,8 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -159,16 +161,37 @@ it('reports changes in folders that came later, until it is told to stop', async
   await fs.watch(home())
   await fs.watch(home())
   mkdirSync(home('new'))
+  put(home('new/deep/early'))
+  const named = () => seen.mock.calls.map(([change]) => change.filename)
   await vi.waitFor(() => expect(seen).toHaveBeenCalledWith({ path: home(), eventType: 'rename', filename: 'new' }))
-  await vi.waitFor(() => {
-    put(home('new/a'), String(Math.random()))
-    expect(seen.mock.calls.some(([change]) => change.filename === 'new/a')).toBe(true)
-  })
+  await vi.waitFor(() => expect(named()).toContain('new/deep/early'))
+  renameSync(home('new'), home('other'))
+  await vi.waitFor(() => expect(named()).toContain('other/deep/early'))
+  seen.mockClear()
+  put(home('other/deep/late'))
+  await vi.waitFor(() => expect(named()).toContain('other/deep/late'))
+  expect(named().filter((name) => name.startsWith('new'))).toEqual([])
   await fs.unwatch(home())
   seen.mockClear()
-  put(home('new/b'))
+  put(home('other/b'))
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(seen).not.toHaveBeenCalled()
+})
+
+it('watches a folder anew that was missing or went away', async () => {
+  const { fs } = host.page
+  const seen = vi.fn<(change: { filename: string }) => void>()
+  fs.onChanged(seen)
+  await fs.watch(home('stick'))
+  for (const name of ['a', 'b']) {
+    mkdirSync(home('stick'))
+    await vi.waitFor(async () => {
+      await fs.watch(home('stick'))
+      put(home('stick', name), String(Math.random()))
+      expect(seen.mock.calls.some(([change]) => change.filename === name)).toBe(true)
+    })
+    rmSync(home('stick'), { recursive: true })
+  }
 })
 
 it('follows a library below a hidden folder, without its own hidden parts', { timeout: 20_000 }, async () => {

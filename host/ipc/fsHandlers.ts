@@ -145,9 +145,9 @@ function registerPlainWatchers({ router, files, mainWindow, atShutdown }: FsHost
   router.handle(fs.watch, (_from, dirPath) => {
     if (!files.allowedPaths.isPathAllowed(dirPath) || watchers.has(dirPath)) return
     try {
-      const close = watchTree(dirPath, (eventType, filename) =>
-        sendIfAlive(mainWindow(), fs.onChanged, { path: dirPath, eventType, filename }),
-      )
+      const report = (eventType: string, filename: string) =>
+        sendIfAlive(mainWindow(), fs.onChanged, { path: dirPath, eventType, filename })
+      const close = watchTree(dirPath, report, () => watchers.get(dirPath) === close && watchers.delete(dirPath))
       watchers.set(dirPath, close)
     } catch {
       // A folder that can't be watched reports nothing.

@@ -1,12 +1,24 @@
 import { desktopApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
+import { sendIfAlive } from './router.ts'
+
+type StateHost = Pick<Host, 'router' | 'files' | 'mainWindow'>
+
+/** Shared projects that the new workspace holds would be listed twice. */
+async function pauseSwallowedProjects({ files, mainWindow }: StateHost, root: string): Promise<void> {
+  const changed = await files.sharedProjects.revalidate(root)
+  if (changed.length) sendIfAlive(mainWindow(), desktopApi.sharedProjects.onAvailability, files.sharedProjects.state())
+}
 
 /** Secrets and the workspace folder, which pages own and the host keeps. */
-export function registerHostStateHandlers({ router, files }: Pick<Host, 'router' | 'files'>): void {
+export function registerHostStateHandlers(host: StateHost): void {
+  const { router, files } = host
   const { secrets, workspace } = desktopApi
   router.handle(secrets.read, ({ win }) => files.secrets.readFor(win))
   router.handle(secrets.write, ({ win }, data) => files.secrets.writeFrom(win, data))
   router.handle(workspace.setRoot, async (_from, root) => {
-    if (typeof root === 'string' && root) await files.workspaceRoot.setWorkspaceRootMain(root)
+    if (typeof root !== 'string' || !root) return
+    await files.workspaceRoot.setWorkspaceRootMain(root)
+    await pauseSwallowedProjects(host, root).catch((error: unknown) => console.warn('[sharedProjects]', error))
   })
 }

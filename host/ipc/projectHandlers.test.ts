@@ -6,6 +6,14 @@ import { startInTestFolder } from '../files/testFolders.ts'
 import { registerAssetHandlers } from './assetHandlers.ts'
 import { registerProjectHandlers } from './projectHandlers.ts'
 
+const disk = vi.hoisted(() => ({ hasLinks: true }))
+vi.mock('node:fs/promises', async (load) => {
+  const files = await load<typeof import('node:fs/promises')>()
+  const link: typeof files.link = (...paths) =>
+    disk.hasLinks ? files.link(...paths) : Promise.reject(Object.assign(new Error('EPERM'), { code: 'EPERM' }))
+  return { ...files, link }
+})
+
 let host: ReturnType<typeof startInTestFolder>
 const at = (...names: string[]) => host.at('home', 'Show', ...names)
 const put = (name: string, text = '{}') => {
@@ -15,6 +23,7 @@ const put = (name: string, text = '{}') => {
 const text = (name: string) => readFileSync(at(name), 'utf8')
 
 beforeEach(() => {
+  disk.hasLinks = true
   host = startInTestFolder()
   registerProjectHandlers(host)
   registerAssetHandlers(host)
@@ -54,6 +63,16 @@ it('keeps the newest of saves that overlap, with what they replaced', async () =
   expect(readdirSync(at('files')).sort()).toEqual(['.hesk-versions', 'a.hesk'])
   await heskfile.purgeVersions(at('files/a.hesk'))
   expect(await heskfile.listVersions(at('files/a.hesk'))).toEqual([])
+})
+
+it('removes what a killed program left half written, once it is surely no longer in the making', async () => {
+  const leftovers = ['files/.a.hesk.tmp-1234abcd', 'files/.hesk-versions/a.hesk/.v.hesk.tmp-1234abcd']
+  for (const name of [...leftovers, 'files/a.hesk']) put(name)
+  const twoDays = 2 * 24 * 60 * 60 * 1000
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + twoDays })
+  await host.page.heskfile.write(at('files/a.hesk'), {})
+  vi.useRealTimers()
+  expect(leftovers.filter((name) => existsSync(at(name)))).toEqual([])
 })
 
 it('never renames one presentation over another', async () => {
@@ -124,4 +143,11 @@ it('stores media by name, once for the same content and numbered for other', asy
   expect([await asset.exists(at(), '../../etc'), await asset.exists(at(), 'a.png')]).toEqual([false, true])
   expect((await asset.list(at())).filter((name) => name.startsWith('.'))).toEqual([])
   await expect(asset.import(host.at('gone.png'), at())).rejects.toThrow('ENOENT')
+})
+
+it('keeps media apart that come together on a disk without hard links', async () => {
+  disk.hasLinks = false
+  const names = Array.from({ length: 20 }, (_, index) => String(index))
+  const stored = await Promise.all(names.map((name) => host.page.asset.importBuffer(at(), 'a.png', Buffer.from(name))))
+  expect(stored.map((path) => text(`assets/${path.slice(10)}`))).toEqual(names)
 })

@@ -16,7 +16,6 @@ import {
   versionedWrite,
 } from '../../src/services/projectFolder/versionedFileWriter.ts'
 import { hostVfs, quickVfs } from '../files/hostVfs.ts'
-import { sweepLeftovers } from '../files/leftovers.ts'
 import { renameWithoutLoss } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { stringifyInSteps } from '../files/stringifyInSteps.ts'
@@ -88,7 +87,6 @@ function registerProjectFiles(router: Router): void {
       // Large files come as the bytes that they are to have.
       const content = async () => (data instanceof Uint8Array ? data : stringifyInSteps(data))
       await inPathOrder([filePath], async () => versionedWrite(hostVfs, filePath, await content()))
-      await sweepLeftovers(dirname(filePath))
     } catch (error) {
       console.error('[heskfile:write] Save failed:', filePath, error)
       throw error

@@ -13,6 +13,18 @@ const routes: Route[] = [
     load: async () => (await import('./signIn/DropboxAuthCallbackPage.tsx')).DropboxAuthCallbackPage,
   },
   {
+    matches: (path) => path === '/auth/google/callback',
+    load: async () => (await import('./signIn/GoogleAuthCallbackPage.tsx')).GoogleAuthCallbackPage,
+  },
+  {
+    matches: (_path, fragment) => fragment === '#recording-replay',
+    load: async () => (await import('./replay/RecordingReplayViewer.tsx')).RecordingReplayViewer,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#render-worker'),
+    load: async () => (await import('../exports/renderApi/index.ts')).RenderWorkerPage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#/frame-hub'),
     load: async () => (await import('../presenting/pages/experiments/FrameHubPage.tsx')).FrameHubPage,
   },

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
-import { runCommand } from '../app/index.ts'
+import { ErrorBoundary, runCommand } from '../app/index.ts'
 import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
 import { useFileLoad } from '../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -10,7 +10,7 @@ import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
 import { ToolRail } from './canvas/ToolRail.tsx'
-import { panelsAt } from './panels.ts'
+import { panelsAt, type EditorPanel } from './panels.ts'
 import { addSlide } from './slides/fileSlides.ts'
 
 /** The canvas takes the whole screen; panels lie over its sides. Another size shows the whole slide again. */
@@ -99,6 +99,20 @@ function MediaDropArea({ children }: { children: ReactNode }) {
   )
 }
 
+/** One that fails leaves the canvas and the others usable; what stands in its place takes its side. */
+const SafePanel = ({ panel: { side, name, Panel } }: { panel: EditorPanel }) => (
+  <Box
+    sx={{
+      display: 'contents',
+      '& > [role=alert]': { position: 'absolute', top: 0, [side]: 0, zIndex: 8, width: 300, bgcolor: '#2b1d1d' },
+    }}
+  >
+    <ErrorBoundary componentName={name}>
+      <Panel />
+    </ErrorBoundary>
+  </Box>
+)
+
 /** Where slides are designed. */
 export function DesignScreen() {
   const { element, size } = useViewport()
@@ -111,8 +125,8 @@ export function DesignScreen() {
         {size && hasSlide && <Canvas {...size} />}
         {!hasSlide && <NothingOpen />}
       </MediaDropArea>
-      {[...panelsAt('left'), ...panelsAt('right')].map(({ key, Panel }) => (
-        <Panel key={key} />
+      {[...panelsAt('left'), ...panelsAt('right')].map((panel) => (
+        <SafePanel key={panel.key} panel={panel} />
       ))}
       {hasSlide && <ToolRail left={leftWidth ? leftWidth + 24 : 12} />}
       {hasSlide && <CanvasZoomControls />}

@@ -6,6 +6,8 @@ import type { ComponentType } from 'react'
  */
 export interface EditorPanel {
   side: 'left' | 'right'
+  /** Stands in the error log, should it fail. */
+  name: string
   Panel: ComponentType
 }
 const files = import.meta.glob<{ default: EditorPanel }>('./**/*.panel.tsx', { eager: true })

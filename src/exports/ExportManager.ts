@@ -1,5 +1,9 @@
+import { followedValues } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
+import { previewPorts } from '../previews/previewPorts.ts'
+import { digest } from '../renderer/hash.ts'
+import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
 import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
 import type { SlideRecord, VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
@@ -78,7 +82,7 @@ const noRenderFunction = 'ExportManager: no render function set'
 const noPreviews = { hero: false, preview: false, thumb: false }
 const extensionOf = (format: ExportFormat): ExportExtension =>
   format === 'jpeg' || format === 'jpg' ? 'jpg' : format === 'webp' ? 'webp' : 'png'
-const isPreviewOnly = (layer: Layer) => (layer as { previewOnly?: boolean }).previewOnly === true
+export const isPreviewOnly = (layer: Layer) => (layer as { previewOnly?: boolean }).previewOnly === true
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
 
 /** Keeps a finished picture of every slide of a project, with and without its words, and small ones of both. */
@@ -215,7 +219,7 @@ export class ExportManager extends ExportFiles {
       const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
       const { backgroundColor, canvasSize } = variant
       const picture = { layers, canvasSize, ...(backgroundColor && { backgroundColor }) }
-      const image = await this.draw({ ...picture, ...this.encodingOf(picture) })
+      const image = await this.draw(place, { ...picture, ...this.encodingOf(picture) })
       await this.savePreviews(place, 'title', image)
       onProgress?.(1, 1)
       const previews = { hero: true, preview: true, thumb: true }
@@ -264,7 +268,7 @@ export class ExportManager extends ExportFiles {
     previewLayers: readonly Layer[] | undefined,
   ): Promise<Record<ExportPreviewSize, boolean>> {
     try {
-      const image = previewLayers ? await this.draw({ ...request, layers: previewLayers }) : exported
+      const image = previewLayers ? await this.draw(place, { ...request, layers: previewLayers }) : exported
       await this.savePreviews(place, request.exportVariant, image)
       return { hero: request.exportVariant === 'title', preview: true, thumb: true }
     } catch (error) {
@@ -272,13 +276,10 @@ export class ExportManager extends ExportFiles {
       return { ...noPreviews }
     }
   }
-  private async draw({
-    layers,
-    canvasSize,
-    format,
-    quality,
-    ...background
-  }: Omit<PictureRequest, 'exportVariant' | 'contentHash'>) {
+  private async draw(
+    { language }: ExportPlace,
+    { layers, canvasSize, format, quality, ...background }: Omit<PictureRequest, 'exportVariant' | 'contentHash'>,
+  ) {
     if (!this.render) throw new Error(noRenderFunction)
     const { backgroundColor, backgroundEnabled = Boolean(backgroundColor), backgroundUrl } = background
     return this.render(layers, canvasSize, {
@@ -289,12 +290,16 @@ export class ExportManager extends ExportFiles {
       backgroundEnabled,
       ...(backgroundColor && { backgroundColor }),
       ...(backgroundUrl && { backgroundUrl }),
+      ...(language && { languageCode: language }),
     })
   }
 
   /** The stored picture when it shows the same content, else a new one, which is stored. */
   async renderOrReuse(place: ExportPlace, request: PictureRequest): Promise<ExportedImage> {
-    const { exportVariant, canvasSize, contentHash, format, force } = request
+    const { exportVariant, canvasSize, format, force } = request
+    // A swatch that changed, changes the picture of layers that stay as they are.
+    const values = followedValues(request.layers, previewPorts.resolverContext())
+    const contentHash = request.contentHash && values ? digest(request.contentHash + values) : request.contentHash
     const extension = extensionOf(format)
     const { folder, filename } = this.fileOf(place, exportVariant, extension)
     const path = this.getExportPath(place, exportVariant, extension)
@@ -306,10 +311,17 @@ export class ExportManager extends ExportFiles {
       known.height === canvasSize.height
     const stored = isCurrent ? await this.storage.readFile(path).catch(() => null) : null
     if (stored?.length) return { blob: new Blob([stored], { type: typeOf(extension) }), path, fromCache: true }
-    const blob = await this.draw(request)
+    const blob = await this.draw(place, request)
     await this.writeFileWithRetry(path, blob)
     await this.cache.record(folder, filename, { ...canvasSize, contentHash, extension })
     return { blob, path, fromCache: false }
+  }
+
+  /** Without a format of the project a picture has no place in its exports. */
+  async hasFormatOf(variantKey: VariantKey): Promise<boolean> {
+    const manifest = await this.project.loadProject()
+    const formatId = parseVariantKey(variantKey)?.formatId
+    return manifest?.settings?.availableFormats?.some(({ id }) => sameFormat(id, formatId)) ?? false
   }
 
   /** One picture for another exporter, from disk where it is up to date. */
@@ -319,10 +331,19 @@ export class ExportManager extends ExportFiles {
     if (!manifest) throw new Error('ExportManager: no project')
     const found = await this.placeOf(manifest, request.slideId, request.variantKey)
     if (!found) throw new Error(`ExportManager: the project has no format for ${request.variantKey}`)
-    const { slideNumber, slideName, format } = request
+    const { slideId, slideNumber, slideName, format } = request
     const quality = request.quality ?? { jpeg: 0.95, webp: 0.9, png: 1 }[format]
-    const layers = await inlineLayerImagesForExport(request.layers, this.urlForHash)
-    return this.renderOrReuse({ ...found, slideNumber, slideName }, { ...request, layers, quality })
+    const resolved = await inlineLayerImagesForExport(request.layers, this.urlForHash)
+    const created: string[] = []
+    try {
+      const formatId = found.format.id
+      const layers = await this.sourceSlides.bake(resolved, slideId, formatId, created)
+      const hash = await this.sourceSlides.composeContentHash(request.contentHash, resolved, formatId, slideId)
+      const place = { ...found, slideNumber, slideName }
+      return await this.renderOrReuse(place, { ...request, layers, quality, contentHash: hash })
+    } finally {
+      for (const url of created) URL.revokeObjectURL(url)
+    }
   }
 
   /** What has changed since its last picture. */

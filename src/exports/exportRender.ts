@@ -1,11 +1,22 @@
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
+import type { ResolvedTextBuild } from '../motion/resolved.ts'
 import { previewPorts } from '../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../previews/renderQueue.ts'
 import { mapMediaSpots, visitMediaSpots } from '../services/projectFolder/model/mediaSpots.ts'
+import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 
 export type ExportFormat = 'webp' | 'png' | 'jpeg' | 'jpg'
-export interface ExportRenderOptions {
+/** What a moment of a film or a set of live values adds to the picture of a slide. */
+interface ExportMoment {
+  motionTimeMs?: number
+  textBuild?: ResolvedTextBuild
+  /** What values of the layers are looked up in. */
+  resolveScope?: unknown
+  /** Of the words, where layers hold several; that of the editor when absent. */
+  languageCode?: string
+}
+export interface ExportRenderOptions extends ExportMoment {
   targetWidth: number
   targetHeight: number
   /** WebP when absent. */
@@ -48,6 +59,7 @@ export const createRenderFunction =
   (urlForHash?: UrlForHash): ExportRenderFunction =>
   async (layers, canvasSize, options) => {
     const { targetWidth, targetHeight, format = 'webp', quality = 0.85, backgroundColor, backgroundUrl } = options
+    const { motionTimeMs, textBuild, languageCode } = options
     const isJpeg = format === 'jpeg' || format === 'jpg'
     const backgroundEnabled = isJpeg || (options.backgroundEnabled ?? backgroundColor !== undefined)
     const request = {
@@ -60,6 +72,51 @@ export const createRenderFunction =
       backgroundEnabled,
       ...(backgroundEnabled && { backgroundColor: backgroundColor ?? '#ffffff' }),
       ...(backgroundUrl && { backgroundUrl }),
+      ...(motionTimeMs !== undefined && { motionTimeMs }),
+      ...(textBuild && { textBuild }),
+      ...(languageCode && { languageCode }),
+      ...('resolveScope' in options && { resolveScope: options.resolveScope }),
     }
     return enqueueThumbnailRender(() => previewPorts.render(request))
   }
+
+export interface SlideImageOptions extends ExportMoment {
+  /** Pixels of the picture for each of the slide. */
+  scale?: number
+  imageFormat: 'jpg' | 'png' | 'webp'
+  /** 0 to 100. */
+  quality: number
+  /** PNG only. */
+  preserveTransparency?: boolean
+  backgroundColor?: string
+  backgroundEnabled?: boolean
+  backgroundUrl?: string
+}
+const urlInOpenProject: UrlForHash = async (hash) => getCurrentProjectService()?.assetService.getAssetUrl(hash)
+
+/** A picture in the terms of the export screens. Only PNG can leave the background out. */
+export function renderSlideToBlob(
+  layers: readonly Layer[],
+  width: number,
+  height: number,
+  options: SlideImageOptions,
+  urlForHash: UrlForHash = urlInOpenProject,
+): Promise<Blob> {
+  const { scale = 1, imageFormat, quality, preserveTransparency, backgroundEnabled, ...more } = options
+  const { backgroundColor = '#ffffff', backgroundUrl, ...moment } = more
+  const isClear = imageFormat === 'png' && (preserveTransparency === true || !backgroundEnabled)
+  return createRenderFunction(urlForHash)(
+    layers,
+    { width, height },
+    {
+      targetWidth: Math.round(width * scale),
+      targetHeight: Math.round(height * scale),
+      format: imageFormat,
+      quality: quality / 100,
+      backgroundEnabled: !isClear,
+      ...(!isClear && { backgroundColor }),
+      ...(!isClear && backgroundUrl && { backgroundUrl }),
+      ...moment,
+    },
+  )
+}

@@ -1,3 +1,4 @@
+import { editorPorts } from '../hooks/editorStore/ports.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
 import { joinExportNaming } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import { exportNaming } from './exportNames.ts'
@@ -5,5 +6,7 @@ import { ProjectExports } from './ProjectExports.ts'
 
 joinExportNaming(exportNaming)
 joinFolderPorts({ createExportManager: (projectPath, project) => new ProjectExports(projectPath, project) })
+editorPorts.exports.writeSvg = async (...layer) => (await import('./svg/layerSvg.ts')).buildLayerSvgDocument(...layer)
 
+export { ExportDialogs } from './ExportDialogs.tsx'
 export { ProjectExports }

@@ -1,8 +1,7 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
-// Joins the exports of the open project.
-import '../exports/index.ts'
+import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
@@ -15,6 +14,11 @@ const ImportProjectDialog = lazy(async () => ({
 }))
 // The first is not loaded on demand: whoever types at once would lose the first letters.
 filePorts.join({ NewProjectDialog, ImportProjectDialog })
+framePorts.join({
+  OutputsPanel: lazy(async () => ({
+    default: await (await import('../presenting/console/index.ts')).loadOutputsPanel(),
+  })),
+})
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */
@@ -82,5 +86,10 @@ export function AppRoot() {
     void tellHowLastSessionEnded()
     return receiveArrivals()
   }, [])
-  return <EditorFrame />
+  return (
+    <>
+      <EditorFrame />
+      <ExportDialogs />
+    </>
+  )
 }

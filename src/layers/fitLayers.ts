@@ -3,7 +3,8 @@ import { shiftTrees } from './copies.ts'
 import type { Layer } from './layer.ts'
 import type { Size } from './mask.ts'
 
-const covers = (layer: Layer, { width, height }: Size): boolean =>
+/** Nothing behind it is seen. */
+export const coversCanvas = (layer: Layer, { width, height }: Size): boolean =>
   // What lies in a frame is placed from the frame's corner: it would stay behind.
   !['frame', 'group'].includes(layer.type) &&
   !layer.parentId &&
@@ -15,7 +16,7 @@ const covers = (layer: Layer, { width, height }: Size): boolean =>
   layer.y + layer.height >= height
 
 /** Over the whole canvas; its pictures fill their new box by themselves. */
-function coverCanvas(layer: Layer, { width, height }: Size): Layer {
+export function coverCanvas(layer: Layer, { width, height }: Size): Layer {
   const { originalBounds: _bounds, cropOrigin: _crop, ...copy } = layer
   const fills = layer.shape?.fills?.map((fill) => {
     if (!fill.image?.transform) return fill
@@ -32,5 +33,5 @@ export function fitLayersIntoCanvas(layers: readonly Layer[], from: Size, to: Si
   const scale = Math.min(to.width / from.width, to.height / from.height)
   const scaled = scaleLayers(copies, { scaleX: scale, scaleY: scale })
   const placed = shiftTrees(scaled, (to.width - from.width * scale) / 2, (to.height - from.height * scale) / 2)
-  return placed.map((layer, index) => (covers(copies[index]!, from) ? coverCanvas(layer, to) : layer))
+  return placed.map((layer, index) => (coversCanvas(copies[index]!, from) ? coverCanvas(layer, to) : layer))
 }

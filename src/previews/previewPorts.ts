@@ -1,6 +1,7 @@
 import type { ResolverContext } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
+import type { ResolvedTextBuild } from '../motion/resolved.ts'
 import type { RenderEngine } from '../renderer/engine/RenderEngine.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
 import { resolveThemeForContent } from '../services/projectFolder/model/themeResolution.ts'
@@ -20,6 +21,10 @@ export interface StillRequest {
   sourceProjectPath?: string
   /** Of the words, where layers hold several. */
   languageCode?: string
+  /** The moment of a film that the picture shows. */
+  motionTimeMs?: number
+  textBuild?: ResolvedTextBuild
+  resolveScope?: unknown
 }
 /** A slide as it is now, with what its file decides for it. */
 export interface SlideSource {

@@ -52,3 +52,25 @@ export async function renderPng(
   ).renderDetachedToBlob(layers, { ...size, sourceCanvasSize: size, mimeType: 'image/png', ...options })
   return readPicture(blob)
 }
+
+/** The share of two pictures' pixels that clearly differ; soft edges may lie a little apart. */
+export function differingShare(a: Picture, b: Picture): number {
+  let differing = 0
+  for (let y = 0; y < a.height; y++)
+    for (let x = 0; x < a.width; x++) {
+      const [one, other] = [a.at(x, y), b.at(x, y)]
+      const parts = [0, 1, 2].map((part) => Math.abs(one[part]! * one[3] - other[part]! * other[3]) / 255)
+      if (Math.max(...parts, Math.abs(one[3] - other[3])) > 100) differing++
+    }
+  return differing / (a.width * a.height)
+}
+
+/** An SVG file as browsers show it. */
+export async function drawSvg(svg: string, { width, height }: Size): Promise<Picture> {
+  const picture = new Image()
+  picture.src = `data:image/svg+xml,${encodeURIComponent(svg)}`
+  await picture.decode()
+  const canvas = new OffscreenCanvas(width, height)
+  canvas.getContext('2d')!.drawImage(picture, 0, 0)
+  return readPicture(await canvas.convertToBlob())
+}

@@ -10,11 +10,6 @@ const whiteBackground = `(() => {
   context.fillRect(0, 0, 16, 9)
   setSlideBackground(activeSlideId, { kind: 'image', src: canvas.toDataURL() })
 })()`
-const showTall = `(() => {
-  const { addFormat, setActiveFormatId } = __editorStore.getState()
-  addFormat({ id: 'vertical', label: 'Story', shortLabel: 'Story', width: 1080, height: 1920, ratio: '9:16', intent: 'social', isBuiltIn: true })
-  void setActiveFormatId('vertical')
-})()`
 
 it('shows a slide in another format, and carries it over the clipboard with its picture', async () => {
   const app = await start({ home: emptyFolder() })
@@ -27,8 +22,10 @@ it('shows a slide in another format, and carries it over the clipboard with its 
   expect(await isLit()).toBe(false)
   await app.run(whiteBackground)
   await within(10, isLit)
-  await app.run(showTall)
-  await within(10, () => app.run(`__editorStore.getState().baseCanvasSize.height === 1920`) as Promise<boolean>)
+  await app.press('Format: Presentation')
+  await app.press('Vertical / Story')
+  await app.press('Apply')
+  await within(10, () => app.has('Format: Vertical / Story'))
   await within(10, isLit)
 
   await app.key('Mod+Shift+c')

@@ -56,6 +56,6 @@ it('keeps a first file on the disk, and opens it again at the next start', async
 
   const again = await start({ home })
   await within(10, () => again.has('Rename Easter'))
-  expect(await again.isOn('Create')).toBe(true)
+  await within(5, () => again.isOn('Create'))
   await again.quit()
 })

@@ -5,9 +5,8 @@ import { expect, it } from 'vitest'
 import { emptyFolder, start, within, type Program } from './driver/index.ts'
 
 const ask = (app: Program, script: string) => app.run(`(async () => { ${script} })()`)
-/** A file that lies in no project comes into the open one. */
-const hasArrived = (app: Program, path: string) =>
-  app.json<object>(`**/Projects/Untitled/files/${basename(path)}`) !== null
+/** A file that lies in no project comes into the library, or into the open project while there is no library yet. */
+const hasArrived = (app: Program, path: string) => app.json<object>(`**/files/${basename(path)}`) !== null
 const presentation = { heskVersion: 1, type: 'presentation', languages: ['en'], formats: ['hd'], slides: [] }
 
 it('opens the files of this launch, of later ones and of its own menu, and saves before it ends', async () => {

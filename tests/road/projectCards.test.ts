@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { findFiles } from './driver/files.ts'
-import { emptyFolder, openNewFile, start, within } from './driver/index.ts'
+import { emptyFolder, openNewFile, sleep, start, within } from './driver/index.ts'
 
 it('leads back to every project, and renames and deletes them', async () => {
   const app = await start({ home: emptyFolder() })
@@ -12,18 +12,27 @@ it('leads back to every project, and renames and deletes them', async () => {
   await within(15, () => app.has('Sunday is ready. What goes into it?'))
   await within(10, () => app.has('Open Untitled'))
   await app.press('Open Untitled')
-  await within(15, () => app.has('Go on with Road'))
+  await within(15, () => app.has('Rename Road'))
+  // Opening ends on the screen that fits the project.
+  await sleep(2000)
+  await app.press('Home')
+  await within(5, () => app.has('Go on with Road'))
 
   const folders = () => findFiles(app.home, '**/Projects/*/project.hesk').map((path) => path.split('/').at(-2))
   await app.press('Project options of Sunday')
-  await app.press('Rename')
+  await within(5, () => app.has('Show in folder'))
+  // A click would miss its entry while the menu is still growing.
+  await app.key('Home')
+  await app.key('Enter')
   await within(5, () => app.has('Project name'))
   await app.type('Easter')
   await app.key('Enter')
   await within(10, () => app.has('Open Easter'))
   expect(new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
   await app.press('Project options of Easter')
-  await app.press('Delete')
+  await within(5, () => app.has('Delete'))
+  await app.key('End')
+  await app.key('Enter')
   await within(5, () => app.has('Cancel'))
   await app.key('Enter')
   await within(10, () => folders().length === 1)

@@ -8,6 +8,10 @@ import { createProject, openProjectAt, selectInDropbox } from './files/openProje
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
+const DropboxDialog = lazy(async () => ({ default: (await import('./DropboxDialog.tsx')).DropboxDialog }))
+const ManifestImportDialog = lazy(async () => ({
+  default: (await import('./ManifestImportDialog.tsx')).ManifestImportDialog,
+}))
 const VersionHistoryDialog = lazy(async () => ({
   default: (await import('./versions/VersionHistoryDialog.tsx')).VersionHistoryDialog,
 }))
@@ -40,15 +44,14 @@ function Versions({ fileId }: { fileId: string }) {
 }
 
 function OpenDialog({ dialog }: { dialog: FileDialog }) {
-  const { ImportProjectDialog, DropboxPicker, ManifestImportDialog } = filePorts.use()
+  const { ImportProjectDialog } = filePorts.use()
   if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
   if (dialog.kind === 'new-project') return <NewProject />
   if (dialog.kind === 'versions') return <Versions fileId={dialog.fileId} />
-  if (dialog.kind === 'manifest')
-    return ManifestImportDialog && <ManifestImportDialog manifest={dialog.manifest} onClose={close} />
+  if (dialog.kind === 'manifest') return <ManifestImportDialog manifest={dialog.manifest} onClose={close} />
   if (dialog.kind === 'dropbox') {
     const select = (entry: { name: string }) => void selectInDropbox(dialog.mode, entry)
-    return DropboxPicker && <DropboxPicker mode={dialog.mode} onSelect={select} onClose={close} />
+    return <DropboxDialog mode={dialog.mode} onSelect={select} onClose={close} />
   }
   const openImported = async (path: string) => {
     close()

@@ -20,12 +20,10 @@ export function FramePanels() {
     return () => ends.forEach((end) => end())
   }, [])
   return (
-    <>
+    <Suspense fallback={null}>
+      {settings && <SettingsModal key={settings.section} {...settings} onClose={() => setSettings(null)} />}
       {outputs && OutputsPanel && <OutputsPanel focus={outputs} onClose={() => setOutputs(null)} />}
-      <Suspense fallback={null}>
-        {settings && <SettingsModal key={settings.section} {...settings} onClose={() => setSettings(null)} />}
-        {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
-      </Suspense>
-    </>
+      {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
+    </Suspense>
   )
 }

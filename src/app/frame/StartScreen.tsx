@@ -121,10 +121,12 @@ export function StartScreen() {
       sx={{
         height: '100%',
         display: 'grid',
-        alignContent: 'safe center',
+        // The projects come a moment later: nothing may move away from under the pointer then.
+        alignContent: 'start',
         justifyItems: 'center',
         overflow: 'auto',
         p: 3,
+        pt: 'clamp(24px, 12vh, 140px)',
       }}
     >
       <Box sx={{ width: '100%', maxWidth: 460 }}>

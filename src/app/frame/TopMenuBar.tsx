@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box'
 import { UserMenu } from './account/UserMenu.tsx'
 import { DocumentTitle } from './DocumentTitle.tsx'
+import { FormatButton } from './formats/FormatButton.tsx'
 import { MenuBar } from './menus/MenuBar.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
 import { BackgroundTasksButton } from './tasks/BackgroundTasksButton.tsx'
@@ -27,6 +28,7 @@ export const TopMenuBar = () => (
     </Box>
     <ModeSwitcher />
     <Box sx={{ flex: '1 1 0', display: 'flex', alignItems: 'center', justifyContent: 'flex-end', gap: 1, minWidth: 0 }}>
+      <FormatButton />
       <DocumentTitle />
       <BackgroundTasksButton />
       <UserMenu />

@@ -1,4 +1,4 @@
 import type { EditorPanel } from '../panels.ts'
 import { SlidesPanel } from './SlidesPanel.tsx'
 
-export default { side: 'left', Panel: SlidesPanel } satisfies EditorPanel
+export default { side: 'left', name: 'EditSlidesPanel', Panel: SlidesPanel } satisfies EditorPanel

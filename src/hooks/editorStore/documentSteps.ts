@@ -1,3 +1,5 @@
+import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
+import { amendOrigin, storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
 import { getProjectedDocument, type DocumentHistory } from '../collabDocument/editorStoreBridge.ts'
 import { currentPlace, samePlace } from './historyPlaces.ts'
@@ -52,6 +54,15 @@ export function noteDocumentSteps(
     get().noteLayerCommit()
   }
   return history
+}
+
+/** For changes that follow from the user's last edit, as a refit does: undone apart, they would block its undo. */
+export function quietOrigin(get: EditorGet): EditOrigin {
+  const history = documentHistory(get)
+  if (!history) return storeSyncOrigin
+  const { undo } = stepsOf(history)
+  const place = history.undoDepth > depthOf(undo) ? currentPlace(get()) : (undo.at(-1)?.place ?? null)
+  return place && samePlace(place, currentPlace(get())) ? amendOrigin : storeSyncOrigin
 }
 
 export function hasDocumentSteps(get: EditorGet, direction: Direction): boolean {

@@ -1,13 +1,11 @@
 import { resolveColorRef } from '../../fills/resolveValue.ts'
-import { layerBox, unionOfRects } from '../../geometry/transform.ts'
-import { shiftTrees } from '../../layers/copies.ts'
-import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { previewPorts } from '../../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
 import { download } from '../../services/app/download.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import { cutOutLayer, type LayerCutOut } from './layerCutOut.ts'
 import { editorPorts } from './ports.ts'
 import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorState, SliceCreator } from './state.ts'
@@ -79,32 +77,6 @@ function renderQuickImage(get: EditorGet, { format, quality, scale, transparent 
   )
 }
 
-const isInFrame = (tree: LayerTree, layer: Layer): boolean => {
-  const parent = tree.parentOf(layer)
-  return parent !== null && (parent.type === 'frame' || isInFrame(tree, parent))
-}
-
-export interface LayerExport extends Size {
-  name: string
-  layers: Layer[]
-}
-/** A layer by itself, at the corner of a canvas that just holds it. Null when it shows nothing. */
-export function cutOutLayer(all: readonly Layer[], layer: Layer): LayerExport | null {
-  const { parentId: _parent, anchor: _anchor, ...root } = layer
-  const layers = [root, ...createLayerTree(all).descendantsOf([layer.id])]
-  const tree = createLayerTree(layers)
-  // What lies in a frame is placed from the frame's corner, which the frame's own box stands for.
-  const shown = layers.filter((one) => one.type !== 'group' && !isInFrame(tree, one))
-  if (!shown.length) return null
-  const box = unionOfRects(shown.map((one) => layerBox({ ...one, width: one.width || 100, height: one.height || 100 })))
-  return {
-    name: layer.name || 'layer',
-    layers: shiftTrees(layers, -box.x, -box.y),
-    width: Math.ceil(box.width),
-    height: Math.ceil(box.height),
-  }
-}
-
 const drawClear = (layers: readonly Layer[], size: Size): Promise<Blob> =>
   enqueueThumbnailRender(() =>
     previewPorts.render({
@@ -120,7 +92,7 @@ const drawClear = (layers: readonly Layer[], size: Size): Promise<Blob> =>
 async function exportLayer(
   get: EditorGet,
   layerId: string,
-  { failure, ending, make }: { failure: string; ending: string; make: (cut: LayerExport) => Promise<Blob> },
+  { failure, ending, make }: { failure: string; ending: string; make: (cut: LayerCutOut) => Promise<Blob> },
 ): Promise<void> {
   const { layers } = get()
   const layer = layers.find((one) => one.id === layerId)
@@ -155,14 +127,13 @@ export const createExportSlice: SliceCreator<ExportActions> = (_set, get) => ({
       ending: 'svg',
       make: async ({ layers, width, height }) => {
         const state = get()
-        const text = await editorPorts.exports.writeSvg(
-          layers,
-          { width, height },
-          {
-            rasterize: drawClear,
-            resolveColor: (reference, literal) => resolveColorRef(reference, literal, buildResolverContext(state)),
-          },
-        )
+        const values = buildResolverContext(state)
+        const options = {
+          rasterize: drawClear,
+          resolveColor: (reference: unknown, literal: string) => resolveColorRef(reference, literal, values),
+          languageCode: state.activeLanguageCode,
+        }
+        const text = await editorPorts.exports.writeSvg(layers[0]!, layers, { width, height }, options)
         return new Blob([text], { type: 'image/svg+xml' })
       },
     }),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { previewPorts } from '../../previews/previewPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { cutOutLayer } from './exportSlice.ts'
+import { cutOutLayer } from './layerCutOut.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 const { getState, setState } = useEditorStore

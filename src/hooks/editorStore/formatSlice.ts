@@ -1,5 +1,6 @@
 import { readMaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
 import {
   getCanvasFormat,
   normalizeFormatId,
@@ -13,7 +14,7 @@ import { findVariantKey, placeKey } from '../../services/projectFolder/model/var
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorFileLists } from './fileLists.ts'
 import { withFormat, type FormatRequest } from './formatVariants.ts'
-import { editorPorts, refitView, type ReflowOptions } from './ports.ts'
+import { editorPorts, refitView } from './ports.ts'
 import { slidesOfActiveFile, writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { removeVariants } from './variantRemoval.ts'
@@ -31,6 +32,8 @@ export interface FormatActions {
   ): void
   /** Never the last one. */
   removeFormat(formatId: string): void
+  /** Only what people read: slides are kept under the id. */
+  renameFormat(formatId: string, label: string): void
   addFormatVariantToSlide(slideId: string, formatId: string, layers: Layer[]): void
 }
 
@@ -75,6 +78,16 @@ function removeFormat(set: EditorSet, get: EditorGet, formatId: string): void {
   if (sameFormat(activeFormatId, formatId)) refitView(get)
 }
 
+function renameFormat(set: EditorSet, get: EditorGet, formatId: string, label: string): void {
+  withFileMutation(get, get().activeFileId, 'Rename format', () => {
+    const renamed = (format: CanvasFormat) =>
+      format.id === formatId ? { ...format, label, shortLabel: label } : format
+    set({ availableFormats: get().availableFormats.map(renamed) })
+    mirrorFileLists(get)
+  })
+  get().triggerAutoSave()
+}
+
 function addFormatVariant(set: EditorSet, get: EditorGet, slideId: string, format: string, layers: Layer[]): void {
   const slide = get().slides.find((one) => one.id === slideId)
   if (!slide) return
@@ -104,5 +117,6 @@ export const createFormatSlice: SliceCreator<FormatActions> = (set, get) => ({
     })
   },
   removeFormat: (formatId) => removeFormat(set, get, formatId),
+  renameFormat: (formatId, label) => renameFormat(set, get, formatId, label),
   addFormatVariantToSlide: (slideId, formatId, layers) => addFormatVariant(set, get, slideId, formatId, layers),
 })

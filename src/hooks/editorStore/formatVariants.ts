@@ -1,5 +1,6 @@
 import { buildBroadcastMaskLayers, hasBroadcastMask, type MaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
 import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
@@ -9,7 +10,7 @@ import {
   type VariantKeyParts,
 } from '../../services/projectFolder/model/variantKeys.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { editorPorts, type ReflowOptions } from './ports.ts'
+import { editorPorts } from './ports.ts'
 
 /** How the slides of a file get their variants in another format. */
 export interface FormatRequest {

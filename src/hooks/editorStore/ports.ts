@@ -1,7 +1,7 @@
 import { instantiateComponentSwatch, type ComponentDefinition } from '../../layers/components.ts'
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
+import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
@@ -9,11 +9,6 @@ import type { EditorGet, EditorState } from './state.ts'
 export interface LayerEdit {
   layerId: string
   changes: Partial<Layer>
-}
-/** A way of laying out that the user chose; the options of each belong to it. */
-export interface ReflowOptions {
-  type: 'reflow' | 'scale' | 'rotate' | 'crop' | 'template'
-  [options: string]: unknown
 }
 export interface ThumbnailJob {
   slideId: string
@@ -38,9 +33,7 @@ export const editorPorts = {
       _box: { x?: number; y?: number; width: number; height: number },
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
-    /** Lays a design out for another canvas; without options as it sees fit. */
-    reflowLayers: (layers: readonly Layer[], from: Size, to: Size, _options?: ReflowOptions): Layer[] =>
-      fitLayersIntoCanvas(layers, from, to),
+    reflowLayers,
     translateLayers: (
       _layers: Layer[],
       _fromLanguage: string,
@@ -55,14 +48,16 @@ export const editorPorts = {
     enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
   exports: {
-    /** Layers as the text of an SVG file. */
+    /** A layer as the text of an SVG file, with what it holds and what its masks follow. */
     writeSvg: (
+      _layer: Layer,
       _layers: readonly Layer[],
       _size: Size,
       _options: {
         /** For what SVG has no shapes for. */
         rasterize: (layers: readonly Layer[], size: Size) => Promise<Blob>
         resolveColor: (reference: unknown, literal: string) => string
+        languageCode?: string
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
   },

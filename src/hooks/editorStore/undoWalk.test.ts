@@ -6,6 +6,7 @@ import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
+import { writeLayersQuietly } from './write.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -186,6 +187,12 @@ it.each(runs)(
         if (content() === done.at(-1)) continue
         done.push(content())
         undone = []
+        if (choice > 0 && random(8) === 0) {
+          // As a text box does when its font arrives.
+          const refitted = getState().layers.map((layer) => ({ ...layer, height: layer.height + 1 }))
+          writeLayersQuietly(setState, getState, refitted)
+          done[done.length - 1] = content()
+        }
         // A drag that undo ends in its middle.
         if (random(8) > 0 || !getState().layers.length) continue
         getState().updateLayer(getState().layers[0]!.id, { x: -step })

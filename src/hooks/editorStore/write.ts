@@ -1,8 +1,8 @@
 import type { Layer } from '../../layers/layer.ts'
-import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
+import { quietOrigin } from './documentSteps.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
 /** A change of the active variant's layers. Several that belong together go in one list: one undo step, one redraw. */
@@ -128,6 +128,6 @@ export function writeLayersQuietly(
   const { historyStack, historyIndex, layers: before } = get()
   const recorded = historyStack[historyIndex]
   const isRecorded = recorded?.length === before.length && recorded.every((layer, index) => layer === before[index])
-  writeLayers(set, get, { kind: 'list', layers }, other, { origin: storeSyncOrigin })
+  writeLayers(set, get, { kind: 'list', layers }, other, { origin: quietOrigin(get) })
   if (isRecorded) get().amendHistory()
 }

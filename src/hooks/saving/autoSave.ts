@@ -14,7 +14,7 @@ import { buildFileContent, slidesOfFile } from './fileContent.ts'
 import { filesPlaced, inTurnOfFile } from './fileTurns.ts'
 import { refuseGoneFolder } from './goneFolder.ts'
 import { legacyAutoSave } from './legacyAutoSave.ts'
-import { isFileContentConfirmed } from './loadedFiles.ts'
+import { isFileContentConfirmed, projectInstance } from './loadedFiles.ts'
 import { saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, recordAutoSaveError, saveState, swatchesTarget, type SaveTarget } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
@@ -88,20 +88,20 @@ async function saveSwatches(get: EditorGet): Promise<void> {
   })
 }
 
-const isOpen = (service: ProjectFileService, path: string) => service.projectPath === path
+const isOpen = (service: ProjectFileService, instance: string) => projectInstance(service) === instance
 
 async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<boolean> {
-  const path = service.requireProject()
+  const instance = projectInstance(service)
   void Promise.resolve(savingPorts.media.refreshPosters(file)).catch(() => {})
   if (file.fileType !== 'document') await saveSwatches(get)
   const built = await buildFileContent(get(), get().files.find((one) => one.id === file.id) ?? file, service)
   // A document that lives elsewhere.
   if (!built) return true
-  if (!isOpen(service, path)) throw new Error('The project was closed before the file was written')
+  if (!isOpen(service, instance)) throw new Error('The project was closed before the file was written')
   const filename = storeFileFilename(file)
   const written = await service.saveActiveFile(filename, built.content, file.id)
   if (!written) return false
-  if (built.documentState && isOpen(service, path))
+  if (built.documentState && isOpen(service, instance))
     await writeCollabSidecar(service.getProjectBackend(), `files/${filename}`, built.documentState).catch(
       // The file decides: without its history it is still whole.
       (error: unknown) => console.warn('[triggerAutoSave] document state not stored:', error),
@@ -156,10 +156,15 @@ const refusalOf = (service: ProjectFileService, file: StoreFile) =>
     ? `"${file.name}" was not saved: this project can only be read`
     : `"${file.name}" was not saved: its content on disk is not the one that is open`
 
-async function writeInTurn(get: EditorGet, service: ProjectFileService, path: string, fileId: string): Promise<void> {
+async function writeInTurn(
+  get: EditorGet,
+  service: ProjectFileService,
+  instance: string,
+  fileId: string,
+): Promise<void> {
   // Written by the job before this one, or deleted meanwhile: it must not come back.
   const file = get().files.find((one) => one.id === fileId)
-  if (!file || file.isDraft || !saveState.isDirty(fileId) || !isOpen(service, path)) return
+  if (!file || file.isDraft || !saveState.isDirty(fileId) || !isOpen(service, instance)) return
   // Before the save counts what it covers: the working layers are part of it.
   if (isFileContentConfirmed(fileId)) foldWorkingLayers(get, fileId)
   const write = async () => {
@@ -172,9 +177,9 @@ async function writeInTurn(get: EditorGet, service: ProjectFileService, path: st
 
 /** Writes one file of the open project, in its turn. Failures end in the save state and are tried again. */
 export async function autoSaveFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<void> {
-  const path = service.requireProject()
+  const instance = projectInstance(service)
   try {
-    await inTurnOfFile(get, service, file.id, () => writeInTurn(get, service, path, file.id))
+    await inTurnOfFile(get, service, file.id, () => writeInTurn(get, service, instance, file.id))
   } catch (error) {
     console.error('Auto-save failed:', error)
     recordAutoSaveError(file.id, error, 'Auto-save failed (project file write)')

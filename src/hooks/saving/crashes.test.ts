@@ -15,6 +15,11 @@ import {
   wordsOf,
 } from './savingFixture.ts'
 
+// A slow machine: whatever can be interrupted is.
+vi.mock('../../services/app/pageTime.ts', () => ({
+  createBreather: () => () => new Promise((resolve) => setImmediate(resolve)),
+}))
+
 /** A disk that the power leaves at a chosen write: of a temporary file half may have landed, of any other all or none. */
 class DyingDisk extends TroubledBackend {
   writesLeft = Infinity

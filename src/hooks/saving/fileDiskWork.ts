@@ -10,6 +10,7 @@ import type { StorageBackend } from '../../services/projectFolder/storage/storag
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { holdFileWrites, inTurnOfPath } from './fileTurns.ts'
 import { refuseGoneFolder } from './goneFolder.ts'
+import { projectInstance } from './loadedFiles.ts'
 import { recordAutoSaveError, saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
@@ -66,13 +67,13 @@ const places = new Map<string, Place>()
 /** Runs a change of the file's place after those that were asked for before, in the project that is open now. */
 function changePlace(file: StoreFile, filename: string, job: (place: Place) => Promise<void>): Promise<void> {
   const service = getProjectFileService()
-  const project = service.projectPath
+  const project = projectInstance(service)
   const place = places.get(file.id) ?? { filename, jobs: 0 }
   places.set(file.id, place)
   place.jobs++
   return inNameOrder(async () => {
     try {
-      if (service.projectPath !== project) throw new Error('The project was closed before the file was written')
+      if (projectInstance(service) !== project) throw new Error('The project was closed before the file was written')
       await job(place)
     } finally {
       place.jobs--
@@ -89,13 +90,13 @@ const showPlace = (store: Store, fileId: string, place: Place) => {
 export function createOnDisk(store: Store, file: StoreFile, readContent: () => Promise<HeskFile | DocumentFile>): void {
   const service = getProjectFileService()
   if (service.projectPath === null) return
-  const project = service.projectPath
+  const project = projectInstance(service)
   const work = changePlace(file, file.filename, async (place) => {
     await refuseGoneFolder(service)
     const filename = (place.filename = await findFreeFilename(store.get, service, file))
     if (filename !== file.filename) showPlace(store, file.id, place)
     const content = await readContent()
-    if (service.projectPath !== project) throw new Error('The project was closed before the file was written')
+    if (projectInstance(service) !== project) throw new Error('The project was closed before the file was written')
     await inTurnOfPath(service, filename, () => service.writeFile(filename, content, { newIdentity: true }))
     service.addFileToManifest(filename, file.fileType, undefined, file.id)
     await service.saveManifest()

@@ -8,3 +8,4 @@ export { buildRenderStateFromVariant, describeFormatFallback } from './renderSta
 export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
+export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel

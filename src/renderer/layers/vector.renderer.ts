@@ -1,62 +1,15 @@
 import { Container } from 'pixi.js'
 import { uncroppedBox } from '../../geometry/contentFrame.ts'
 import { boundsScale, scalePathData } from '../../geometry/shapePaths.ts'
-import type { Layer, ShapeRecord, VectorRecord } from '../../layers/layer.ts'
+import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { drawSVGPath } from '../geometry/outline.ts'
-import {
-  getVectorStrokes,
-  resolveStrokeDrawSpec,
-  strokeStartOffsets,
-  type StrokeDrawSpec,
-} from '../geometry/strokeSpec.ts'
+import type { StrokeDrawSpec } from '../geometry/strokeSpec.ts'
 import { vectorStrokeNode } from '../geometry/vectorStrokes.ts'
 import { resolveColor } from '../resolveColor.ts'
 import type { CastingStroke } from '../canvas2d/outlineShadow.ts'
 import { buildOutlineShadows } from '../styles/outlineShadows.ts'
-import { storedFills } from './storedFills.ts'
-
-/** Several paths kept as JSON texts make one; a damaged list leaves the vector's own path. */
-export function vectorPathData({ pathData, ...vector }: VectorRecord): string {
-  const parts = vector['compoundPaths']
-  if (!Array.isArray(parts) || parts.length < 2) return pathData
-  try {
-    const paths = parts.map((part) => (JSON.parse(part as string) as { pathData?: string }).pathData)
-    return paths.filter(Boolean).join(' ') || pathData
-  } catch {
-    return pathData
-  }
-}
-
-/** Older vectors keep their paint in a shape record beside the path. */
-function paintOf(vector: VectorRecord, shape: Partial<ShapeRecord> = {}) {
-  const { fills, fillType, fill, fillOpacity, gradient, imageFill } = vector
-  return storedFills(
-    {
-      fills: fills ?? shape.fills,
-      fillType: fillType ?? shape.fillType,
-      fill: fill ?? shape.fill,
-      fillOpacity: (fillOpacity as number | undefined) ?? shape.fillOpacity,
-      gradient: gradient ?? shape.gradient,
-      imageFill: (imageFill as ShapeRecord['imageFill']) ?? shape.imageFill,
-    },
-    '#000000',
-  )
-}
-
-function strokeSpecs(ctx: BuildContext, layer: Layer): StrokeDrawSpec[] {
-  const { vector, shape } = layer
-  const stored = getVectorStrokes(layer)
-  if (!stored.length && shape?.strokeEnabled && shape.stroke) {
-    const spec = { color: shape.stroke, width: shape.strokeWidth || 1, opacity: 1, dash: null, gap: 0, dx: 0, dy: 0 }
-    return [{ ...spec, cap: 'butt', join: 'miter', placement: 'front' }]
-  }
-  const starts = strokeStartOffsets(stored, vector!.strokeStacking)
-  return stored.flatMap((stroke, index) => {
-    const spec = resolveStrokeDrawSpec(stroke, (ref, color) => resolveColor(ctx, ref, color), starts[index])
-    return spec ?? []
-  })
-}
+import { vectorFills, vectorPathData, vectorStrokeSpecs } from './vectorSource.ts'
 
 /** The strokes as a shadow shows them: around a closed path they lie outside, and so are twice as wide on it. */
 function shadowStrokes(specs: readonly StrokeDrawSpec[], outline: string, scale: number): CastingStroke[] {
@@ -69,19 +22,19 @@ function shadowStrokes(specs: readonly StrokeDrawSpec[], outline: string, scale:
 }
 
 export async function renderVectorLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult | null> {
-  const { id, width, height, vector, shape } = layer
+  const { id, width, height, vector } = layer
   if (!vector?.pathData) return null
   const pathData = vectorPathData(vector)
   const scale = boundsScale(layer, vector.originalBounds)
   const outline = scalePathData(pathData, ...scale)
   const media = uncroppedBox(layer)
-  const paint = await ctx.engine.fillCompositor!.compositeFillsLive(ctx, paintOf(vector, shape), {
+  const paint = await ctx.engine.fillCompositor!.compositeFillsLive(ctx, vectorFills(layer), {
     width,
     height,
     outline: (pen) => drawSVGPath(pen, outline, vector.fillRule),
     ...(media && { media }),
   })
-  const specs = strokeSpecs(ctx, layer)
+  const specs = vectorStrokeSpecs(layer, (ref, color) => resolveColor(ctx, ref, color))
   const strokes = shadowStrokes(specs, outline, Math.max(...scale))
   const caster = { width, height, path: outline, fillRule: vector.fillRule, isFilled: !!paint, strokes }
   const [sx, sy] = scale

@@ -1,9 +1,13 @@
 import * as Y from 'yjs'
 import { slidesOf } from './manifest.ts'
-import { localEditOrigin } from './origins.ts'
+import { amendOrigin, localEditOrigin } from './origins.ts'
 
 /** Local changes closer together than this are one step. */
 export const undoCaptureMs = 500
+
+function keepForUndo(item: Y.Item | null): void {
+  for (let next = item; next && !next.keep; next = (next.parent as Y.AbstractType<unknown>)._item) next.keep = true
+}
 
 /**
  * A key that was deleted, then set, and whose setting was undone counts as set by somebody else once the redo is gone:
@@ -12,6 +16,19 @@ export const undoCaptureMs = 500
 class StepManager extends Y.UndoManager {
   private forgotten = Y.createDeleteSet()
 
+  /** Takes a change into the newest step, as if the user had made it there. What can be redone stays. */
+  amend(change: Y.Transaction): void {
+    const step = this.undoStack.at(-1)
+    if (!step) return
+    const made = Y.createDeleteSet()
+    for (const [client, end] of change.afterState) {
+      const clock = change.beforeState.get(client) ?? 0
+      if (end > clock) made.clients.set(client, [{ clock, len: end - clock }])
+    }
+    step.insertions = Y.mergeDeleteSets([step.insertions, made])
+    step.deletions = Y.mergeDeleteSets([step.deletions, change.deleteSet])
+    Y.iterateDeletedStructs(change, change.deleteSet, (item) => item instanceof Y.Item && keepForUndo(item))
+  }
   override clear(undoStack = true, redoStack = true): void {
     if (redoStack) for (const step of this.redoStack) this.doc.transact((change) => this.forget(change, step.deletions))
     super.clear(undoStack, redoStack)
@@ -46,6 +63,10 @@ export class CollabUndoManager {
       trackedOrigins: new Set([localEditOrigin]),
       captureTimeout: undoCaptureMs,
     })
+    slides.doc!.on('afterTransaction', this.onChange)
+  }
+  private onChange = (change: Y.Transaction): void => {
+    if (change.origin === amendOrigin) this.manager.amend(change)
   }
   get undoDepth(): number {
     return this.manager.undoStack.length
@@ -55,7 +76,10 @@ export class CollabUndoManager {
   canUndo = (): boolean => this.manager.canUndo()
   canRedo = (): boolean => this.manager.canRedo()
   clear = (): void => this.manager.clear()
-  destroy = (): void => this.manager.destroy()
+  destroy = (): void => {
+    this.manager.doc.off('afterTransaction', this.onChange)
+    this.manager.destroy()
+  }
   markBoundary = (): void => this.manager.stopCapturing()
   /** The library trips over entries of slides that others have deleted for good meanwhile. */
   private step(direction: 'undo' | 'redo'): boolean {

@@ -1,4 +1,5 @@
 import { command } from '../../commands/command.ts'
+import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
 import { filePorts } from '../files/filePorts.ts'
 import { closeProject, importPackage, importProject, openFile, openFolder } from '../files/openProject.ts'
@@ -10,7 +11,7 @@ export default [
     id: 'open-from-dropbox',
     title: 'Open from Dropbox...',
     menuAfter: 'open-folder',
-    isThere: () => filePorts().DropboxPicker !== null,
+    isThere: isDropboxOffered,
     run: () => fileDialogs.open({ kind: 'dropbox', mode: 'open' }),
   }),
   command({
@@ -26,7 +27,6 @@ export default [
   command({
     id: 'close-project',
     whileTyping: true,
-    when: (state) => Boolean(state.currentProjectName),
     run: ({ getState }) => closeProject(getState),
   }),
 ]

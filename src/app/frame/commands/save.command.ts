@@ -1,7 +1,7 @@
 import { command } from '../../commands/command.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { canPickFolders } from '../../../services/projectFolder/storage/directoryHandleStore.ts'
-import { filePorts } from '../files/filePorts.ts'
+import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
 import { save, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
 
 export default [
@@ -17,7 +17,7 @@ export default [
     id: 'save-to-dropbox',
     title: 'Save to Dropbox...',
     menuAfter: 'save-as',
-    isThere: () => filePorts().DropboxPicker !== null,
+    isThere: isDropboxOffered,
     run: saveToDropbox,
   }),
 ]

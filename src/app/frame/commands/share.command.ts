@@ -1,7 +1,6 @@
 import { command } from '../../commands/command.ts'
 import { exportPackage } from '../files/exportPackage.ts'
 import { laterState } from '../files/laterState.ts'
-import { filePorts } from '../files/filePorts.ts'
 import { exportManifest, generateAllExports, importManifestFile, shareAsFile } from '../files/shareFile.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -23,7 +22,6 @@ export default [
   }),
   command({
     id: 'share-standalone-hesk',
-    when: (state) => state.activeFileId !== null,
     run: ({ getState }) => shareAsFile(getState),
   }),
   command({
@@ -33,7 +31,6 @@ export default [
   }),
   command({
     id: 'import-manifest',
-    isThere: () => filePorts().ManifestImportDialog !== null,
     run: async () => {
       const file = await pickJsonFile()
       if (file) await importManifestFile(file)

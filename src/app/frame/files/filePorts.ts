@@ -21,10 +21,6 @@ export interface FilePorts {
   ImportProjectDialog: ComponentType<
     DialogProps & { isOpen: boolean; filePath: string; onImported: (projectPath: string) => void }
   > | null
-  DropboxPicker: ComponentType<
-    DialogProps & { mode: 'open' | 'save'; onSelect: (entry: { name: string; path: string }) => void }
-  > | null
-  ManifestImportDialog: ComponentType<DialogProps & { manifest: object }> | null
 }
 
 export const filePorts = joined<FilePorts>({
@@ -32,6 +28,4 @@ export const filePorts = joined<FilePorts>({
   openThemeProject: null,
   NewProjectDialog: null,
   ImportProjectDialog: null,
-  DropboxPicker: null,
-  ManifestImportDialog: null,
 })

@@ -1,14 +1,14 @@
 import { confirmService } from '../../../services/app/confirmService.ts'
 
-const folderKey = 'shareStandaloneHesk.lastDirectory'
-function rememberedFolder(): string | null {
+const sharedFilesKey = 'shareStandaloneHesk.lastDirectory'
+function rememberedFolder(folderKey: string): string | null {
   try {
     return localStorage.getItem(folderKey)
   } catch {
     return null
   }
 }
-export function rememberFolderOf(path: string): void {
+export function rememberFolderOf(path: string, folderKey = sharedFilesKey): void {
   const at = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
   if (at <= 0) return
   try {
@@ -24,11 +24,13 @@ interface SaveQuestion {
   /** What the file is, for the list of file types. */
   kind: string
   ending: string
+  /** Under which the last folder of such files is remembered. */
+  folderKey?: string
 }
 /** Asks the host's person for a place outside the project, first where the last file went. Null when cancelled. */
-export async function askWhereToSave({ title, name, kind, ending }: SaveQuestion): Promise<string | null> {
+export async function askWhereToSave({ title, name, kind, ending, folderKey }: SaveQuestion): Promise<string | null> {
   const api = globalThis.desktopAPI!
-  const folder = rememberedFolder()
+  const folder = rememberedFolder(folderKey ?? sharedFilesKey)
   const { canceled, filePath } = await api.showSaveDialog({
     title,
     defaultPath: folder ? `${folder}/${name}` : name,

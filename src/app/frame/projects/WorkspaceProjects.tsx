@@ -15,7 +15,7 @@ import { ProjectCard } from './ProjectCard.tsx'
 async function open({ name, path, available }: ProjectSummary): Promise<void> {
   if (available === false) return toastService.warning(`"${name}" can't be reached right now.`)
   try {
-    if (await openProjectAt(path)) useEditorStore.getState().setEditorMode('home')
+    await openProjectAt(path)
   } catch (error) {
     toastService.error(`Could not open "${name}": ${messageOf(error)}`)
   }
@@ -42,7 +42,13 @@ async function remove(project: ProjectSummary): Promise<void> {
     toastService.error(`Could not delete "${project.name}": ${messageOf(error)}`)
   }
 }
-const show = ({ path }: ProjectSummary) => void globalThis.desktopAPI?.showItemInFolder(path)
+async function show({ path }: ProjectSummary): Promise<void> {
+  try {
+    await globalThis.desktopAPI?.showItemInFolder(path)
+  } catch {
+    toastService.error('This computer has no program that shows folders.')
+  }
+}
 
 /** All projects that can be opened from here, the newest first. */
 export function WorkspaceProjects() {
@@ -64,7 +70,7 @@ export function WorkspaceProjects() {
               key={project.path}
               project={project}
               onOpen={(one) => void open(one)}
-              onShowInFinder={show}
+              onShowInFinder={(one) => void show(one)}
               // Its folder belongs to everybody who shares it.
               {...(project.origin !== 'shared' && {
                 onRename: (one: ProjectSummary, name: string) => void rename(one, name),

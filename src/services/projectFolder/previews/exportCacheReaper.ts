@@ -1,6 +1,7 @@
 import type { HeskFile, ProjectFileEntry, ProjectFormatSetting, ProjectManifest } from '../model/records.ts'
 import { slideBearingKinds } from '../model/fileBuilders.ts'
 import { fileThumbnailName, splitFilePath } from '../project/projectLayout.ts'
+import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
@@ -240,7 +241,8 @@ const whenIdle = (work: () => void) =>
 async function sweepOpenProject(): Promise<void> {
   try {
     const project = getCurrentProjectService()
-    if (!project) return
+    // What somebody else's computer exports there is not ours to judge.
+    if (!project || getProjectFileService().isReadOnly()) return
     const plan = await sweepExportCache({
       storage: project.getScopedBackend(),
       loadProject: () => project.loadProject(),

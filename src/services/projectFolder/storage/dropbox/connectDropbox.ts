@@ -1,5 +1,5 @@
+import { createCodeVerifier, openSignInWindow, randomSignInText, reportSignIn } from '../../../app/signInWindow.ts'
 import { toastService } from '../../../app/toastService.ts'
-import { toBase64 } from '../dataUrl.ts'
 import { expiryOf, requestToken, saveDropboxAuth, type TokenAnswer } from './dropboxAuth.ts'
 import { readDropboxAccount } from './dropboxClient.ts'
 import { dropboxSettings, redirectUri } from './dropboxSettings.ts'
@@ -7,10 +7,6 @@ import { dropboxSettings, redirectUri } from './dropboxSettings.ts'
 const stateKey = 'dropbox_oauth_state'
 const verifierKey = 'dropbox_code_verifier'
 const channelName = 'dropbox_auth'
-const popup = { width: 600, height: 700 }
-
-const toBase64Url = (bytes: Uint8Array) => toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
-const randomText = () => toBase64Url(crypto.getRandomValues(new Uint8Array(32)))
 
 async function storeConnection(tokens: TokenAnswer): Promise<void> {
   const account = await readDropboxAccount(tokens.access_token)
@@ -47,8 +43,8 @@ async function connectThroughHost(): Promise<boolean> {
 
 export async function buildDropboxAuthUrl(): Promise<string> {
   if (!dropboxSettings.appKey) throw new Error('This build has no Dropbox app key')
-  const [state, verifier] = [randomText(), randomText()]
-  const challenge = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier))
+  const state = randomSignInText()
+  const { verifier, challenge } = await createCodeVerifier()
   sessionStorage.setItem(stateKey, state)
   sessionStorage.setItem(verifierKey, verifier)
   const query = new URLSearchParams({
@@ -56,7 +52,7 @@ export async function buildDropboxAuthUrl(): Promise<string> {
     redirect_uri: redirectUri(),
     response_type: 'code',
     token_access_type: 'offline',
-    code_challenge: toBase64Url(new Uint8Array(challenge)),
+    code_challenge: challenge,
     code_challenge_method: 'S256',
     state,
   })
@@ -87,10 +83,7 @@ export async function connectDropbox(): Promise<boolean> {
     console.error('[Dropbox] Failed to get auth URL:', error)
     return false
   }
-  const left = Math.round(screenX + (outerWidth - popup.width) / 2)
-  const top = Math.round(screenY + (outerHeight - popup.height) / 2)
-  const place = `width=${popup.width},height=${popup.height},left=${left},top=${top},toolbar=no,menubar=no`
-  if (!open(url, 'dropbox_oauth', place)) {
+  if (!openSignInWindow(url, 'dropbox_oauth')) {
     console.error('[Dropbox] Popup blocked')
     return false
   }
@@ -100,11 +93,7 @@ export async function connectDropbox(): Promise<boolean> {
   return isConnected
 }
 
-function report(success: boolean): void {
-  const channel = new BroadcastChannel(channelName)
-  channel.postMessage({ success })
-  channel.close()
-}
+const report = (success: boolean) => reportSignIn(channelName, { success })
 
 async function exchangeCode(code: string): Promise<TokenAnswer> {
   const verifier = sessionStorage.getItem(verifierKey)

@@ -9,4 +9,6 @@ export const dropboxSettings = {
   rootFolder: '/Hesk Editor',
   signInTimeoutMs: 300_000,
 }
+/** A build without a key of its own can sign nobody in. */
+export const isDropboxOffered = (): boolean => dropboxSettings.appKey !== ''
 export const redirectUri = (): string => `${globalThis.location?.origin ?? ''}${dropboxSettings.callbackPath}`

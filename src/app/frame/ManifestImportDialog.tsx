@@ -1,0 +1,79 @@
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogContentText from '@mui/material/DialogContentText'
+import DialogTitle from '@mui/material/DialogTitle'
+import TextField from '@mui/material/TextField'
+import { useState, type SubmitEvent } from 'react'
+import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+
+const designsOf = (manifest: object): ManifestDesign[] => {
+  const { designs } = manifest as { designs?: unknown }
+  return Array.isArray(designs) ? (designs as ManifestDesign[]) : []
+}
+const isWebAddress = (place: string) => /^https?:/i.test(place)
+
+/** Pages load files of the computer only by an address of the program. */
+const addressOf = (place: string): string =>
+  isWebAddress(place) ? place : (globalThis.desktopAPI?.asset?.toProtocolUrl?.(place) ?? place)
+
+/** The list of a design names its pictures; where they lie, only the user knows. */
+export function ManifestImportDialog({ manifest, onClose }: { manifest: object; onClose: () => void }) {
+  const [place, setPlace] = useState('')
+  const designs = designsOf(manifest)
+  const choose = async () => {
+    const picked = await globalThis.desktopAPI?.showOpenDialog({
+      title: 'Choose Folder',
+      properties: ['openDirectory'],
+    })
+    if (picked?.filePaths[0]) setPlace(picked.filePaths[0])
+  }
+  const load = (event: SubmitEvent) => {
+    event.preventDefault()
+    useEditorStore.getState().loadProPresenterManifest({ designs }, addressOf(place.trim()), null)
+    toastService.success(`Imported ${designs.length} ${designs.length === 1 ? 'slide' : 'slides'}`)
+    onClose()
+  }
+  return (
+    <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="manifest-title">
+      <form onSubmit={load}>
+        <DialogTitle id="manifest-title">Import a design manifest</DialogTitle>
+        <DialogContent>
+          <DialogContentText sx={{ mb: 2 }}>
+            {designs.length
+              ? 'The manifest names its pictures but does not hold them. Where are they?'
+              : 'This manifest holds no designs.'}
+          </DialogContentText>
+          <Box sx={{ display: 'flex', gap: 1 }}>
+            <TextField
+              autoFocus
+              fullWidth
+              disabled={!designs.length}
+              label="Folder or web address"
+              value={place}
+              slotProps={{ inputLabel: { shrink: true } }}
+              onChange={({ target }) => setPlace(target.value)}
+            />
+            {globalThis.desktopAPI?.showOpenDialog && (
+              <Button color="inherit" disabled={!designs.length} onClick={() => void choose()} sx={{ flexShrink: 0 }}>
+                Choose…
+              </Button>
+            )}
+          </Box>
+        </DialogContent>
+        <DialogActions sx={{ px: 3, pb: 2 }}>
+          <Button color="inherit" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="contained" disabled={!designs.length || !place.trim()}>
+            Import
+          </Button>
+        </DialogActions>
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,132 @@
+import Check from '@mui/icons-material/Check'
+import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
+import EditOutlined from '@mui/icons-material/EditOutlined'
+import Box from '@mui/material/Box'
+import ButtonBase from '@mui/material/ButtonBase'
+import IconButton from '@mui/material/IconButton'
+import TextField from '@mui/material/TextField'
+import { useState } from 'react'
+import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
+import { FormatShape } from './FormatShape.tsx'
+
+interface NameFieldProps {
+  name: string
+  problemOf: (name: string) => string | null
+  /** Null when the user thought better of it. */
+  onEnd: (name: string | null) => void
+}
+function NameField({ name, problemOf, onEnd }: NameFieldProps) {
+  const [text, setText] = useState(name)
+  const [problem, setProblem] = useState<string | null>(null)
+  const commit = () => {
+    const found = problemOf(text)
+    if (found) setProblem(found)
+    else onEnd(text.trim())
+  }
+  return (
+    <TextField
+      autoFocus
+      fullWidth
+      value={text}
+      error={problem !== null}
+      helperText={problem}
+      slotProps={{ htmlInput: { 'aria-label': 'Name of the format', maxLength: 40 } }}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => {
+        setText(target.value)
+        setProblem(null)
+      }}
+      onBlur={() => (problemOf(text) ? onEnd(null) : commit())}
+      onKeyDown={(event) => {
+        // The menu around it closes with Escape and moves with arrows.
+        event.stopPropagation()
+        if (event.key === 'Enter') commit()
+        if (event.key === 'Escape') onEnd(null)
+      }}
+    />
+  )
+}
+
+interface FormatRowProps {
+  format: CanvasFormat
+  isActive?: boolean
+  pick: () => void
+  rename?: ((name: string) => void) | undefined
+  nameProblem?: (name: string) => string | null
+  remove?: (() => void) | undefined
+}
+const noProblem = () => null
+
+export function FormatRow({ format, isActive, pick, rename, nameProblem = noProblem, remove }: FormatRowProps) {
+  const [isNaming, setNaming] = useState(false)
+  const { label, width, height, ratio } = format
+  const endNaming = (name: string | null) => {
+    setNaming(false)
+    if (name && name !== label) rename!(name)
+  }
+  return (
+    <Box
+      component="li"
+      sx={{
+        display: 'flex',
+        alignItems: 'center',
+        mx: 0.5,
+        pr: 0.5,
+        borderRadius: 'var(--radius-sm)',
+        '&:hover, &:focus-within': { bgcolor: 'var(--bg-elevated)' },
+        '& .MuiIconButton-root': { opacity: 0 },
+        '&:hover .MuiIconButton-root, &:focus-within .MuiIconButton-root': { opacity: 1 },
+      }}
+    >
+      {isNaming ? (
+        <Box sx={{ flex: 1, p: 0.75 }}>
+          <NameField name={label} problemOf={nameProblem} onEnd={endNaming} />
+        </Box>
+      ) : (
+        <ButtonBase
+          disableRipple
+          data-format-row
+          aria-current={isActive ? 'true' : undefined}
+          onClick={pick}
+          sx={{
+            flex: 1,
+            justifyContent: 'flex-start',
+            gap: 1.25,
+            minWidth: 0,
+            px: 1,
+            py: 0.75,
+            borderRadius: 'var(--radius-sm)',
+            textAlign: 'left',
+            '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: -2 },
+          }}
+        >
+          {isActive ? <Check sx={{ fontSize: 18, color: 'var(--accent-main)' }} /> : <FormatShape format={format} />}
+          <Box component="span" sx={{ minWidth: 0, fontSize: 'var(--font-size-md)' }}>
+            <Box
+              component="span"
+              sx={{ display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}
+            >
+              {label}
+            </Box>
+            <Box
+              component="span"
+              sx={{ display: 'block', fontSize: 'var(--font-size-xs)', color: 'var(--text-secondary)' }}
+            >
+              {`${width} × ${height}${ratio ? ` (${ratio})` : ''}`}
+            </Box>
+          </Box>
+        </ButtonBase>
+      )}
+      {rename && !isNaming && (
+        <IconButton size="small" aria-label={`Rename ${label}`} onClick={() => setNaming(true)}>
+          <EditOutlined sx={{ fontSize: 17 }} />
+        </IconButton>
+      )}
+      {remove && !isNaming && (
+        <IconButton size="small" aria-label={`Delete ${label}`} onClick={remove}>
+          <DeleteOutlined sx={{ fontSize: 17 }} />
+        </IconButton>
+      )}
+    </Box>
+  )
+}

@@ -1,0 +1,50 @@
+import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
+import type { EditorGet, EditorState } from '../../../hooks/editorStore/state.ts'
+import { formatChangeOf, type ReflowOptions } from '../../../layers/reflow/reflowChoices.ts'
+import {
+  CANVAS_FORMAT_PRESETS,
+  sameFormat,
+  type CanvasFormat,
+} from '../../../services/projectFolder/model/canvasFormats.ts'
+import { findVariantKey, placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
+
+/** Designs and prints have one size; the slides of a presentation are shown on many screens. */
+export const hasFormatMenu = ({ editorMode, files, activeFileId }: EditorState): boolean =>
+  editorMode === 'design' && files.some(({ id, fileType }) => id === activeFileId && fileType === 'presentation')
+
+export const activeFormat = ({ availableFormats, activeFormatId }: EditorState): CanvasFormat | undefined =>
+  availableFormats.find(({ id }) => sameFormat(id, activeFormatId))
+
+/** What the presentation could be shown in besides. */
+export const formatsToAdd = (listed: readonly CanvasFormat[]): CanvasFormat[] =>
+  CANVAS_FORMAT_PRESETS.filter(
+    ({ id, intent }) => intent !== 'print' && !listed.some((format) => sameFormat(format.id, id)),
+  )
+
+export function addAndShow(get: EditorGet, format: CanvasFormat, reflow?: ReflowOptions): void {
+  get().addFormat(format, false, reflow)
+  void get().setActiveFormatId(format.id)
+}
+
+function isOnEverySlide({ slides, activeFileId, activeLanguageCode }: EditorState, { id }: CanvasFormat): boolean {
+  const own = slides.filter(({ fileId }) => !activeFileId || !fileId || fileId === activeFileId)
+  const key = placeKey({ languageCode: activeLanguageCode, formatId: id, snapshotId: 'main' })
+  return own.length > 0 && own.every((slide) => findVariantKey(slide, key) !== null)
+}
+
+/** Goes on in that format, which the slides may not have yet. "ask": its shape is so different that the user decides. */
+export function pickFormat(get: EditorGet, format: CanvasFormat): 'shown' | 'ask' {
+  const change = formatChangeOf(getActiveCanvasSize(get()), format)
+  const isReady = format.intent === 'broadcast' || isOnEverySlide(get(), format)
+  if (change === 'ask' && !isReady && get().slides.length) return 'ask'
+  const reflow: ReflowOptions = { type: 'reflow', reflowOptions: { role: null } }
+  addAndShow(get, format, change === 'reflow' && !isReady ? reflow : undefined)
+  return 'shown'
+}
+
+/** Why a format can't have this name; null when it can. */
+export function formatNameProblem(formats: readonly CanvasFormat[], formatId: string, name: string): string | null {
+  if (!name.trim()) return 'Give the format a name.'
+  const isTaken = formats.some(({ id, label }) => id !== formatId && label.toLowerCase() === name.trim().toLowerCase())
+  return isTaken ? 'Another format has this name.' : null
+}

@@ -1,0 +1,123 @@
+import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import { slidesForExport } from '../exportedSlides.ts'
+import { exportFileAsImages, exportFileAsPdf } from '../exportFile.ts'
+import { exportPorts } from '../exportPorts.ts'
+import { offeredFormats } from '../offeredFormats.ts'
+import { saveExport } from '../saveTarget.ts'
+import { Choice } from './Choice.tsx'
+import { ExportActions } from './ExportActions.tsx'
+import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
+import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
+import { FormatRows } from './FormatRows.tsx'
+import { ImageOptionsPanel, usualImageOptions } from './ImageOptionsPanel.tsx'
+import { LanguageChoice, useLanguageChoice } from './LanguageChoice.tsx'
+import { PdfOptionsPanel, usePdfOptions } from './PdfOptionsPanel.tsx'
+import { SaveToLocationRow } from './SaveToLocationRow.tsx'
+import { useExportRun } from './useExportRun.ts'
+import { scaleFor, useFormatChoices } from './useFormatChoices.ts'
+import { useSaveTarget } from './useSaveTarget.ts'
+
+type Kind = 'images' | 'pdf'
+const kinds = [
+  { value: 'images', label: 'Images' },
+  { value: 'pdf', label: 'PDF' },
+] as const
+
+function useExportChoices(file: StoreFile, startKind: Kind) {
+  const [kind, setKind] = useState(startKind)
+  const [formats] = useState(() => offeredFormats(useEditorStore.getState(), file.id))
+  const choices = useFormatChoices(formats, useEditorStore.getState().activeFormatId)
+  const languages = useLanguageChoice()
+  const [images, setImages] = useState(usualImageOptions)
+  const pdf = usePdfOptions(file, formats.length > 0)
+  const chosen = choices.selected.map((format) => ({
+    format,
+    snapshotIds: format.variants.map(({ id }) => id).filter((id) => choices.variantIdsOf(format.id).includes(id)),
+    scale: scaleFor(choices.resolutionOf(format.id), format),
+  }))
+  const setCount = languages.codes.length * chosen.reduce((sum, { snapshotIds }) => sum + snapshotIds.length, 0)
+  const isOfSlides = kind === 'images' || pdf.panel === 'slides'
+  const ending = kind === 'images' || (isOfSlides && setCount > 1) || pdf.hasSeveralVersions ? '.zip' : '.pdf'
+  const canExport = isOfSlides ? setCount > 0 : pdf.canExport
+  return { kind, setKind, formats, choices, languages, images, setImages, pdf, chosen, isOfSlides, ending, canExport }
+}
+
+/** Everything that can be made of the slides of a file, or of its words. */
+function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: Kind; onClose: () => void }) {
+  const all = useExportChoices(file, startKind)
+  const { kind, formats, choices, languages, images, pdf, chosen, isOfSlides } = all
+  const { target, setTarget } = useSaveTarget(file.name || 'Slides', all.ending, kind === 'pdf')
+  const { progress, error, run, cancel } = useExportRun('ExportModal')
+  const isBusy = progress !== null
+  const start = () =>
+    run(async (report, signal) => {
+      const job = { file, formats: chosen, languages: languages.codes, target: target!, report, signal }
+      if (kind === 'images') await exportFileAsImages(job, images)
+      else if (isOfSlides) await exportFileAsPdf(job, pdf.slides)
+      else await saveExport(target!, await pdf.writeWords())
+    }).then((isDone) => isDone && onClose())
+  const actions = (
+    <ExportActions
+      label="Export"
+      busyLabel="Exporting…"
+      Icon={FileDownloadOutlined}
+      isBusy={isBusy}
+      canExport={target !== null && all.canExport}
+      onExport={() => void start()}
+      onCancel={isBusy ? cancel : onClose}
+    />
+  )
+  const status = progress ? <ExportProgressBar {...progress} /> : error && <ExportError>{error}</ExportError>
+  const formatRows = isOfSlides && formats.length > 0 && (
+    <Section title="Formats to export">
+      <FormatRows formats={formats} choices={choices} hasResolution={kind === 'images'} />
+    </Section>
+  )
+  return (
+    <ExportDialogFrame
+      title={`Export — ${file.name}`}
+      Icon={FileDownloadOutlined}
+      isBusy={isBusy}
+      onClose={onClose}
+      status={status}
+      actions={actions}
+    >
+      <fieldset disabled={isBusy} style={{ display: 'contents' }}>
+        {formats.length > 0 && <Choice label="Export as" value={kind} options={kinds} onChange={all.setKind} />}
+        {formatRows}
+        {isOfSlides && <LanguageChoice {...languages} />}
+        {kind === 'images' ? (
+          <ImageOptionsPanel options={images} onChange={all.setImages} />
+        ) : (
+          <PdfOptionsPanel pdf={pdf} />
+        )}
+        {target && <SaveToLocationRow target={target} disabled={isBusy} onChange={setTarget} />}
+      </fieldset>
+    </ExportDialogFrame>
+  )
+}
+
+export function ExportModal({ onClose }: { onClose: () => void }) {
+  const startKind = useEditorStore((state) => state.exportModalDefaultFormat)
+  const file = useEditorStore(({ files, activeFileId }) => files.find(({ id }) => id === activeFileId))
+  const canExport = useEditorStore((state) => Boolean(file) && slidesForExport(state, file!.id).length > 0)
+  if (file && (canExport || exportPorts.documentPdf))
+    return <FileExport file={file} startKind={startKind === 'pdf' || !canExport ? 'pdf' : 'images'} onClose={onClose} />
+  return (
+    <ExportDialogFrame
+      title="Export"
+      Icon={FileDownloadOutlined}
+      maxWidth="xs"
+      isBusy={false}
+      onClose={onClose}
+      actions={<Button onClick={onClose}>Close</Button>}
+    >
+      <Typography>Open a presentation or design with slides to export it.</Typography>
+    </ExportDialogFrame>
+  )
+}

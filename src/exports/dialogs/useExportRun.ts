@@ -1,0 +1,49 @@
+import { useRef, useState } from 'react'
+import { errorLogger } from '../../services/app/errorLogger.ts'
+
+export interface ExportProgress {
+  /** 0 to 1; null while nobody can tell. */
+  share: number | null
+  message: string
+}
+export type ReportProgress = (progress: ExportProgress) => void
+type Work = (report: ReportProgress, signal: AbortSignal) => Promise<void>
+
+/** What the system says, in words that tell a person what to do. */
+const plainReasons: [code: RegExp, reason: string][] = [
+  [/ENOSPC|EDQUOT|No space left/i, 'The disk is full. Nothing was saved.'],
+  [/EACCES|EPERM|EROFS|Read-only file system/i, 'Nothing can be saved in that folder. Choose another one.'],
+]
+export function failureText(error: unknown, otherwise = 'Export failed'): string {
+  const told = error instanceof Error ? error.message : ''
+  return plainReasons.find(([code]) => code.test(told))?.[1] ?? (told || otherwise)
+}
+
+/** One export of a dialog at a time, with its progress, its end by the person, and what went wrong. */
+export function useExportRun(tag: string) {
+  const [progress, setProgress] = useState<ExportProgress | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const running = useRef<AbortController | null>(null)
+  /** True when all went well. */
+  const run = async (work: Work, otherwise?: string): Promise<boolean> => {
+    if (running.current) return false
+    const controller = new AbortController()
+    running.current = controller
+    setError(null)
+    setProgress({ share: null, message: 'Starting export...' })
+    try {
+      await work(setProgress, controller.signal)
+      return true
+    } catch (thrown) {
+      if (controller.signal.aborted) return false
+      console.error(`[${tag}] Export failed:`, thrown)
+      errorLogger.log(thrown instanceof Error ? thrown : new Error(String(thrown)), undefined, tag)
+      setError(failureText(thrown, otherwise))
+      return false
+    } finally {
+      running.current = null
+      setProgress(null)
+    }
+  }
+  return { progress, error, run, cancel: () => running.current?.abort(), clearError: () => setError(null) }
+}

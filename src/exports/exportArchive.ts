@@ -1,0 +1,67 @@
+import { Zip, ZipPassThrough } from 'fflate'
+import { freeName } from '../services/projectFolder/fileNames.ts'
+import { saveExport, tellSaved, type SaveTarget } from './saveTarget.ts'
+import { withWorkFolder } from './workFolder.ts'
+
+export interface ExportArchive {
+  /** Answers the path that it got: another one when that was taken. */
+  add(path: string, data: Blob): Promise<string>
+}
+type Fill = (archive: ExportArchive) => Promise<void>
+
+function archiveInto(write: (path: string, data: Uint8Array) => unknown): ExportArchive {
+  const taken: string[] = []
+  return {
+    async add(wanted, data) {
+      const path = freeName(wanted, taken)
+      taken.push(path)
+      await write(path, new Uint8Array(await data.arrayBuffer()))
+      return path
+    },
+  }
+}
+
+async function freePath({ directory, filename }: SaveTarget) {
+  const dot = filename.lastIndexOf('.')
+  for (let number = 0; ; number++) {
+    const finalFilename = number ? `${filename.slice(0, dot)}-${number}${filename.slice(dot)}` : filename
+    const finalPath = `${directory}/${finalFilename}`
+    if (!(await globalThis.desktopAPI!.fs.exists(finalPath))) return { finalPath, finalFilename }
+  }
+}
+
+/** The host packs what lies in a folder, so that the page never holds more than one file. */
+async function packThroughHost(target: SaveTarget, fill: Fill): Promise<void> {
+  const { fs, zip } = globalThis.desktopAPI!
+  const written = await withWorkFolder('archive-export', async (folder) => {
+    await fill(archiveInto((path, data) => fs.writeFile(`${folder}/${path}`, data)))
+    const place = await freePath(target)
+    await zip.createFromDir({ sourceDir: folder, outputPath: place.finalPath })
+    return place
+  })
+  tellSaved(written)
+}
+
+async function packInPage(target: SaveTarget, fill: Fill): Promise<void> {
+  const parts: Blob[] = []
+  let failure: Error | null = null
+  const zip = new Zip((error, chunk) => {
+    failure ??= error
+    // The browser keeps large ones outside the page's memory.
+    if (chunk) parts.push(new Blob([chunk as Uint8Array<ArrayBuffer>]))
+  })
+  await fill(
+    archiveInto((path, data) => {
+      const entry = new ZipPassThrough(path)
+      zip.add(entry)
+      entry.push(data, true)
+    }),
+  )
+  zip.end()
+  if (failure) throw failure
+  await saveExport(target, new Blob(parts, { type: 'application/zip' }))
+}
+
+/** Makes one archive and saves it. A failure leaves none. */
+export const saveArchive = (target: SaveTarget, fill: Fill): Promise<void> =>
+  target.directory ? packThroughHost(target, fill) : packInPage(target, fill)

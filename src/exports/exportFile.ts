@@ -1,0 +1,121 @@
+import { folderState } from '../hooks/projectFolder/folderState.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { toastService } from '../services/app/toastService.ts'
+import { toSafeName } from '../services/projectFolder/fileNames.ts'
+import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import type { ReportProgress } from './dialogs/useExportRun.ts'
+import { saveArchive } from './exportArchive.ts'
+import { exportedSlides, type ExportedSlide } from './exportedSlides.ts'
+import type { ExportManager } from './ExportManager.ts'
+import { formatFolderSlug } from './exportNames.ts'
+import { exportImages } from './images/exportImages.ts'
+import { usualQuality, type ImageChoices } from './images/slideImage.ts'
+import type { OfferedFormat } from './offeredFormats.ts'
+import { renderSlidesToPdf } from './pdf/renderSlidesToPdf.ts'
+import { ProjectExports } from './ProjectExports.ts'
+import { saveExport, type SaveTarget } from './saveTarget.ts'
+
+export interface ChosenFormat {
+  format: OfferedFormat
+  snapshotIds: readonly string[]
+  scale: number
+}
+/** The slides of one format, snapshot and language, with what tells them from the others. */
+export interface SlideSet {
+  parts: string[]
+  slides: ExportedSlide[]
+  scale: number
+}
+
+/** Sets without slides are left out. A part is named only where there are several to tell apart. */
+export function slideSets(
+  file: StoreFile,
+  formats: readonly ChosenFormat[],
+  languages: readonly string[],
+  nameOf: (format: OfferedFormat) => string,
+): SlideSet[] {
+  const state = useEditorStore.getState()
+  return languages.flatMap((languageCode) =>
+    formats.flatMap(({ format, snapshotIds, scale }) =>
+      snapshotIds.flatMap((snapshotId) => {
+        const slides = exportedSlides(state, file, { languageCode, formatId: format.id, snapshotId })
+        const snapshot = format.variants.find(({ id }) => id === snapshotId)?.name ?? snapshotId
+        const parts = [
+          ...(languages.length > 1 ? [languageCode] : []),
+          ...(formats.length > 1 ? [nameOf(format)] : []),
+          ...(snapshotIds.length > 1 ? [snapshot] : []),
+        ]
+        return slides.length ? { parts: parts.map((part) => toSafeName(part, 'slides')), slides, scale } : []
+      }),
+    ),
+  )
+}
+
+/** The open project's exports, made ready for the file; null outside a project. */
+export async function managerFor(file: StoreFile): Promise<ExportManager | null> {
+  const { exportManager } = folderState.getState()
+  if (!(exportManager instanceof ProjectExports)) return null
+  await exportManager.openFile(file)
+  return exportManager.manager
+}
+
+interface Run {
+  file: StoreFile
+  formats: readonly ChosenFormat[]
+  languages: readonly string[]
+  target: SaveTarget
+  report: ReportProgress
+  signal: AbortSignal
+}
+
+export async function exportFileAsImages(
+  { file, formats, languages, target, report, signal }: Run,
+  choices: Omit<ImageChoices, 'scale'> & { withoutText: boolean },
+): Promise<void> {
+  useEditorStore.getState().saveCurrentLayersToVariant()
+  const sets = slideSets(file, formats, languages, (format) => formatFolderSlug({ ...format }))
+  const manager = await managerFor(file)
+  const groups = sets.map(({ parts, ...set }) => ({ ...set, folder: parts.map((part) => `${part}/`).join('') }))
+  const { withoutText } = choices
+  let failed = 0
+  await saveArchive(target, async (archive) => {
+    const onProgress = (done: number, total: number, name: string) =>
+      report({ share: done / total, message: name || 'Creating ZIP file...' })
+    failed = await exportImages(archive, { groups, choices, withoutText, manager, signal, onProgress })
+  })
+  if (failed) toastService.warning(`${failed} ${failed === 1 ? 'picture' : 'pictures'} could not be made`)
+}
+
+export async function exportFileAsPdf(
+  { file, formats, languages, target, report, signal }: Run,
+  { rasterFormat, scale }: { rasterFormat: 'jpg' | 'png'; scale: number },
+): Promise<void> {
+  useEditorStore.getState().saveCurrentLayersToVariant()
+  const sets = slideSets(file, formats, languages, ({ label }) => label)
+  if (!sets.length) throw new Error('There are no slides to export')
+  const manager = await managerFor(file)
+  const total = sets.reduce((sum, { slides }) => sum + slides.length, 0)
+  let before = 0
+  const makeNext = async ({ slides }: SlideSet) => {
+    const onProgress = (index: number, _count: number, name: string) =>
+      report({ share: (before + index) / total, message: name || 'Writing the document...' })
+    const pdf = await renderSlidesToPdf(slides, {
+      rasterFormat,
+      scale,
+      quality: usualQuality,
+      manager,
+      signal,
+      onProgress,
+    })
+    before += slides.length
+    signal.throwIfAborted()
+    return pdf
+  }
+  if (sets.length === 1) return saveExport(target, await makeNext(sets[0]!))
+  await saveArchive(target, async (archive) => {
+    for (const set of sets) {
+      const name = toSafeName([file.name, ...set.parts].join(' - '), 'slides')
+      await archive.add(`${name}.pdf`, await makeNext(set))
+    }
+  })
+}

@@ -1,0 +1,1 @@
+export { RenderWorkerPage } from './RenderWorkerPage.tsx'
