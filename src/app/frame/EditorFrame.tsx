@@ -3,6 +3,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import { Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
+import { MissingFontsNotice } from '../fonts/MissingFontsNotice.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
@@ -10,6 +11,7 @@ import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
+import { DraftDialogs } from '../drafts/DraftDialogs.tsx'
 import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
@@ -50,6 +52,7 @@ export function EditorFrame() {
       </Box>
       {isPreviewOpen && <FullscreenSlidePreview />}
       <FileDialogs />
+      <DraftDialogs />
       <FramePanels />
       <CommandPaletteHost />
       <SlideNotesWindow />
@@ -57,6 +60,7 @@ export function EditorFrame() {
       <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
+      <MissingFontsNotice />
       <GlobalConfirmDialog />
       <ToastHost />
     </Box>
