@@ -10,7 +10,7 @@ import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useState, type SubmitEvent } from 'react'
+import { useRef, useState, type SubmitEvent } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useLibraryProjects } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { savePresentation, type SaveLocation } from './savePresentation.ts'
@@ -69,6 +69,7 @@ export function SavePresentationDialog() {
   )
   const [place, setPlace] = useState('library')
   const [projectName, setProjectName] = useState('')
+  const projectField = useRef<HTMLInputElement>(null)
   const [isSaving, setSaving] = useState(false)
   const projects = useProjects()
   const isReady = Boolean(name.trim() && fileId && (place !== 'new' || projectName.trim())) && !isSaving
@@ -106,7 +107,16 @@ export function SavePresentationDialog() {
             onFocus={(event) => event.target.select()}
             onChange={(event) => setName(event.target.value)}
           />
-          <TextField select label="Location" value={place} onChange={(event) => setPlace(event.target.value)}>
+          <TextField
+            select
+            label="Location"
+            value={place}
+            onChange={(event) => setPlace(event.target.value)}
+            // Only then: the closing list gives the focus back to the field above.
+            slotProps={{
+              select: { MenuProps: { slotProps: { transition: { onExited: () => projectField.current?.focus() } } } },
+            }}
+          >
             <MenuItem value="library">Library</MenuItem>
             {projects.map((project) => (
               <MenuItem key={project.path} value={project.path}>
@@ -117,7 +127,7 @@ export function SavePresentationDialog() {
           </TextField>
           {place === 'new' && (
             <TextField
-              autoFocus
+              inputRef={projectField}
               label="New project name"
               value={projectName}
               onChange={(event) => setProjectName(event.target.value)}

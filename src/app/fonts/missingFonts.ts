@@ -72,7 +72,7 @@ export async function promptMissingFonts({ key, census, applyReplace }: FontNoti
   newest = key
   if (handled.has(key)) return
   const entries = (await census()).filter(({ family }) => !keptFonts().includes(family))
-  if (newest !== key || handled.has(key)) return
+  if (newest !== key || handled.has(key) || !entries.length) return
   handled.add(key)
-  if (entries.length) useMissingFonts.setState({ shown: { entries, applyReplace } })
+  useMissingFonts.setState({ shown: { entries, applyReplace } })
 }

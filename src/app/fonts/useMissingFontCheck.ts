@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { writeSlidesOfFiles } from '../../hooks/editorStore/swatchFills.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -28,10 +28,8 @@ export function useMissingFontCheck(): void {
   const fileId = useEditorStore(({ activeFileId: id, editorMode, slides }) =>
     id && editorMode !== 'control' && slides.some((slide) => slide.fileId === id) ? id : null,
   )
-  const examined = useRef<string | null>(null)
   useEffect(() => {
-    if (!fileId || fileId === examined.current) return
-    examined.current = fileId
+    if (!fileId) return
     const slides = slidesOf(getState(), fileId)
     void promptMissingFonts({
       key: [fileId, ...slides.map(({ id }) => id)].join(),

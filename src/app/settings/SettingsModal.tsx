@@ -6,6 +6,7 @@ import Dialog from '@mui/material/Dialog'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { Suspense, useEffect, useId, useState, type KeyboardEvent } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listSections, type SettingsSection } from './sections.ts'
 
@@ -108,9 +109,11 @@ interface Props {
 }
 export function SettingsModal({ section, onClose }: Props) {
   const [sections, setSections] = useState<SettingsSection[] | null>(null)
+  // One of them is about the open project.
+  const projectPath = useEditorStore((state) => state.currentProjectPath)
   useEffect(() => {
     void listSections().then(setSections)
-  }, [])
+  }, [projectPath])
   return (
     <Dialog
       open

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, getLibraryPath, setConfigPath } from '../../services/app/config.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { adoptPendingWorkspaceRoot, readPendingWorkspaceRoot, setPendingWorkspaceRoot } from './pendingWorkspaceRoot.ts'
 import { setWorkspaceRoot } from './setWorkspaceRoot.ts'
+import { switchWorkspaceRoot } from './switchWorkspaceRoot.ts'
 
 let host: FakeHostFiles
 const stored = new Map<string, string>()
@@ -66,4 +68,11 @@ it('moves at the next start to a folder that waited for it, and tries a bad one 
   setPendingWorkspaceRoot('/next')
   expect(await adoptPendingWorkspaceRoot()).toEqual({ switchedTo: 'next' })
   expect(await getLibraryPath()).toBe('/next')
+})
+
+it('stays where it is while an output shows something', async () => {
+  const destinations = [{ status: 'not-armed' }, { status: 'arming' }]
+  useEditorStore.setState({ ovcWorkspace: { destinations } } as never)
+  expect(await switchWorkspaceRoot('/new')).toMatchObject({ ok: false, reason: expect.stringMatching(/armed/) })
+  expect(await host.fs.exists('/new')).toBe(false)
 })
