@@ -21,6 +21,8 @@ export interface SignedInUser {
 }
 export interface Account {
   user: SignedInUser | null
+  /** Nobody knows yet whether somebody is signed in. */
+  isLoading: boolean
   /** One of the product's own organisations: its account lives in the settings, not on the web site. */
   isOrganizationAccount: boolean
   isAdmin: boolean
@@ -50,6 +52,7 @@ export const framePorts = joined<FramePorts>({
   downloadPackItems: null,
   account: {
     user: null,
+    isLoading: false,
     isOrganizationAccount: false,
     isAdmin: false,
     logout: () => {},

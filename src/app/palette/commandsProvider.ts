@@ -1,5 +1,6 @@
 import BoltOutlined from '@mui/icons-material/BoltOutlined'
 import PlayArrowOutlined from '@mui/icons-material/PlayArrowOutlined'
+import { appMenu, listMenuItems } from '../../../bridge/appMenu.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { canRun, listCommands, runCommand, type ListedCommand } from '../commands/registry.ts'
 import { listTabs, type Screen } from '../frame/screens.ts'
@@ -31,6 +32,10 @@ const screenResult = ({ key, label, Icon }: Screen): PaletteResult => ({
   actions: () => [{ id: 'go', label: 'Go', Icon, run: (context) => context.setMode(key) }],
 })
 
+const adminCommands = new Set(
+  appMenu.flatMap(({ entries }) => listMenuItems(entries)).flatMap(({ id, isAdminOnly }) => (isAdminOnly ? [id] : [])),
+)
+
 /** The same commands as in the menus, as far as they can run now, and the screens. */
 export const commandsProvider: PaletteProvider = {
   id: providerId,
@@ -39,11 +44,13 @@ export const commandsProvider: PaletteProvider = {
   keywords: ['command', 'action', 'menu', 'go to'],
   searchNow: (_query, { mode }) => {
     const state = useEditorStore.getState()
-    const tabs = listTabs(state.timelineEditModeEnabled, framePorts().account.isAdmin)
+    const { isAdmin } = framePorts().account
+    const isOffered = ({ id }: ListedCommand) => id !== 'command-palette' && (isAdmin || !adminCommands.has(id))
+    const tabs = listTabs(state.timelineEditModeEnabled, isAdmin)
     return [
       ...tabs.filter(({ key }) => key !== mode).map(screenResult),
       ...listCommands()
-        .filter((command) => command.id !== 'command-palette' && canRun(command, state))
+        .filter((command) => isOffered(command) && canRun(command, state))
         .map(commandResult),
     ]
   },

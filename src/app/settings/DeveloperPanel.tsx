@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import {
   isStyledUnitBuildsEnabled,
@@ -6,6 +6,7 @@ import {
   subscribeStyledUnitBuilds,
 } from '../../renderer/builds/styledUnitSwitch.ts'
 import { screens } from '../frame/screens.ts'
+import { getUsageConsent, setUsageConsent } from '../observability/usageConsent.ts'
 import { Intro, SwitchCard } from './parts.tsx'
 
 /** Screens that only this switch brings. */
@@ -14,6 +15,7 @@ const hasUnreleased = screens.some(({ Screen, needs }) => Screen && needs)
 export function DeveloperPanel() {
   const isStyled = useSyncExternalStore(subscribeStyledUnitBuilds, isStyledUnitBuildsEnabled)
   const isTimelineOn = useEditorStore((state) => state.timelineEditModeEnabled)
+  const [isSending, setSending] = useState(() => getUsageConsent() === 'yes')
   return (
     <>
       <Intro>
@@ -24,6 +26,15 @@ export function DeveloperPanel() {
         text="Lets text with an outline, drop shadow, gradient or image/effect fill build by line, word or letter instead of as one block. Each build bakes its pieces on the GPU first; the cost is logged to the console as [styled-units] and shown under Motion. Off by default."
         isOn={isStyled}
         onChange={setStyledUnitBuilds}
+      />
+      <SwitchCard
+        title="Anonymous usage data"
+        text="Only the app version and which features you use. Never your project content."
+        isOn={isSending}
+        onChange={(isOn) => {
+          setUsageConsent(isOn)
+          setSending(isOn)
+        }}
       />
       {hasUnreleased && (
         <SwitchCard

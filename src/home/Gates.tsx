@@ -1,0 +1,27 @@
+import Box from '@mui/material/Box'
+import { lazy, Suspense, useState, type ReactNode } from 'react'
+import { framePorts, loadMarketingPage, LoginPage, ToastHost } from '../app/index.ts'
+import { chooseRootScreen, enterEditor, hasEnteredEditor } from './rootScreen.ts'
+
+const MarketingPage = lazy(loadMarketingPage)
+const Empty = () => <Box sx={{ height: '100vh', bgcolor: '#0f0f0f' }} />
+
+/** What may have to come before the editor: signing in, or the page that greets visitors. */
+export function Gates({ children }: { children: ReactNode }) {
+  const { user, isLoading } = framePorts.use().account
+  const [hasEntered, setHasEntered] = useState(hasEnteredEditor)
+  const screen = chooseRootScreen({ isLoading, isSignedIn: user !== null, hasEntered })
+  if (screen === 'editor') return children
+  const open = () => {
+    enterEditor()
+    setHasEntered(true)
+  }
+  return (
+    <Suspense fallback={<Empty />}>
+      {screen === 'waiting' && <Empty />}
+      {screen === 'sign-in' && <LoginPage />}
+      {screen === 'landing' && <MarketingPage onOpenEditor={open} />}
+      <ToastHost />
+    </Suspense>
+  )
+}
