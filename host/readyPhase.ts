@@ -29,6 +29,7 @@ import { registerLooseAssetHandlers } from './looseAssets.ts'
 import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerGuestHub } from './orvane/guestHubHandlers.ts'
 import { registerOutputs } from './orvane/outputs.ts'
 import { registerRenderApi } from './renderApi/registerRenderApi.ts'
 import { registerUpdater } from './updater.ts'
@@ -66,6 +67,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
+  registerGuestHub,
   registerRenderApi,
   registerAutomation,
   registerUpdater,

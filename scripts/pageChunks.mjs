@@ -35,7 +35,7 @@ const parts = {
  * What output windows need as well stays apart, since those must never load the editor.
  */
 function sortModules(infoOf) {
-  const outputs = infoOf(routes)?.dynamicallyImportedIds.filter((id) => id !== editor) ?? []
+  const outputs = infoOf(routes)?.dynamicallyImportedIds.filter((id) => id.includes('/src/presenting/pages/')) ?? []
   const forOutputs = loadedBy(outputs, infoOf, { andLater: true })
   const ofEditor = loadedBy([editor], infoOf)
   return [

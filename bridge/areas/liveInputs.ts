@@ -1,3 +1,4 @@
+import type { GuestCallStats, ReturnFeedSource } from '../guestSlots.ts'
 import { local, message, request, subscription, type Unsubscribe } from '../members.ts'
 
 /** One video frame from the host: packed BGRA. Every frame must be acknowledged before the next one comes. */
@@ -28,7 +29,7 @@ export interface LiveInputState {
 }
 export interface GuestState extends LiveInputState {
   sessionCode: string
-  slot: string
+  slot: number
   hasAudio: boolean
   admittedAt: number | null
 }
@@ -39,7 +40,7 @@ export interface GameFeedState {
 }
 export interface GuestSlotConfig {
   sessionCode: string
-  slot: string
+  slot: number
   wsUrl: string
   apiBaseUrl: string
   operatorToken: string
@@ -48,9 +49,22 @@ export interface GuestSlotConfig {
   iceTransportPolicy: 'relay' | 'all'
   relayUnavailableNote?: string
 }
+/** 10 ms of planar 32-bit float samples. */
 export interface ReturnAudioBlock {
+  sampleRate: number
+  noChannels: number
+  noSamples: number
+  seq: number
   data: Uint8Array
-  [field: string]: unknown
+  /** Who is heard; the host adds it. */
+  producerId?: string
+}
+/** From the operator to a guest's phone, or back. */
+export interface GuestNote {
+  id: string
+  text: string
+  /** How long the phone shows it. */
+  seconds?: number
 }
 /** A message between a crowd game and its host page; `type` begins with "hesk-game/". */
 export interface CrowdMessage {
@@ -79,8 +93,8 @@ export const liveInputsArea = {
       ack: message<(inputKey: string, seq: number) => void>('liveInputs:ndi:ack', 'inputKey', 'seq'),
     },
     guest: {
-      subscribe: request<(sessionCode: string, slot: string) => void>('liveInputs:guest:subscribe', ...slotNames),
-      unsubscribe: request<(sessionCode: string, slot: string) => void>('liveInputs:guest:unsubscribe', ...slotNames),
+      subscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:subscribe', ...slotNames),
+      unsubscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:unsubscribe', ...slotNames),
       onFrame: subscription<(frame: LiveInputFrame) => void>('live-input:guest-frame'),
       onState: subscription<(state: GuestState) => void>('live-input:guest-state'),
       onLevel: subscription<(level: { inputKey: string; peakDbfs: number }) => void>('live-input:guest-level'),
@@ -106,37 +120,34 @@ export const liveInputsArea = {
   },
   guests: {
     openSlot: request<(config: GuestSlotConfig) => boolean>('guests:openSlot'),
-    closeSlot: request<(sessionCode: string, slot: string) => void>('guests:closeSlot', ...slotNames),
+    closeSlot: request<(sessionCode: string, slot: number) => void>('guests:closeSlot', ...slotNames),
     hubConfig: request<() => GuestSlotConfig | null>('guests:hub:config'),
     onConfigUpdated: subscription<(config: GuestSlotConfig) => void>('live-input:guest-config-updated'),
     reportHubState: message<(state: string, hasAudio: boolean) => void>('guests:hub:state', 'state', 'hasAudio'),
     reportHubLevel: message<(peakDbfs: number) => void>('guests:hub:level', 'peakDbfs'),
-    reportHubStats: message<(stats: Record<string, unknown>) => void>('guests:hub:stats', 'stats'),
-    callStats: request<(sessionCode: string, slot: string) => Record<string, unknown> | null>(
-      'guests:callStats',
-      ...slotNames,
-    ),
+    reportHubStats: message<(stats: GuestCallStats) => void>('guests:hub:stats', 'stats'),
+    callStats: request<(sessionCode: string, slot: number) => GuestCallStats | null>('guests:callStats', ...slotNames),
     setCaptureHold: message<(held: boolean) => void>('guests:setCaptureHold', 'held'),
-    setAdmitted: message<(sessionCode: string, slot: string, admittedAt: number | null) => void>(
+    setAdmitted: message<(sessionCode: string, slot: number, admittedAt: number | null) => void>(
       'guests:setAdmitted',
       ...slotNames,
       'admittedAt',
     ),
-    sendNote: message<(sessionCode: string, slot: string, note: unknown) => void>(
+    sendNote: message<(sessionCode: string, slot: number, note: GuestNote) => void>(
       'guests:sendNote',
       ...slotNames,
       'note',
     ),
-    onNote: subscription<(note: unknown) => void>('live-input:guest-note'),
+    onNote: subscription<(note: GuestNote) => void>('live-input:guest-note'),
     reportNoteAck: message<(id: string) => void>('guests:hub:noteAck', 'id'),
     reportIntake: message<(intake: { name?: string; title?: string; org?: string }) => void>('guests:hub:intake'),
     reportGuestNote: message<(note: { id: string; text: string }) => void>('guests:hub:guestNote'),
-    setReturnFeedSource: message<(sessionCode: string, slot: string, source: unknown) => void>(
+    setReturnFeedSource: message<(sessionCode: string, slot: number, source: ReturnFeedSource) => void>(
       'guests:setReturnFeedSource',
       ...slotNames,
       'source',
     ),
-    onReturnFeedSource: subscription<(source: unknown) => void>('live-input:guest-return-feed-source'),
+    onReturnFeedSource: subscription<(source: ReturnFeedSource) => void>('live-input:guest-return-feed-source'),
     programFeed: {
       onSetActive: subscription<(active: boolean) => void>('live-input:program-feed-active'),
       sendFrame: message<(data: Uint8Array, width: number, height: number) => void>(
@@ -156,7 +167,7 @@ export const liveInputsArea = {
       onMessage: subscription<(msg: { channel: string; data: unknown }) => void>('guests:test:message'),
       read: request<(channel: string) => unknown>('guests:test:read', 'channel'),
       openGuest: request<(channel: string) => void>('guests:test:openGuest', 'channel'),
-      openOutput: request<(sessionCode: string, slot: string) => void>('guests:test:openOutput', ...slotNames),
+      openOutput: request<(sessionCode: string, slot: number) => void>('guests:test:openOutput', ...slotNames),
       closeHarness: request<() => void>('guests:test:closeHarness'),
     },
   },

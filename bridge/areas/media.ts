@@ -33,6 +33,32 @@ export interface ClipEdit {
   flipX?: boolean
   flipY?: boolean
 }
+/** A step of a film that is made from parts; the job's id ties its steps together. */
+interface FilmStep {
+  jobId: string
+  outputPath: string
+  width: number
+  height: number
+  fps: number
+}
+export interface QuickExportClipOptions extends FilmStep, ClipEdit {
+  inputPath: string
+  hasAudio: boolean
+  /** How a clip of another shape lies in the frame; whole when absent. */
+  fit?: 'cover' | 'contain'
+}
+export interface QuickExportStillOptions extends FilmStep {
+  framePath: string
+  durationSec: number
+}
+/** How one part of a film becomes the next; `name` is ffmpeg's own. */
+export type CutResolution = { kind: 'cut' } | { kind: 'xfade'; name: string; durationSec: number }
+export interface QuickExportFoldOptions extends FilmStep {
+  segmentPaths: string[]
+  segmentDurationsSec: number[]
+  /** One between each pair of neighbours. */
+  cuts: CutResolution[]
+}
 export interface RgbaMask {
   maskData: Uint8Array
   width: number
@@ -109,44 +135,9 @@ export const mediaArea = {
     onTranscodeTvBakeProgress: subscription<(percent: number, outputPath: string) => void>(
       'ffmpeg:transcodeTvBake:progress',
     ),
-    quickExportBakeClip: request<
-      (
-        options: {
-          jobId: string
-          inputPath: string
-          outputPath: string
-          width: number
-          height: number
-          fps: number
-          hasAudio: boolean
-        } & ClipEdit,
-      ) => void
-    >('ffmpeg:quickExportBakeClip'),
-    quickExportBakeStill:
-      request<
-        (options: {
-          jobId: string
-          framePath: string
-          outputPath: string
-          width: number
-          height: number
-          fps: number
-          durationSec: number
-        }) => void
-      >('ffmpeg:quickExportBakeStill'),
-    quickExportFold:
-      request<
-        (options: {
-          jobId: string
-          segmentPaths: string[]
-          segmentDurationsSec: number[]
-          cuts: unknown[]
-          width: number
-          height: number
-          fps: number
-          outputPath: string
-        }) => void
-      >('ffmpeg:quickExportFold'),
+    quickExportBakeClip: request<(options: QuickExportClipOptions) => void>('ffmpeg:quickExportBakeClip'),
+    quickExportBakeStill: request<(options: QuickExportStillOptions) => void>('ffmpeg:quickExportBakeStill'),
+    quickExportFold: request<(options: QuickExportFoldOptions) => void>('ffmpeg:quickExportFold'),
     quickExportCancel: request<(jobId: string) => void>('ffmpeg:quickExportCancel'),
     onQuickExportProgress: subscription<(jobId: string, percent: number) => void>('ffmpeg:quickExport:progress'),
   },

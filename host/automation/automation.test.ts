@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { joinPageAndHost } from '../ipc/joinPageAndHost.ts'
 import { registerAudioRelay } from './audioRelay.ts'
-import { sampleFrame, type RenderedFrame } from './frameSamples.ts'
+import type { RenderedFrame } from '../orvane/windowFrames.ts'
+import { sampleFrame } from './frameSamples.ts'
 import { createRenderWindowProbe } from './renderWindowProbe.ts'
 
 /** 24 by 2 pixels: the upper row in one colour, the lower one light where the number has a bit. */

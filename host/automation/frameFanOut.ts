@@ -2,7 +2,7 @@ import { internalApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import { sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
-import { readBitmap, type Bitmap } from './windowFrames.ts'
+import { readBitmap, type Bitmap } from '../orvane/windowFrames.ts'
 
 /** A frame that was not acknowledged by then counts as lost. */
 const lostAfterMs = 1000

@@ -1,12 +1,5 @@
-/** A picture of a window that is drawn for an output. */
-export interface RenderedFrame {
-  width: number
-  height: number
-  /** Four bytes a pixel (blue, green, red, alpha), rows without gaps. Costs a copy: asked for only when needed. */
-  readBgra: () => Uint8Array
-  /** The last picture once more, since no new one came in time. */
-  repeat: boolean
-}
+import type { RenderedFrame } from '../orvane/windowFrames.ts'
+
 /** Parts of the frame's size: x, y, width, height. */
 export type FrameBox = readonly [x: number, y: number, width: number, height: number]
 export interface FrameSample {

@@ -6,7 +6,7 @@ import { createFrameFanOut } from './frameFanOut.ts'
 import { registerGuestTestRelay } from './guestTestRelay.ts'
 import { publishForAutomation } from './publish.ts'
 import { createRenderWindowProbe, type ProbedWindow } from './renderWindowProbe.ts'
-import { addFrameSink } from './windowFrames.ts'
+import { addFrameSink } from '../orvane/windowFrames.ts'
 
 const probedWindows = (): ProbedWindow[] =>
   listRenderWindows().map((win) => ({ address: win.url, addSink: (receive) => addFrameSink(win, receive) }))

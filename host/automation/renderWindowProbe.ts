@@ -1,4 +1,5 @@
-import { sampleFrame, type FrameBox, type FrameSample, type RenderedFrame } from './frameSamples.ts'
+import type { RenderedFrame } from '../orvane/windowFrames.ts'
+import { sampleFrame, type FrameBox, type FrameSample } from './frameSamples.ts'
 
 export interface ProbedWindow {
   address: string

@@ -14,6 +14,7 @@ import {
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { randomBase36 } from '../../src/services/projectFolder/model/ids.ts'
+import { flushToDisk } from './flushToDisk.ts'
 import { sweepLeftovers } from './leftovers.ts'
 import { inPathOrder } from './pathOrder.ts'
 
@@ -38,11 +39,16 @@ export async function placeWhole(
   }
 }
 
-/** A copy-on-write clone where the disk can do it. Replaces the target only once all bytes are there. */
+/** A copy-on-write clone where the disk can do it. */
+export async function copyToDisk(source: string, target: string): Promise<void> {
+  await copyFile(source, target, constants.COPYFILE_FICLONE)
+  await flushToDisk(target)
+}
+/** Replaces the target only once all bytes are there. */
 export const copyFileWhole = (source: string, target: string): Promise<void> =>
   placeWhole(
     target,
-    (temporary) => copyFile(source, temporary, constants.COPYFILE_FICLONE),
+    (temporary) => copyToDisk(source, temporary),
     (temporary) => inPathOrder([target], () => rename(temporary, target)),
   )
 
@@ -83,7 +89,10 @@ export async function renameWithoutLoss(from: string, to: string): Promise<void>
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
     await placeWhole(
       to,
-      (temporary) => cp(from, temporary, copyOptions),
+      async (temporary) => {
+        await cp(from, temporary, copyOptions)
+        await flushToDisk(temporary)
+      },
       (temporary) => rename(temporary, to),
     )
     await rm(from, { recursive: true })

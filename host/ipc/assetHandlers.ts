@@ -1,10 +1,10 @@
-import { copyFile, constants, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { freeName } from '../../src/services/projectFolder/fileNames.ts'
 import { pathExists } from '../files/hostVfs.ts'
 import { sweepLeftovers } from '../files/leftovers.ts'
-import { temporarySibling } from '../files/moveAndCopy.ts'
+import { copyToDisk, temporarySibling } from '../files/moveAndCopy.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { resolveInsideRoot } from '../pathContainment.ts'
 import type { Router } from './router.ts'
@@ -97,7 +97,7 @@ export function registerAssetHandlers({ router }: { router: Router }): void {
   router.handle(asset.import, async (_from, sourcePath, projectPath) => {
     const folder = assetsOf(projectPath)
     await mkdir(folder, { recursive: true })
-    const fill = (temporary: string) => copyFile(sourcePath, temporary, constants.COPYFILE_FICLONE)
+    const fill = (temporary: string) => copyToDisk(sourcePath, temporary)
     const target = join(folder, basename(sourcePath))
     return referenceTo(folder, await importAsset({ folder, target, fill, source: sourcePath }))
   })

@@ -45,8 +45,16 @@ const routes: Route[] = [
     load: async () => (await import('../presenting/pages/experiments/VideoFilterPage.tsx')).VideoFilterPage,
   },
   {
-    matches: (_path, fragment) => /^#orvane-popout(\?|$)/.test(fragment),
+    matches: (_path, fragment) => fragment.startsWith('#orvane-popout'),
     load: async () => (await import('../presenting/pages/OutputPopoutPage.tsx')).OutputPopoutPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#guest-hub'),
+    load: async () => (await import('../presenting/pages/guestHub/GuestHubPage.tsx')).GuestHubPage,
+  },
+  {
+    matches: (_path, fragment) => fragment.startsWith('#orvane-mosaic'),
+    load: async () => (await import('../presenting/pages/OutputMosaicPage.tsx')).OutputMosaicPage,
   },
 ]
 

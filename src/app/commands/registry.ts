@@ -41,20 +41,23 @@ function listed(command: Command): ListedCommand {
     title: command.title ?? titles.get(command.id) ?? command.id,
   }
 }
-const commands = new Map(
-  Object.values(files)
-    .flatMap((file) => file.default)
-    .map((command) => [command.id, listed(command)]),
-)
+let byId: Map<string, ListedCommand> | undefined
+/** At the first call: files of commands may import this module, and are empty until it has run. */
+const commands = () =>
+  (byId ??= new Map(
+    Object.values(files)
+      .flatMap((file) => file.default)
+      .map((command) => [command.id, listed(command)]),
+  ))
 
 function asChosen(command: ListedCommand): ListedCommand {
   const keys = chosenKeys(command.id)
   return keys ? { ...command, keys: [keys] } : command
 }
 export const listCommands = (): ListedCommand[] =>
-  [...commands.values()].filter((command) => command.isThere?.() ?? true).map(asChosen)
+  [...commands().values()].filter((command) => command.isThere?.() ?? true).map(asChosen)
 export const findCommand = (id: string): ListedCommand | undefined => {
-  const command = commands.get(id)
+  const command = commands().get(id)
   return command && (command.isThere?.() ?? true) ? asChosen(command) : undefined
 }
 export const canRun = (command: Command, state: EditorState): boolean =>

@@ -13,9 +13,9 @@ interface Tool {
   Icon: ComponentType<{ sx?: object }>
 }
 const tools: readonly Tool[] = [
-  { id: 'select', label: 'Select', hint: 'Choose, move and resize', Icon: NearMeOutlined },
-  { id: 'text', label: 'Text', hint: 'Drag a box on the slide and type', Icon: TextFields },
-  { id: 'pan', label: 'Hand', hint: 'Move the slide. Holding Space does the same.', Icon: BackHandOutlined },
+  { id: 'select', label: 'Select', hint: 'Choose, move and resize (V)', Icon: NearMeOutlined },
+  { id: 'text', label: 'Text', hint: 'Drag a box on the slide and type (T)', Icon: TextFields },
+  { id: 'pan', label: 'Hand', hint: 'Move the slide (H). Holding Space does the same.', Icon: BackHandOutlined },
 ]
 
 export function ToolRail({ left }: { left: number }) {

@@ -31,6 +31,28 @@ async function placeAt(slideId: string, medias: PlaceableMedia[], at: Point | un
   getState().placeMediaLayers(slideId, await Promise.all(placements))
 }
 
+const isSvg = ({ name, type }: File) => type === 'image/svg+xml' || /\.svg$/i.test(name)
+
+/** Puts drawings of one paint on the slide as outlines to edit, and answers the files that remain pictures. */
+async function placeDrawings(files: readonly File[], at: Point | undefined): Promise<File[]> {
+  const { activeSlideId } = getState()
+  const others = files.filter((file) => !isSvg(file))
+  if (others.length === files.length) return others
+  const { importSvgFileAsVectorLayers, isPlainDrawing } = await import('../../exports/svg/index.ts')
+  for (const file of files.filter(isSvg)) {
+    if (!isPlainDrawing(await file.text().catch(() => ''))) {
+      others.push(file)
+      continue
+    }
+    const { width, height } = getActiveCanvasSize(getState())
+    const { x, y } = at ?? { x: width / 2, y: height / 2 }
+    const [layer] = await importSvgFileAsVectorLayers(file, x, y, undefined, getState().layers)
+    // Another slide may have been opened meanwhile.
+    if (getState().activeSlideId === activeSlideId) getState().addLayer(layer!)
+  }
+  return others
+}
+
 /** Brings dropped pictures and clips into the project and onto the slide. With Alt, one becomes its background. */
 export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   // What the drop was about is gone after the first wait.
@@ -54,7 +76,8 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
     toastService.error(`“${tooLarge.name}” is too large to add here. Add it in the window that shares this project.`)
     return
   }
-  const { medias } = await readDroppedMedia(dropped, assets)
+  const pictures = isSlideOpen && !isBackground ? await placeDrawings(dropped.files, at) : dropped.files
+  const { medias } = await readDroppedMedia({ ...dropped, files: pictures }, assets)
   // Another file may have been opened meanwhile: its slides are not those that were dropped on.
   if (!medias.length || getState().activeFileId !== activeFileId) return
   if (!isSlideOpen) getState().insertSlidesWithMedia(null, medias)

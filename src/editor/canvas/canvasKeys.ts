@@ -8,6 +8,15 @@ const directions: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
 }
 const farStep = 10
+const toolLetters: Record<string, string> = { v: 'select', t: 'text', h: 'pan' }
+
+function takeTool(letter: string): boolean {
+  const tool = toolLetters[letter.toLowerCase()]
+  const state = useEditorStore.getState()
+  if (!tool || !state.activeSlideId) return false
+  state.setActiveTool(tool)
+  return true
+}
 
 function letGo(): boolean {
   const state = useEditorStore.getState()
@@ -22,6 +31,7 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
   const { key, target, shiftKey, ctrlKey, metaKey, altKey } = event
   if (isTyping(target) || isInDialog(target) || ctrlKey || metaKey || altKey) return false
   if (key === 'Escape') return letGo()
+  if (takeTool(key)) return true
   const state = useEditorStore.getState()
   // With nothing chosen, the key goes to the next control as everywhere.
   if (key === 'Tab' && state.selectedLayerIds.length && target === document.body) {

@@ -4,6 +4,7 @@ import type { Size } from '../../layers/mask.ts'
 import { previewPorts } from '../../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
 import { download } from '../../services/app/download.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import { cutOutLayer, type LayerCutOut } from './layerCutOut.ts'
 import { editorPorts } from './ports.ts'
@@ -28,7 +29,7 @@ export interface QuickExportRequest {
 export interface ExportActions {
   getQuickExportTarget(): QuickExportTarget
   renderQuickExportImage(request: QuickExportRequest): Promise<Blob>
-  /** A layer with everything in it. Failures are logged. */
+  /** A layer with everything in it. Failures are told and logged. */
   exportLayerToPng(layerId: string): Promise<void>
   exportLayerToSvg(layerId: string): Promise<void>
 }
@@ -109,6 +110,7 @@ async function exportLayer(
     download(await make(cut), `${cut.name}.${ending}`)
   } catch (error) {
     console.error(failure, error)
+    toastService.error(`“${cut.name}” could not be exported.`)
   }
 }
 

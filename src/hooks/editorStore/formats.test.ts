@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
 import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { translationRegistry } from '../../services/translation/translationService.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
-import { editorPorts } from './ports.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 const { getState, setState } = useEditorStore
@@ -134,9 +134,13 @@ it('adds a language to the whole file, as one step', () => {
 
 const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }
 it('translates what only the primary language has, and keeps what is done when one fails', async () => {
-  const translate = vi.spyOn(editorPorts.content, 'translateLayers')
-  translate.mockImplementation(async (layers) => layers.map((layer) => ({ ...layer, name: 'übersetzt' })))
-  translate.mockImplementationOnce(async (layers) => layers).mockRejectedValueOnce(new Error('limit reached'))
+  openSlides([slideOf('1', { 'en.hd': [words('a')] }), slideOf('2', { 'en.hd': [words('b')] })])
+  const other = { ...slideOf('other', { 'en.hd': [words('c')] }), fileId: 'g' }
+  setState({ slides: [...getState().slides, other], availableLanguages: languages('en') })
+  const translate = vi.spyOn(translationRegistry, 'translate')
+  translate.mockResolvedValue({ translated: 'Gnade', providerId: 'test' })
+  translate.mockResolvedValueOnce({ translated: 'Gnade', providerId: 'test' })
+  translate.mockRejectedValueOnce(new Error('limit reached'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const run = async () => {
     const result = getState().translateAllVariants(german)
@@ -146,7 +150,8 @@ it('translates what only the primary language has, and keeps what is done when o
   expect(await run()).toEqual({ ok: false, reason: 'error', message: 'limit reached' })
   expect([keysOf('1').length, keysOf('2').length, getState().activeLanguageCode]).toEqual([2, 1, 'en'])
   expect(await run()).toEqual({ ok: true })
-  expect(slide('2').variants['de.hd.main']!.layers[0]!.name).toBe('übersetzt')
+  expect(slide('2').variants['de.hd.main']!.layers[0]!.text!.content).toBe('Gnade')
+  expect(keysOf('other')).toEqual(['en.hd.main'])
   expect(getState()).toMatchObject({ activeLanguageCode: 'de', availableLanguages: [{ code: 'en' }, german] })
   translate.mockClear()
   expect(await run()).toEqual({ ok: true })

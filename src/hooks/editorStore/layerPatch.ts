@@ -4,7 +4,6 @@ import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { contentAtSize } from '../../layers/scaleContent.ts'
 import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
-import { computeFittedFontSize, computeTextAutoSize } from '../../renderer/text/fitText.ts'
 import { measureInkBounds } from '../../renderer/text/snugBox.ts'
 import { editorPorts } from './ports.ts'
 
@@ -52,15 +51,6 @@ export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch =>
   picturePatch(layer, framePatch(layer, textPatch(layer, patch)))
 
 export const changesTextBox = (patch: LayerPatch) => 'text' in patch || 'width' in patch || 'height' in patch
-
-/** The size of growing text, then the font size of text that fits its box. */
-export function refitText(layer: Layer): Layer {
-  if (layer.type !== 'text') return layer
-  const size = computeTextAutoSize(layer)
-  const sized = size ? { ...layer, ...size } : layer
-  const fitted = computeFittedFontSize(sized)
-  return fitted ? { ...sized, ...fitted } : sized
-}
 
 export function withInferredRole(layer: Layer, canvas: Size): Layer {
   const found = editorPorts.content.inferLayerRole(layer, canvas)

@@ -1,6 +1,7 @@
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { refitText } from '../../renderer/text/fitText.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { StructuredText, TextValue } from '../../text/textValue.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
@@ -10,7 +11,6 @@ import {
   changesTextBox,
   completePatch,
   followAnchors,
-  refitText,
   withInferredRole,
   withoutLockedKeys,
   withRelaidComponent,

@@ -34,12 +34,6 @@ export const editorPorts = {
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
     reflowLayers,
-    translateLayers: (
-      _layers: Layer[],
-      _fromLanguage: string,
-      _toLanguage: string,
-      _options: { mode: 'reviewed' | 'live' },
-    ): Promise<Layer[]> => Promise.reject(new Error('Translation is not available in this version.')),
   },
   pictures: {
     /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */

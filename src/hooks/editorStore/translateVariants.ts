@@ -3,11 +3,12 @@ import type { LanguageOption } from '../../services/projectFolder/model/records.
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { parseVariantKey, type VariantKeyParts } from '../../services/projectFolder/model/variantKeys.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { translateVariantLayers } from '../../services/translation/translateVariantLayers.ts'
 import { activePlace } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
 import { mirrorFileLists } from './fileLists.ts'
-import { editorPorts } from './ports.ts'
-import type { EditorGet, EditorSet } from './state.ts'
+import { slidesOfActiveFile } from './slideWrites.ts'
+import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
 export type TranslationProgress = (done: number, total: number, message: string) => void
 export type TranslationResult =
@@ -22,9 +23,9 @@ interface Job {
   target: VariantKeyParts
 }
 
-/** What exists only in the primary language of its slide. */
-const listJobs = (get: EditorGet, languageCode: string): Job[] =>
-  get().slides.flatMap((slide) =>
+/** What exists only in the primary language of its slide. Other open files have languages of their own. */
+export const listUntranslated = (state: EditorState, languageCode: string): Job[] =>
+  slidesOfActiveFile(state).flatMap((slide) =>
     Object.keys(slide.variants).flatMap((sourceKey) => {
       const place = parseVariantKey(sourceKey)
       if (!place || place.languageCode !== slide.primaryLanguage) return []
@@ -40,7 +41,7 @@ async function translateVariant(get: EditorGet, { slideId, sourceKey, target }: 
   if (!slide || !source) return
   const copy = structuredClone(getVariantLayers(slide, sourceKey)) as Layer[]
   const languages = [slide.primaryLanguage, target.languageCode] as const
-  const layers = await editorPorts.content.translateLayers(copy, ...languages, { mode: 'reviewed' })
+  const layers = await translateVariantLayers(copy, ...languages, { mode: 'reviewed' })
   // The slide may have been deleted in the meantime.
   if (!get().slides.some((one) => one.id === slideId)) return
   const { canvasSize, backgroundColor, backgroundUrl } = source
@@ -83,12 +84,14 @@ export async function translateAllVariants(
   onProgress?: TranslationProgress,
 ): Promise<TranslationResult> {
   get().saveCurrentLayersToVariant()
-  const { availableLanguages, slides, currentProjectId } = get()
+  const { availableLanguages, activeFileId } = get()
   const place = activePlace(get())
-  const jobs = listJobs(get, language.code)
+  const jobs = listUntranslated(get(), language.code)
   const isKnown =
     availableLanguages.some((known) => known.code === language.code) ||
-    slides.some((slide) => Object.keys(slide.variants).some((key) => key.startsWith(`${language.code}.`)))
+    slidesOfActiveFile(get()).some((slide) =>
+      Object.keys(slide.variants).some((key) => key.startsWith(`${language.code}.`)),
+    )
   if (!jobs.length && !isKnown) return { ok: false, reason: 'nothing-to-translate' }
   onProgress?.(0, jobs.length, `Translating to ${language.name}...`)
   try {
@@ -97,7 +100,7 @@ export async function translateAllVariants(
     console.error('[translateAllVariants] Translation failed:', error)
     return { ok: false, reason: 'error', message: error instanceof Error ? error.message : String(error) }
   }
-  // Another project has languages of its own.
-  if (get().currentProjectId === currentProjectId) showLanguage(set, get, language, place)
+  // Another file may have been opened meanwhile.
+  if (get().activeFileId === activeFileId) showLanguage(set, get, language, place)
   return { ok: true }
 }

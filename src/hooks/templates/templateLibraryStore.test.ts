@@ -31,6 +31,14 @@ it('keeps own templates for the next start, and what it holds when the stored te
   expect(library()).toMatchObject({ userTemplates: [{ id }], isLoading: false })
 })
 
+it('adds to what an earlier start stored, also when nobody has opened the library yet', async () => {
+  const { id } = library().createTemplate(given)
+  vi.resetModules()
+  const { templateLibraryStore: next } = await import('./templateLibraryStore.ts')
+  next.getState().createTemplate(given)
+  expect(JSON.parse(stored.get('hesk-editor-templates')!)).toMatchObject([{ id }, { name: 'Own' }])
+})
+
 it('finds templates by words, and makes own copies of the ready-made ones', () => {
   const [lowerThird] = library().searchTemplates(' LOWER ')
   expect(library().searchTemplates('  ')).toEqual(library().getAllTemplates())

@@ -99,8 +99,15 @@ function matches({ name, description, tags = [], category = '' }: LibraryTemplat
   return [name, description, category, ...tags].some((text) => text.toLowerCase().includes(query))
 }
 
+/** A list that is saved before the stored one was read would replace it. */
+let isRead = false
+const readFirst = (get: Get) => {
+  if (!isRead) get().loadFromStorage()
+}
+
 const storage = (set: Set, get: Get) => ({
   loadFromStorage: () => {
+    isRead = true
     try {
       for (const [list, key] of Object.entries(storageKeys)) {
         const text = localStorage.getItem(key)
@@ -137,6 +144,7 @@ const storage = (set: Set, get: Get) => ({
 
 function templates(set: Set, get: Get) {
   const change = (edit: (own: LibraryTemplate[]) => LibraryTemplate[]) => {
+    readFirst(get)
     set((state) => ({ userTemplates: edit(state.userTemplates) }))
     get().saveToStorage()
   }
@@ -197,6 +205,7 @@ const queries = (get: Get) => ({
 
 function packs(set: Set, get: Get) {
   const change = (edit: (all: TemplatePack[]) => TemplatePack[]) => {
+    readFirst(get)
     set((state) => ({ templatePacks: edit(state.templatePacks) }))
     get().saveToStorage()
   }
@@ -237,3 +246,9 @@ export const templateLibraryStore = create<TemplateLibrary>()((set, get) => ({
   ...queries(get),
   ...packs(set, get),
 }))
+
+/** The library with everything in it, read when it is first asked for. */
+export function openTemplateLibrary(): TemplateLibrary {
+  if (!templateLibraryStore.getState().platformTemplates.length) templateLibraryStore.getState().initialize()
+  return templateLibraryStore.getState()
+}

@@ -13,6 +13,7 @@ const centred: CSSProperties = {
   fontFamily: 'system-ui, sans-serif',
 }
 const hintTimeMs = 4000
+const joinAddress = (import.meta.env?.VITE_AUDIENCE_JOIN_ADDRESS as string | undefined) ?? 'orvane.example/join'
 
 const EscapeHint = () => {
   const [isShown, setShown] = useState(true)
@@ -49,24 +50,27 @@ const JoinCard = ({ dataUrl, shortCode, caption }: JoinCode) => (
     <div style={{ margin: '2vmin 0 0', font: '700 9vmin/1 monospace', letterSpacing: '0.2em', textIndent: '0.2em' }}>
       {shortCode}
     </div>
-    {caption && <div style={{ marginTop: '1.5vmin', fontSize: '3vmin' }}>{caption}</div>}
+    <div style={{ marginTop: '1.5vmin', fontSize: '3vmin' }}>{caption || `Join at ${joinAddress}`}</div>
   </div>
 )
 
 interface Props {
   payload: OutputSlidePayload
-  isKiosk: boolean
+  /** Shows no words of the program's own. */
+  isSilent: boolean
+  /** What is behind a still shows through. */
+  isClear: boolean
 }
-/** What an output shows while no slide is drawn. The room never sees words of the program's own. */
-export function OutputCover({ payload: { qrFullscreen, thumbnailUrl }, isKiosk }: Props) {
+/** What an output shows while no slide is drawn. */
+export function OutputCover({ payload: { qrFullscreen, thumbnailUrl }, isSilent, isClear }: Props) {
   if (qrFullscreen) return <JoinCard {...(qrFullscreen as JoinCode)} />
   return (
-    <div style={centred}>
+    <div style={isClear ? { ...centred, background: 'transparent' } : centred}>
       {thumbnailUrl && (
         <img src={thumbnailUrl} alt="Orvane slide" style={{ width: '100%', height: '100%', objectFit: 'contain' }} />
       )}
-      {!isKiosk && !thumbnailUrl && <div style={{ fontSize: 20, opacity: 0.6 }}>Waiting for slide…</div>}
-      {!isKiosk && <EscapeHint />}
+      {!isSilent && !thumbnailUrl && <div style={{ fontSize: 20, opacity: 0.6 }}>Waiting for slide…</div>}
+      {!isSilent && <EscapeHint />}
     </div>
   )
 }

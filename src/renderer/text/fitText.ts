@@ -124,3 +124,12 @@ export function computeFittedFontSize(
   if (fittedFontSize !== undefined && Math.abs(size - fittedFontSize) < 1) return null
   return { text: { ...text, fittedFontSize: size } as TextRecord }
 }
+
+/** The size of growing text, then the font size of text that fits its box. */
+export function refitText(layer: Layer): Layer {
+  if (layer.type !== 'text') return layer
+  const size = computeTextAutoSize(layer)
+  const sized = size ? { ...layer, ...size } : layer
+  const fitted = computeFittedFontSize(sized)
+  return fitted ? { ...sized, ...fitted } : sized
+}

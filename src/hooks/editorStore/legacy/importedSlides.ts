@@ -5,7 +5,8 @@ import { canvasFormatForSize } from '../../../services/projectFolder/model/forma
 import type { StoreSlide } from '../../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../../services/projectFolder/model/slides.ts'
 import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
-import { adaptManifestLayers, type AdaptContext, type ManifestDesign } from './manifestAdapter.ts'
+import type { AdaptContext } from './adaptLayer.ts'
+import { adaptManifestLayers, type ManifestDesign } from './manifestAdapter.ts'
 
 /** A slide as importers hand it over. */
 export interface ImportedSlide {

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { adaptManifestLayers, buildLayerEffectFills } from './manifestAdapter.ts'
+import { adaptManifestLayers } from './manifestAdapter.ts'
 import { adjustmentToEffectFill, buildEffectFills, readAffectingAdjustments } from './manifestAdjustments.ts'
+import { buildLayerEffectFills } from './manifestStyles.ts'
 import { colorValueToHex, parsePostScriptFontName } from './manifestValues.ts'
 
 it.each([
@@ -64,4 +65,70 @@ it('leaves adjustments without effect out, and takes a missing overlay opacity a
   expect(buildLayerEffectFills({ gradient_overlay: { enabled: true, opacity: 0, gradient } })).toMatchObject([
     { opacity: 1, gradient: { type: 'linear', colorStops: [{ offset: 0.5 }] } },
   ])
+})
+
+it('takes over what layered files say of their layers', () => {
+  const bounds = { x: 100, y: 50, width: 40, height: 20 }
+  const common = { name: 'Layer', bounds }
+  const asset = { file_path: 'photo.png' }
+  const shadow = { id: 's', enabled: true, scope: 'glyph', blur: 4, angle: 90, distance: 3 }
+  const context = { localAssetMap: { 'photo.png': 'blob:photo' } }
+  const [frame, inside, box, path, words] = adaptManifestLayers(
+    {
+      layers: [
+        { ...common, id: 'frame', type: 'frame', zIndex: 0, bounds: { ...bounds, x: 90, y: 40 } },
+        { ...common, id: 'photo', type: 'image', zIndex: 1, parentGroup: 'frame', assets: [asset] },
+        {
+          ...common,
+          type: 'shape',
+          zIndex: 2,
+          shape_data: { type: 'circle', fill: '#ff0000', stroke: '#00ff00', strokeWidth: 2 },
+          effects: { shadows: [shadow], stroke: { enabled: true, size: 3, color: '#0000ff' } },
+        },
+        {
+          ...common,
+          type: 'vector',
+          zIndex: 3,
+          vector_data: {
+            pathData: 'M0 0 L9 9 Z',
+            gradient: { colors: [{ color: '#fff', location: 0 }], reverse: true },
+            imageFill: { ...asset, fit: 'none', position: { x: 5, y: 5 }, naturalWidth: 10, naturalHeight: 10 },
+          },
+        },
+        {
+          ...common,
+          type: 'text',
+          zIndex: 4,
+          flipHorizontal: true,
+          content: {
+            text: 'Go now',
+            font: { family: 'OpenSans-Bold', size: 20 },
+            formatting: { letterSpacing: 0.1, textTransform: 'uppercase' },
+            textRuns: [{ start_index: 3, end_index: 6, color: '#ff0000' }],
+          },
+        },
+      ],
+    },
+    context,
+  )
+  expect(frame).toMatchObject({ type: 'frame', x: 90, frame: { clipChildren: true } })
+  expect(inside).toMatchObject({
+    x: 10,
+    y: 10,
+    parentId: 'frame',
+    shape: { fills: [{ image: { src: 'blob:photo' } }] },
+  })
+  expect(box).toMatchObject({
+    shape: { type: 'circle', fills: [{ color: '#ff0000' }], strokes: [{ width: 2 }, { width: 3 }] },
+    effects: { shadows: [shadow] },
+  })
+  expect(path!.vector!.fills).toMatchObject([
+    { gradient: { colorStops: [{ offset: 1 }] } },
+    { image: { src: 'blob:photo', transform: { cx: 10, cy: 10 } } },
+  ])
+  expect(words).toMatchObject({
+    flipX: true,
+    text: { fontFamily: 'Open Sans', fontWeight: 700, fontSize: 20, letterSpacing: 2, textCase: 'upper' },
+  })
+  expect(JSON.stringify(words!.text!.structuredText)).toContain('"fill":"#ff0000"')
 })

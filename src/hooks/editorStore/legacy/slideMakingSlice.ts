@@ -4,7 +4,7 @@ import { randomBase36 } from '../../../services/projectFolder/model/ids.ts'
 import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
 import { getVariantLayers } from '../../../services/projectFolder/model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
-import { templateLibraryStore } from '../../templates/templateLibraryStore.ts'
+import { openTemplateLibrary } from '../../templates/templateLibraryStore.ts'
 import { activePlace, getActiveCanvasSize } from '../canvasSize.ts'
 import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
 
@@ -43,7 +43,7 @@ function createFromSnapshot(get: EditorGet, snapshotId: string | null, name?: st
 
 function createFromSelection(get: EditorGet, text: string, slideType: string, templateId?: string): string {
   const canvasSize = getActiveCanvasSize(get())
-  const template = templateId ? (templateLibraryStore.getState().getTemplateById(templateId)?.layers ?? []) : []
+  const template = templateId ? (openTemplateLibrary().getTemplateById(templateId)?.layers ?? []) : []
   const title = slideType.charAt(0).toUpperCase() + slideType.slice(1)
   const words: Layer = {
     ...createTextLayer(textMarginPx, textMarginPx, text, template),
@@ -81,8 +81,6 @@ export const createSlideMakingSlice: SliceCreator<SlideMakingActions> = (set, ge
     if (!found) return ''
     const { canvasSize } = found.variant
     const layers = structuredClone(found.layers) as Layer[]
-    return templateLibraryStore
-      .getState()
-      .createTemplate({ name, description: '', layers, canvasSize, suggestedSlideTypes }).id
+    return openTemplateLibrary().createTemplate({ name, description: '', layers, canvasSize, suggestedSlideTypes }).id
   },
 })

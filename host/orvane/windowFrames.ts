@@ -1,6 +1,14 @@
 import type { Win } from '../shell/shell.ts'
-import type { RenderedFrame } from './frameSamples.ts'
 
+/** A picture of a window that is drawn for others. */
+export interface RenderedFrame {
+  width: number
+  height: number
+  /** Four bytes a pixel (blue, green, red, alpha), rows without gaps. Costs a copy: asked for only when needed. */
+  readBgra: () => Uint8Array
+  /** The last picture once more, since no new one came in time. */
+  repeat: boolean
+}
 export interface Bitmap {
   buffer: Uint8Array
   width: number

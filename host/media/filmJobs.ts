@@ -1,0 +1,93 @@
+import type { ChildProcess } from 'node:child_process'
+import { rename } from 'node:fs/promises'
+import type {
+  QuickExportClipOptions,
+  QuickExportFoldOptions,
+  QuickExportStillOptions,
+} from '../../bridge/areas/media.ts'
+import { placeWhole } from '../files/moveAndCopy.ts'
+import { inPathOrder } from '../files/pathOrder.ts'
+import { runFfmpeg } from './ffmpegRunner.ts'
+import { foldFilm } from './foldFilm.ts'
+import { findH264Encoder } from './h264Encoder.ts'
+import { buildQuickExportClipSegmentArgs, buildQuickExportStillSegmentArgs } from './quickExportArguments.ts'
+import { buildEncodeFramesArgs, type EncodeFramesOptions } from './videoArguments.ts'
+
+/** A film that failed or was cancelled leaves the one that was there before. */
+export const placeFilm = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
+  placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
+
+const framesTimeLimitMs = 600_000
+const cancelledText = 'Quick export cancelled'
+
+/** Films in the making. The steps of one job come one after the other. */
+export class FilmJobs {
+  private readonly cancelled = new Set<string>()
+  private readonly children = new Map<string, ChildProcess>()
+  private readonly program: () => string | null
+  private readonly report: (jobId: string, percent: number) => void
+  constructor(program: () => string | null, report: (jobId: string, percent: number) => void) {
+    this.program = program
+    this.report = report
+  }
+
+  encodeFrames = async (options: EncodeFramesOptions): Promise<void> => {
+    const encoder = await findH264Encoder(this.program())
+    await placeFilm(options.outputPath, (outputPath) =>
+      runFfmpeg(this.program(), 'ffmpeg encodeFrames', buildEncodeFramesArgs(encoder, { ...options, outputPath }), {
+        timeLimitMs: framesTimeLimitMs,
+      }),
+    )
+  }
+
+  private async run(jobId: string, values: string[], lengthSec: number, onPercent: (percent: number) => void) {
+    if (this.cancelled.has(jobId)) throw new Error(cancelledText)
+    const onStart = (child: ChildProcess) => this.children.set(jobId, child)
+    try {
+      await runFfmpeg(this.program(), 'ffmpeg quick export', values, { lengthSec, onPercent, onStart })
+    } catch (error) {
+      throw this.cancelled.has(jobId) ? new Error(cancelledText) : error
+    } finally {
+      this.children.delete(jobId)
+    }
+  }
+  private step(jobId: string, outputPath: string, lengthSec: number, valuesFor: (temporary: string) => string[]) {
+    return placeFilm(outputPath, (temporary) =>
+      this.run(jobId, valuesFor(temporary), lengthSec, (percent) => this.report(jobId, percent)),
+    )
+  }
+
+  bakeClip = async (options: QuickExportClipOptions): Promise<void> => {
+    const encoder = await findH264Encoder(this.program())
+    const { jobId, startSec = 0, endSec = 0, rate = 1 } = options
+    const lengthSec = Math.max(0, endSec - startSec) / Math.max(0.001, rate)
+    await this.step(jobId, options.outputPath, lengthSec, (outputPath) =>
+      buildQuickExportClipSegmentArgs(encoder, { ...options, outputPath }),
+    )
+  }
+  bakeStill = async (options: QuickExportStillOptions): Promise<void> => {
+    const encoder = await findH264Encoder(this.program())
+    await this.step(options.jobId, options.outputPath, options.durationSec, (outputPath) =>
+      buildQuickExportStillSegmentArgs(encoder, { ...options, outputPath }),
+    )
+  }
+  fold = async (options: QuickExportFoldOptions): Promise<void> => {
+    const { jobId, segmentPaths, segmentDurationsSec, cuts, outputPath, ...frames } = options
+    if (segmentPaths.length !== segmentDurationsSec.length)
+      throw new Error('buildQuickExportFoldArgs: segmentPaths/segmentDurationsSec length mismatch')
+    const encoder = await findH264Encoder(this.program())
+    const parts = segmentPaths.map((path, index) => ({ path, durationSec: segmentDurationsSec[index]! }))
+    const run = (values: string[], lengthSec: number) =>
+      this.run(jobId, values, lengthSec, (percent) => this.report(jobId, percent))
+    await placeFilm(outputPath, (temporary) => foldFilm(parts, cuts, temporary, { encoder, frames, run }))
+  }
+
+  cancel = (jobId: string): void => {
+    this.cancelled.add(jobId)
+    this.children.get(jobId)?.kill('SIGKILL')
+  }
+  /** The program ends: so does what it started. */
+  end(): void {
+    for (const jobId of Array.from(this.children.keys())) this.cancel(jobId)
+  }
+}

@@ -1,0 +1,105 @@
+import type { CutResolution, QuickExportClipOptions, QuickExportStillOptions } from '../../bridge/areas/media.ts'
+import { atempoChain, closedGopArgs, h264Args, mp4Output, soundArgs, type Frames } from './videoArguments.ts'
+
+const silence = ['-f', 'lavfi', '-i', 'anullsrc=channel_layout=stereo:sample_rate=48000']
+/** Shorter trims and smaller changes of speed come from rounding. */
+const [trimEpsilonSec, rateEpsilon] = [0.02, 0.001]
+const progress = ['-progress', 'pipe:1']
+const stereo = ['-ac', '2']
+
+/** Every part of a film and the film itself: parts that are alike can be joined without drawing them anew. */
+const videoEncodeArgs = (encoder: string, frames: Frames): string[] =>
+  [
+    h264Args(encoder, frames, Math.min(frames.width, frames.height) >= 1080 ? 5000 : 2500),
+    ['-pix_fmt', 'yuv420p', '-r', String(frames.fps), ...closedGopArgs(frames.fps)],
+    ['-video_track_timescale', '90000', ...soundArgs, ...stereo],
+  ].flat()
+/** Parts of other sizes could not be joined. */
+const fitInto = ({ width: w, height: h }: Frames, fills: boolean): string[] => [
+  `scale=${w}:${h}:force_original_aspect_ratio=${fills ? 'increase' : 'decrease'}`,
+  fills ? `crop=${w}:${h}` : `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2`,
+  'setsar=1',
+]
+
+export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickExportClipOptions): string[] {
+  const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, fit = 'contain' } = options
+  const startSec = (options.startSec ?? 0) > trimEpsilonSec ? options.startSec! : 0
+  const isSped = Math.abs(rate - 1) > rateEpsilon
+  const lengthSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
+  const filters = [
+    'format=yuv420p',
+    ...(options.flipX ? ['hflip'] : []),
+    ...(options.flipY ? ['vflip'] : []),
+    ...(isSped ? [`setpts=${(1 / rate).toFixed(6)}*PTS`] : []),
+    ...fitInto(options, fit === 'cover'),
+  ]
+  return [
+    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : []), '-i', inputPath],
+    [...(hasAudio ? [] : silence), '-map', '0:v:0', '-map', hasAudio ? '0:a:0' : '1:a:0'],
+    ['-threads', '2', ...(lengthSec ? ['-t', lengthSec.toFixed(3)] : []), '-vf', filters.join()],
+    videoEncodeArgs(encoder, options),
+    // Sound that ends early must not end the picture.
+    hasAudio ? ['-af', [...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
+    ['-shortest', ...progress, ...mp4Output(outputPath)],
+  ].flat()
+}
+
+export function buildQuickExportStillSegmentArgs(encoder: string, options: QuickExportStillOptions): string[] {
+  const { framePath, outputPath, fps, durationSec } = options
+  return [
+    ['-y', '-loop', '1', '-framerate', String(fps), '-i', framePath, ...silence, '-map', '0:v:0', '-map', '1:a:0'],
+    ['-t', Math.max(1 / fps, durationSec).toFixed(3)],
+    ['-vf', ['format=yuv420p', ...fitInto(options, false)].join()],
+    [...videoEncodeArgs(encoder, options), '-shortest', ...progress, ...mp4Output(outputPath)],
+  ].flat()
+}
+
+/** Alike, and joined by hard cuts alone: nothing has to be drawn anew. */
+export const buildJoinArgs = (listPath: string, outputPath: string): string[] =>
+  ['-y -f concat -safe 0 -i'.split(' '), listPath, '-c', 'copy', progress, mp4Output(outputPath)].flat()
+
+export interface FoldPart {
+  path: string
+  durationSec: number
+}
+export type CrossFade = Extract<CutResolution, { kind: 'xfade' }>
+
+/** Where each part fades into the next one; the film is shorter by every fade. */
+export function buildQuickExportFoldGraph(parts: readonly FoldPart[], fades: readonly CrossFade[]) {
+  if (!parts.length) throw new Error('buildQuickExportFoldGraph: no segments')
+  if (fades.length !== parts.length - 1)
+    throw new Error(`buildQuickExportFoldGraph: expected ${parts.length - 1} cuts, got ${fades.length}`)
+  // The fade refuses parts whose clocks tick differently.
+  const filters = parts.flatMap(({ durationSec }, index) => [
+    `[${index}:v]settb=AVTB,setpts=PTS-STARTPTS[v${index}]`,
+    // Sound comes in blocks of its own length: uncut it would fall behind a little with every part.
+    `[${index}:a]apad,atrim=end=${durationSec.toFixed(3)}[a${index}]`,
+  ])
+  let [video, audio, totalDurationSec] = ['v0', 'a0', parts[0]!.durationSec]
+  for (const [index, { name, durationSec }] of fades.entries()) {
+    const next = index + 1
+    const offset = Math.max(0, totalDurationSec - durationSec).toFixed(3)
+    const seconds = durationSec.toFixed(3)
+    filters.push(
+      `[${video}][v${next}]xfade=transition=${name}:duration=${seconds}:offset=${offset}[vxf${next}]`,
+      `[${audio}][a${next}]acrossfade=d=${seconds}[axf${next}]`,
+    )
+    ;[video, audio] = [`vxf${next}`, `axf${next}`]
+    totalDurationSec += parts[next]!.durationSec - durationSec
+  }
+  return { filterComplex: filters.join(';'), videoLabel: video, audioLabel: audio, totalDurationSec }
+}
+
+export function buildQuickExportFoldArgs(
+  encoder: string,
+  frames: Frames,
+  { parts, fades, outputPath }: { parts: readonly FoldPart[]; fades: readonly CrossFade[]; outputPath: string },
+): string[] {
+  const { filterComplex, videoLabel, audioLabel } = buildQuickExportFoldGraph(parts, fades)
+  return [
+    // One thread each: every further one keeps whole frames in memory.
+    ['-y', ...parts.flatMap(({ path }) => ['-threads', '1', '-i', path])],
+    ['-filter_complex', filterComplex, '-map', `[${videoLabel}]`, '-map', `[${audioLabel}]`],
+    [...videoEncodeArgs(encoder, frames), ...progress, ...mp4Output(outputPath)],
+  ].flat()
+}

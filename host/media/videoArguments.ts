@@ -1,0 +1,60 @@
+/** Every film of the program begins a new group of pictures at least this often, so that players can seek. */
+const secondsBetweenKeyframes = 2
+const exportBitsPerPixel = 0.15
+const [leastExportKbps, mostExportKbps] = [2000, 50_000]
+
+export interface Frames {
+  width: number
+  height: number
+  fps: number
+}
+
+export function selectH264Level({ width, height, fps }: Frames): string {
+  const isLarge = width >= 3000 || height >= 3000
+  if (isLarge) return fps > 30 ? '5.2' : '5.1'
+  return fps > 30 ? '4.2' : '4.1'
+}
+export const closedGopArgs = (fps: number): string[] => {
+  const frames = String(Math.max(1, Math.round(fps * secondsBetweenKeyframes)))
+  return ['-g', frames, '-keyint_min', frames, '-sc_threshold', '0']
+}
+export const soundArgs = ['-c:a', 'aac', '-b:a', '128k', '-ar', '48000']
+
+/** One filter only halves or doubles. */
+export function atempoChain(rate: number): string[] {
+  const filters: string[] = []
+  let left = rate
+  for (; left > 2; left /= 2) filters.push('atempo=2.0')
+  for (; left < 0.5; left *= 2) filters.push('atempo=0.5')
+  return [...filters, `atempo=${left.toFixed(6)}`]
+}
+
+export function estimateHighQualityBitrateKbps({ width, height, fps }: Frames): number {
+  const kbps = Math.round((width * height * fps * exportBitsPerPixel) / 1000)
+  return Math.min(mostExportKbps, Math.max(leastExportKbps, kbps))
+}
+
+/** H.264 of one rate, size and make, with whatever encoder this computer has. */
+export const h264Args = (encoder: string, frames: Frames, kbps: number): string[] =>
+  [
+    ['-c:v', encoder, '-b:v', `${kbps}k`, '-maxrate', `${Math.round(kbps * 1.2)}k`, '-bufsize', `${kbps * 2}k`],
+    ['-profile:v', 'high', '-level', selectH264Level(frames)],
+  ].flat()
+/** The name says nothing of the container: a film gets its own name only once it is whole. */
+export const mp4Output = (path: string): string[] => ['-movflags', '+faststart', '-f', 'mp4', path]
+
+export interface EncodeFramesOptions extends Frames {
+  /** Of the numbered pictures. */
+  inputPattern: string
+  outputPath: string
+}
+export function buildEncodeFramesArgs(encoder: string, options: EncodeFramesOptions): string[] {
+  const { inputPattern, outputPath, fps } = options
+  return [
+    ['-y', '-framerate', String(fps), '-i', inputPattern],
+    h264Args(encoder, options, estimateHighQualityBitrateKbps(options)),
+    // Even sides first: no player takes odd ones.
+    ['-vf', 'pad=ceil(iw/2)*2:ceil(ih/2)*2,format=yuv420p'],
+    ['-r', String(fps), ...closedGopArgs(fps), '-an', ...mp4Output(outputPath)],
+  ].flat()
+}

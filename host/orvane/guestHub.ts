@@ -1,0 +1,281 @@
+import type { GuestNote, GuestSlotConfig, GuestState, ReturnAudioBlock } from '../../bridge/areas/liveInputs.ts'
+import { desktopApi } from '../../bridge/contract.ts'
+import { guestInputKey, type GuestCallStats, type ReturnFeedSource } from '../../bridge/guestSlots.ts'
+import type { Host } from '../host.ts'
+import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
+import type { Win } from '../shell/shell.ts'
+import { createFrameDistributor, type FrameDistributor } from './frameDistributor.ts'
+import { addFrameSink, type RenderedFrame } from './windowFrames.ts'
+
+export const guestHubSize = { width: 1280, height: 720 }
+const frameMs = 1000 / 30
+const programProducer = 'program'
+const { guests } = desktopApi
+const { guest: guestInputs } = desktopApi.liveInputs
+
+interface Slot {
+  key: string
+  config: GuestSlotConfig
+  win: Win | null
+  frames: FrameDistributor
+  stopCapture: (() => void) | null
+  state: string
+  stateBeforeHold: string | null
+  hasAudio: boolean
+  admittedAt: number | null
+  callStats: GuestCallStats | null
+  /** Its page has reported, so it hears what is sent to it. */
+  isReady: boolean
+  pendingNote: GuestNote | null
+  returnFeedSource: ReturnFeedSource
+}
+type GuestHubHost = Pick<Host, 'shell' | 'pageAddress' | 'mainWindow'>
+
+/**
+ * A remote guest's call ends in a page, whose picture can't leave it as a stream: each guest has a hidden window, and the
+ * host hands its painted frames to every window that shows the guest. Before the operator lets a guest in, nobody else
+ * sees or hears them.
+ */
+export class GuestHub {
+  private readonly slots = new Map<string, Slot>()
+  private readonly host: GuestHubHost
+  private isHeld = false
+  private isProgramNeeded = false
+
+  constructor(host: GuestHubHost) {
+    this.host = host
+  }
+
+  private readonly find = (sessionCode: string, slot: number) => this.slots.get(guestInputKey(sessionCode, slot))
+  private readonly ofWindow = (win: Win) => Array.from(this.slots.values()).find((slot) => slot.win === win)
+  private readonly isOperator = (win: Win) => win === this.host.mainWindow()
+
+  private stateOf({ key, config, state, hasAudio, admittedAt }: Slot, shown = state): GuestState {
+    const { sessionCode, slot } = config
+    return { inputKey: key, sessionCode, slot, state: shown, hasAudio, admittedAt }
+  }
+  private announce = (slot: Slot) => broadcastToAllWindows(this.host.shell, guestInputs.onState, this.stateOf(slot))
+  private setState(slot: Slot, state: string): void {
+    if (slot.state === state) return
+    slot.state = state
+    this.announce(slot)
+  }
+
+  async openSlot(config: GuestSlotConfig): Promise<void> {
+    const key = guestInputKey(config.sessionCode, config.slot)
+    const open = this.slots.get(key)
+    if (open) {
+      open.config = config
+      sendIfAlive(open.win, guests.onConfigUpdated, config)
+      return
+    }
+    const slot: Slot = {
+      key,
+      config,
+      win: null,
+      frames: createFrameDistributor(guestInputs.onFrame, key),
+      stopCapture: null,
+      state: 'waiting',
+      stateBeforeHold: this.isHeld ? 'waiting' : null,
+      hasAudio: false,
+      admittedAt: null,
+      callStats: null,
+      isReady: false,
+      pendingNote: null,
+      returnFeedSource: 'program',
+    }
+    this.slots.set(key, slot)
+    if (this.isHeld) slot.state = 'hidden-for-recording'
+    try {
+      await this.openWindow(slot)
+    } catch (error) {
+      console.error('[guestHub] The window of a guest could not be opened:', error)
+      this.setState(slot, 'dropped')
+    }
+  }
+
+  private async openWindow(slot: Slot): Promise<void> {
+    const { shell, pageAddress } = this.host
+    const win = await shell.open({
+      url: pageAddress(`guest-hub?slot=${slot.config.slot}`),
+      title: `Guest ${slot.config.slot}`,
+      bounds: guestHubSize,
+      background: '#000000',
+      show: false,
+      focus: false,
+      offscreen: true,
+    })
+    // Closed while it was being opened.
+    if (this.slots.get(slot.key) !== slot) {
+      await win.close(true)
+      return
+    }
+    slot.win = win
+    win.on('closed', () => {
+      if (this.slots.get(slot.key) !== slot) return
+      slot.win = null
+      slot.stopCapture = null
+      this.setState(slot, 'dropped')
+      this.updateProgramNeed()
+    })
+    // A call ends with its page; the guest can join again by the same link.
+    win.on('crashed', () => void win.close(true))
+    this.updateCapture(slot)
+    this.updateProgramNeed()
+  }
+
+  /** A window is only captured while somebody may look at it. */
+  private updateCapture(slot: Slot): void {
+    const isWanted = slot.win !== null && slot.frames.size() > 0 && !this.isHeld
+    if (isWanted === (slot.stopCapture !== null)) return
+    slot.stopCapture?.()
+    slot.stopCapture = isWanted ? this.capture(slot, slot.win!) : null
+  }
+  private capture(slot: Slot, win: Win): () => void {
+    let nextAt = 0
+    return addFrameSink(win, ({ width, height, readBgra }: RenderedFrame) => {
+      const now = performance.now()
+      // A screen's own beat is never exact.
+      if (now < nextAt - frameMs / 4 || this.isHeld) return
+      nextAt = Math.max(nextAt, now - frameMs) + frameMs
+      const picture = { width, height, buffer: readBgra() }
+      slot.frames.distribute(picture, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
+    })
+  }
+
+  async closeSlot(sessionCode: string, number: number): Promise<void> {
+    const slot = this.find(sessionCode, number)
+    if (!slot) return
+    this.setState(slot, 'dropped')
+    await this.end(slot)
+  }
+  private async end(slot: Slot): Promise<void> {
+    this.slots.delete(slot.key)
+    slot.stopCapture?.()
+    await slot.win?.close(true)
+    this.updateProgramNeed()
+  }
+  closeAll = async (): Promise<void> => {
+    await Promise.all(Array.from(this.slots.values(), (slot) => this.end(slot)))
+  }
+
+  configOf = (win: Win): GuestSlotConfig | null => this.ofWindow(win)?.config ?? null
+  callStats = (sessionCode: string, slot: number): GuestCallStats | null =>
+    this.find(sessionCode, slot)?.callStats ?? null
+
+  subscribe(win: Win, sessionCode: string, number: number): void {
+    const slot = this.find(sessionCode, number)
+    if (!slot) {
+      const gone = { sessionCode, slot: number, state: 'dropped', hasAudio: false, admittedAt: null }
+      sendIfAlive(win, guestInputs.onState, { inputKey: guestInputKey(sessionCode, number), ...gone })
+      return
+    }
+    const roomFacing = !this.isOperator(win)
+    slot.frames.add(win, roomFacing)
+    this.updateCapture(slot)
+    const isHidden = roomFacing && slot.admittedAt === null && !this.isHeld
+    sendIfAlive(win, guestInputs.onState, this.stateOf(slot, isHidden ? 'waiting' : slot.state))
+  }
+  unsubscribe(win: Win, sessionCode: string, number: number): void {
+    const slot = this.find(sessionCode, number)
+    if (slot?.frames.remove(win)) this.updateCapture(slot)
+  }
+  unsubscribeAll(win: Win): void {
+    for (const slot of this.slots.values()) if (slot.frames.remove(win)) this.updateCapture(slot)
+  }
+  ack = (win: Win, inputKey: string, seq: number): void => this.slots.get(inputKey)?.frames.ack(win, seq)
+
+  /** While the program's window is recorded for a bug report, nobody's face may get into the film. */
+  setCaptureHold(isHeld: boolean): void {
+    if (isHeld === this.isHeld) return
+    this.isHeld = isHeld
+    for (const slot of this.slots.values()) {
+      const before = slot.stateBeforeHold ?? 'waiting'
+      slot.stateBeforeHold = isHeld ? slot.state : null
+      this.setState(slot, isHeld ? 'hidden-for-recording' : before)
+      slot.frames.releaseInFlight()
+      this.updateCapture(slot)
+    }
+  }
+  setAdmitted(sessionCode: string, number: number, admittedAt: number | null): void {
+    const slot = this.find(sessionCode, number)
+    if (!slot || slot.admittedAt === admittedAt) return
+    slot.admittedAt = admittedAt
+    this.announce(slot)
+    // The room's windows get the very next frame.
+    if (admittedAt !== null) slot.frames.releaseInFlight()
+  }
+
+  reportState(win: Win, state: string, hasAudio?: boolean): void {
+    const slot = this.ofWindow(win)
+    if (!slot) return
+    this.markReady(slot)
+    const hasChanged = hasAudio !== undefined && hasAudio !== slot.hasAudio
+    if (hasChanged) slot.hasAudio = hasAudio
+    if (this.isHeld) {
+      slot.stateBeforeHold = state
+      return
+    }
+    if (slot.state === state && !hasChanged) return
+    slot.state = state
+    this.announce(slot)
+  }
+  private markReady(slot: Slot): void {
+    if (slot.isReady) return
+    slot.isReady = true
+    if (slot.pendingNote) sendIfAlive(slot.win, guests.onNote, slot.pendingNote)
+    slot.pendingNote = null
+    sendIfAlive(slot.win, guests.onReturnFeedSource, slot.returnFeedSource)
+  }
+
+  /** The input key of the guest whose page this is, for what is told to every window. */
+  keyOf = (win: Win): string | null => this.ofWindow(win)?.key ?? null
+  reportLevel(win: Win, peakDbfs: number): void {
+    const inputKey = this.keyOf(win)
+    if (!inputKey || this.isHeld) return
+    broadcastToAllWindows(this.host.shell, guestInputs.onLevel, { inputKey, peakDbfs })
+  }
+  reportCallStats(win: Win, { seconds, bytesIn, bytesOut, relayed }: GuestCallStats): void {
+    const slot = this.ofWindow(win)
+    if (!slot || typeof seconds !== 'number') return
+    const count = (value: unknown) => (typeof value === 'number' ? value : 0)
+    slot.callStats = { seconds, bytesIn: count(bytesIn), bytesOut: count(bytesOut), relayed: relayed === true }
+  }
+
+  sendNote(sessionCode: string, number: number, note: GuestNote): void {
+    const slot = this.find(sessionCode, number)
+    if (!slot?.win) return
+    if (slot.isReady) sendIfAlive(slot.win, guests.onNote, note)
+    else slot.pendingNote = note
+  }
+  setReturnFeedSource(sessionCode: string, number: number, source: ReturnFeedSource): void {
+    const slot = this.find(sessionCode, number)
+    if (!slot) return
+    slot.returnFeedSource = source
+    this.updateProgramNeed()
+    if (slot.isReady) sendIfAlive(slot.win, guests.onReturnFeedSource, source)
+  }
+
+  /** The operator's window sends its picture only while a guest wants it. */
+  private updateProgramNeed(): void {
+    const wants = ({ win, returnFeedSource }: Slot) => win !== null && returnFeedSource === 'program'
+    const isNeeded = Array.from(this.slots.values()).some(wants)
+    if (isNeeded === this.isProgramNeeded) return
+    this.isProgramNeeded = isNeeded
+    broadcastToAllWindows(this.host.shell, guests.programFeed.onSetActive, isNeeded)
+  }
+  pushProgramFrame(from: Win, frame: { data: Uint8Array; width: number; height: number }): void {
+    if (!this.isOperator(from)) return
+    for (const { win, isReady, returnFeedSource } of this.slots.values())
+      if (isReady && returnFeedSource === 'program') sendIfAlive(win, guests.programFeed.onFrame, frame)
+  }
+
+  /** Guests hear the room and each other, but never themselves, and nobody who is still waiting. */
+  relayReturnAudio(from: Win, block: ReturnAudioBlock): void {
+    const speaker = this.ofWindow(from)
+    if (!this.isOperator(from) && !speaker?.admittedAt) return
+    const heard = { ...block, producerId: speaker?.key ?? programProducer }
+    for (const slot of this.slots.values())
+      if (slot !== speaker && slot.admittedAt !== null) sendIfAlive(slot.win, guests.onReturnAudio, heard)
+  }
+}

@@ -1,0 +1,1 @@
+export { importSvgFileAsVectorLayers, isPlainDrawing } from './importSvg.ts'

@@ -1,0 +1,190 @@
+import type { GuestSlotConfig } from '../../../../bridge/areas/liveInputs.ts'
+import type { DesktopApi } from '../../../../bridge/contract.ts'
+import { guestInputKey } from '../../../../bridge/guestSlots.ts'
+import { summarizeGuestCallStats } from '../../../services/liveInputs/guestCallStats.ts'
+import { openGuestChannel, type GuestChannel } from '../../../services/liveInputs/guestChannel.ts'
+import { createGuestReturnAudio, type GuestReturnAudio } from '../../../services/liveInputs/guestReturnAudio.ts'
+import { createGuestSignaling, type GuestSignaling } from '../../../services/liveInputs/guestSignaling.ts'
+import { createReturnFeedSender } from '../../../services/liveInputs/returnFeed.ts'
+import { createGuestVoice } from './guestVoice.ts'
+import { createReturnPictures } from './returnPictures.ts'
+
+const statsEveryMs = 5000
+const log = (what: string) => (error: unknown) => console.warn(`[guestHub] ${what}`, error)
+
+/** A connection that is interrupted for a moment often comes back by itself. */
+const hubStates: Record<RTCPeerConnectionState, string> = {
+  new: 'waiting',
+  connecting: 'connecting',
+  disconnected: 'connecting',
+  connected: 'connected',
+  failed: 'dropped',
+  closed: 'dropped',
+}
+const identityOf = ({ wsUrl, apiBaseUrl, operatorToken, channel }: GuestSlotConfig) =>
+  [wsUrl, apiBaseUrl, operatorToken, channel].join('|')
+
+export interface GuestCallOptions {
+  api: Pick<DesktopApi, 'guests' | 'liveInputs'>
+  config: GuestSlotConfig
+  onPicture: (stream: MediaStream) => void
+  /** A sentence for whoever looks into this window. */
+  onError: (text: string) => void
+  openChannel?: (config: GuestSlotConfig) => GuestChannel
+}
+
+/** The operator's end of one guest's call, from the window's first moment to its last. */
+export class GuestCall {
+  private readonly options: GuestCallOptions
+  private readonly peer: RTCPeerConnection
+  private readonly returnAudio: GuestReturnAudio
+  private readonly voice
+  private readonly pictures
+  private readonly returnFeed
+  private readonly ends: (() => void)[] = []
+  private signaling: GuestSignaling | null = null
+  private closeChannel: (() => void) | null = null
+  private identity = ''
+  private state = 'waiting'
+  private admittedAt: number | null = null
+  private connectedAt: number | null = null
+  private isClosing = false
+
+  constructor(options: GuestCallOptions) {
+    this.options = options
+    const { api, config } = options
+    const { guests } = api
+    const inputKey = guestInputKey(config.sessionCode, config.slot)
+    this.peer = new RTCPeerConnection(peerSettings(config))
+    this.returnAudio = createGuestReturnAudio({ peer: this.peer, bridge: guests })
+    this.voice = createGuestVoice({
+      inputKey,
+      returnAudio: this.returnAudio,
+      onChange: () => this.report(this.state),
+      reportLevel: guests.reportHubLevel,
+    })
+    this.pictures = createReturnPictures(() => this.returnFeed.source === 'program' && this.returnFeed.refresh())
+    this.returnFeed = createReturnFeedSender({ provider: this.pictures, onError: log('return feed') })
+    this.followPeer()
+    this.followHost(inputKey)
+    this.openSignaling(config)
+    this.report('waiting')
+  }
+
+  private report(state: string): void {
+    if (this.isClosing) return
+    this.state = state
+    this.options.api.guests.reportHubState(state, this.voice.isPresent())
+  }
+
+  private followPeer(): void {
+    const { peer } = this
+    peer.addEventListener('track', ({ streams, track }) => {
+      const stream = streams[0] ?? new MediaStream([track])
+      this.voice.take(stream)
+      this.options.onPicture(stream)
+    })
+    peer.addEventListener('icecandidate', ({ candidate }) => this.signaling?.sendLocalCandidate(candidate))
+    peer.addEventListener('connectionstatechange', () => {
+      if (peer.connectionState === 'connected') this.connectedAt ??= performance.now()
+      this.report(hubStates[peer.connectionState])
+    })
+    const timer = setInterval(() => void this.reportStats().catch(() => {}), statsEveryMs)
+    this.ends.push(() => clearInterval(timer))
+  }
+  private async reportStats(): Promise<void> {
+    if (this.connectedAt === null) return
+    const report = await this.peer.getStats()
+    const seconds = (performance.now() - this.connectedAt) / 1000
+    this.options.api.guests.reportHubStats(summarizeGuestCallStats((report as Map<string, unknown>).values(), seconds))
+  }
+
+  private followHost(inputKey: string): void {
+    const { guests, liveInputs } = this.options.api
+    this.ends.push(
+      guests.onNote((note) => this.signaling?.sendNote(note)),
+      guests.onReturnFeedSource((source) => this.returnFeed.setSource(source)),
+      guests.programFeed.onFrame((frame) => void this.pictures.takeProgramFrame(frame)),
+      guests.onConfigUpdated(this.takeConfig),
+      liveInputs.guest.onState((state) => {
+        if (state.inputKey !== inputKey) return
+        this.admittedAt = state.admittedAt ?? null
+        this.signaling?.setAdmitted(this.admittedAt)
+        this.returnAudio.setAdmitted(this.admittedAt !== null)
+      }),
+    )
+  }
+  /** Somebody who is invited anew keeps their call. */
+  private takeConfig = (config: GuestSlotConfig): void => {
+    try {
+      this.peer.setConfiguration(peerSettings(config))
+    } catch (error) {
+      log('setConfiguration')(error)
+    }
+    this.openSignaling(config)
+  }
+
+  private openSignaling(config: GuestSlotConfig): void {
+    const identity = identityOf(config)
+    if (identity === this.identity && this.closeChannel) return
+    this.identity = identity
+    this.closeSignaling()
+    const { openChannel = openGuestChannel, onError, api } = this.options
+    let channel: GuestChannel
+    try {
+      channel = openChannel(config)
+    } catch (error) {
+      onError(error instanceof Error ? error.message : String(error))
+      return this.report('dropped')
+    }
+    const { guests } = api
+    this.signaling = createGuestSignaling({
+      channel,
+      peer: this.peer,
+      onError: log('signaling'),
+      onRemoteOffer: () => this.report('connecting'),
+      onRemoteDescriptionSet: this.bindReturnFeed,
+      beforeAnswer: () => this.returnAudio.prepareAnswer(),
+      onEnded: () => {
+        this.state = 'dropped'
+        if (!this.isClosing) guests.reportHubState('dropped', false)
+      },
+      onNoteAck: guests.reportNoteAck,
+      onIntake: guests.reportIntake,
+      onGuestNote: guests.reportGuestNote,
+      admittedAt: this.admittedAt,
+    })
+    const stop = this.signaling.start()
+    this.closeChannel = () => {
+      stop()
+      channel.close()
+    }
+  }
+  private closeSignaling(): void {
+    this.closeChannel?.()
+    this.closeChannel = this.signaling = null
+  }
+  private bindReturnFeed = (): void => {
+    const isVideo = ({ receiver }: RTCRtpTransceiver) => receiver.track.kind === 'video'
+    const transceiver = this.peer.getTransceivers().find(isVideo)
+    // An offered picture is only received by itself: the guest would never see one.
+    if (transceiver?.direction === 'recvonly') transceiver.direction = 'sendrecv'
+    this.returnFeed.bindSender(transceiver?.sender ?? null)
+  }
+
+  close = (): void => {
+    this.isClosing = true
+    for (const end of this.ends) end()
+    this.returnFeed.stop()
+    this.pictures.stop()
+    this.closeSignaling()
+    this.voice.stop()
+    this.returnAudio.dispose()
+    this.peer.close()
+  }
+}
+
+const peerSettings = ({ iceServers, iceTransportPolicy }: GuestSlotConfig): RTCConfiguration => ({
+  iceServers,
+  iceTransportPolicy,
+})

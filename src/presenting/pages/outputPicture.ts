@@ -1,0 +1,58 @@
+import { useLayoutEffect } from 'react'
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import { loadBundledFonts, registerEmbeddedFontFace } from '../../services/fonts/fontReadiness.ts'
+import { borrowFaces, type LentFace } from '../../services/fonts/lentFonts.ts'
+import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
+import { createLiveRenderer } from '../output/liveRenderer.ts'
+import { createRenderStates } from '../output/renderStates.ts'
+
+const takeFace = ({ family, weight, style, bytes }: LentFace) =>
+  void registerEmbeddedFontFace(family, weight, style, bytes).catch((error: unknown) =>
+    console.warn(`[output] The font "${family}" can't be used:`, error),
+  )
+/** What texts of any project need in a window that opens none. Answers the end of it. */
+export function followFonts(): () => void {
+  void loadBundledFonts()
+  return borrowFaces(takeFace)
+}
+
+export interface OutputPictureOptions {
+  element: HTMLElement
+  surface: string
+  fps: number
+  onShown?: () => void
+}
+/** Draws from its start on: the first slide needn't wait for an engine. */
+export function startOutputPicture({ element, surface, fps, onShown }: OutputPictureOptions) {
+  const states = createRenderStates()
+  const resolution = readPageSettings(location.search).outputResolution
+  const renderer = createLiveRenderer({ states, element, resolution, fps, surface, onShown })
+  // Nobody can press "Retry" here: after a failure every new slide is another chance.
+  const ensureRunning = () =>
+    (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start()).catch((error: unknown) =>
+      console.error('[output] No picture can be drawn:', error),
+    )
+  void ensureRunning()
+  return {
+    show(state: SlideRenderState | null): void {
+      states.set(state)
+      void ensureRunning()
+    },
+    stop: (): void => void renderer.stop(),
+  }
+}
+
+/** Lets what is behind the picture through, for devices that key it over another one. */
+export function applyTransparentBackground(isOn: boolean): () => void {
+  if (!isOn) return () => {}
+  const { documentElement: root, body } = document
+  const before = [root.style.background, body.style.background, root.style.colorScheme]
+  root.style.background = body.style.background = 'transparent'
+  root.style.colorScheme = 'normal'
+  return () => {
+    ;[root.style.background, body.style.background, root.style.colorScheme] = before as [string, string, string]
+  }
+}
+export const useTransparentBackground = (isOn: boolean): void =>
+  useLayoutEffect(() => applyTransparentBackground(isOn), [isOn])
