@@ -1,14 +1,18 @@
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
 
 const fontsOnSlide = (app: Program) =>
   app.run<string[]>(`__editorStore.getState().layers.map(({ text }) => text.fontFamily)`)
 /** As an import leaves it; no screen makes an empty one. */
-async function startDraft(app: Program, name: string, words: string): Promise<void> {
+async function startDraft(app: Program, name: string, words: string, pictures: string[] = []): Promise<void> {
   const size = `{ width: 1920, height: 1080 }, { targetMode: 'design' }`
   await app.run(`__editorStore.getState().createDraftPresentation('${name}', ${size})`)
   await writeWords(app, [300, 300, 900, 200], words)
   await app.key('Escape', 2)
+  if (pictures.length) await app.dropFiles(pictures, [800, 500])
+  await within(10, () => app.run(`__editorStore.getState().layers.length === ${pictures.length + 1}`))
   await app.key('Mod+s')
   await within(5, () => app.has('Save Presentation'))
 }
@@ -46,7 +50,9 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   const text = (glob: string) => JSON.stringify(app.json(glob))
   expect(text('**/Untitled/files/Easter.hesk')).toContain('Newer')
 
-  await startDraft(app, 'Pentecost', 'Wind')
+  const photo = join(emptyFolder(), 'photo.png')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=white:size=480x480', '-frames:v', '1', photo])
+  await startDraft(app, 'Pentecost', 'Wind', [photo])
   await app.press('Location')
   await app.key('End')
   await app.key('Enter')
@@ -54,6 +60,7 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   await app.type('Services')
   await app.press('Save & Edit')
   await within(10, () => app.has('Rename Pentecost'))
-  expect(text('**/Services/files/Pentecost.hesk')).toContain('Wind')
+  expect(text('**/Services/files/Pentecost.hesk')).toMatch(/Wind.*assets\/photo\.png/)
+  expect(text('**/Services/settings/assets.json')).toContain('photo.png')
   await app.quit()
 })

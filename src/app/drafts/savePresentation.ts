@@ -15,7 +15,7 @@ import type { HeskFile, StoreFile } from '../../services/projectFolder/model/rec
 import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { openProjectFile } from '../frame/files/openProjectFile.ts'
-import { packageContent } from '../frame/files/packageFile.ts'
+import { writeIntoProject } from '../frame/files/writeIntoProject.ts'
 import { promptFileNameConflict } from './fileNameConflict.ts'
 
 export type SaveLocation = { kind: 'library' } | { kind: 'project'; folderPath: string } | { kind: 'new'; name: string }
@@ -71,12 +71,9 @@ async function settleName(folder: string, name: string): Promise<Choice | null> 
 async function moveDraft(draft: StoreFile, name: string, folder: string): Promise<string | null> {
   get().saveCurrentLayersToVariant()
   const built = await buildFileContent(get(), draft, getProjectFileService())
-  const content = { ...(built!.content as HeskFile), name }
-  const bytes = new Uint8Array(await (await packageContent(content)).arrayBuffer())
-  const { importLooseHeskBytes } = await import('../../interchange/index.ts')
-  const [made] = await importLooseHeskBytes(`${folder}/${fileNameForName(name)}`, bytes, folder)
+  const made = await writeIntoProject({ ...(built!.content as HeskFile), name }, folder)
   get().deleteFile(draft.id)
-  const file = await openProjectFile(folder, `${folder}/files/${made!.filename}`)
+  const file = await openProjectFile(folder, `${folder}/files/${made.filename}`)
   return file ? file.id : null
 }
 

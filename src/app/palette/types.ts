@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type {
   LibraryFileEntry,
   LibraryOrigin,
@@ -39,6 +40,7 @@ export interface PaletteContext {
   setImageFill?: (source: string, assetHash?: string) => void
   /** While a playlist is in view. */
   addToCurrentPlaylist?: (presentation: NamedPresentation) => void
+  addMediaToCurrentPlaylist?: (media: PlaceableMedia, defaultName: string) => void
   playlistFillTarget?: Pick<PaletteFillTarget, 'label'>
 }
 

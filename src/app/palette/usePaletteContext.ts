@@ -64,6 +64,8 @@ export function usePaletteContext(): PaletteContext {
         shapeId && { setImageFill: (source: string, hash?: string) => setImageFill(shapeId, source, hash) }),
       ...(target && {
         addToCurrentPlaylist: (presentation) => void addToTarget(target, presentation, fillTarget),
+        addMediaToCurrentPlaylist: (media, defaultName) =>
+          usePaletteState.setState({ naming: { media, defaultName, fillTarget } }),
         ...(fillTarget && { playlistFillTarget: { label: fillTarget.label } }),
       }),
     }

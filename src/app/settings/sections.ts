@@ -1,5 +1,6 @@
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
+import CloudOutlined from '@mui/icons-material/CloudOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import KeyboardOutlined from '@mui/icons-material/KeyboardOutlined'
@@ -10,6 +11,7 @@ import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import { lazy, type ComponentType } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
+import { offeredAccounts } from './cloudAccounts.ts'
 import { hasLocalServer } from './localServers.ts'
 
 export interface SettingsSection {
@@ -26,6 +28,14 @@ const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default
 
 /** In the order of the list. An area whose settings belong here adds its row. */
 export const settingsSections: readonly SettingsSection[] = [
+  {
+    id: 'connections',
+    label: 'Connections',
+    Icon: CloudOutlined,
+    Panel: from(async () => (await import('./ConnectionsPanel.tsx')).ConnectionsPanel),
+    group: 'app',
+    isThere: () => offeredAccounts().length > 0,
+  },
   {
     id: 'storage',
     label: 'Storage',

@@ -12,17 +12,17 @@ async function resolveFont({ family, weight, style }: ProjectionFont): Promise<U
   return font && unpackWebFont(font.bytes)
 }
 
-/** A file's content with its media and fonts, ready for another project. */
-export async function packageContent(file: HeskFile): Promise<Blob> {
-  const { projectPath, readSettings } = getProjectFileService()
-  const readAsset = createProjectAssetReader({ projectPath, readSettings })
-  return packageStandaloneFileWithFonts({ file, readAsset, resolveFont }, buildStandaloneSharePackage)
-}
-
 /** One file with its media and fonts, as it lies on disk; null when it is in no open project. */
 export async function packageFile(file: StoreFile): Promise<{ blob: Blob; suggestedFilename: string } | null> {
   const service = getProjectFileService()
+  const { projectPath } = service
   const filename = storeFileFilename(file)
-  const content = service.projectPath === null || file.isDraft ? null : await service.readFile<HeskFile>(filename)
-  return content && { blob: await packageContent(content), suggestedFilename: filename.split('/').at(-1)! }
+  const content = projectPath === null || file.isDraft ? null : await service.readFile<HeskFile>(filename)
+  if (!content) return null
+  const readAsset = createProjectAssetReader({ projectPath, readSettings: service.readSettings })
+  const blob = await packageStandaloneFileWithFonts(
+    { file: content, readAsset, resolveFont },
+    buildStandaloneSharePackage,
+  )
+  return { blob, suggestedFilename: filename.split('/').at(-1)! }
 }
