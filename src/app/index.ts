@@ -17,7 +17,10 @@ export { isInDialog, isTyping, onKeys } from './keys/keyRouter.ts'
 export { framePorts, type Account, type DesignCheck, type FramePorts } from './ports.ts'
 export { projectFolder, type ProjectFolder } from './projectFolder.ts'
 export { projectStarted } from './startup/projectStart.ts'
+export { readSetupAssistantState } from './setup/setupState.ts'
 export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './theme/index.ts'
 
+/** Before the editor is first seen; nobody else loads it. */
+export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')

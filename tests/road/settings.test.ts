@@ -30,6 +30,7 @@ it('moves to another workspace with everything saved, finds what is there, and s
     [true, false],
   )
   await app.press('Home')
+  // Whoever types at once loses no letter.
   await app.key('Mod+k')
   await app.type('lent')
   await within(10, () => app.has('Open in editor'))

@@ -4,20 +4,12 @@ import Button from '@mui/material/Button'
 import { useEffect, useState } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { pickWorkspaceFolder } from '../workspace/pickWorkspaceFolder.ts'
 import { setPendingWorkspaceRoot } from '../workspace/pendingWorkspaceRoot.ts'
 import { switchWorkspaceRoot } from '../workspace/switchWorkspaceRoot.ts'
 import { Card, Intro, Row } from './parts.tsx'
 
 const shownForMs = 6000
-
-async function pickFolder(from: string): Promise<string | null> {
-  const picked = await globalThis.desktopAPI?.showOpenDialog({
-    title: 'Choose the workspace folder',
-    properties: ['openDirectory', 'createDirectory'],
-    defaultPath: from,
-  })
-  return picked?.filePaths[0] ?? null
-}
 
 function useWorkspace() {
   const [root, setRoot] = useState('')
@@ -39,7 +31,7 @@ function useWorkspace() {
     toastService.success(`Workspace is now ${answer.root}`, shownForMs)
   }
   const change = async () => {
-    const path = await pickFolder(root)
+    const path = await pickWorkspaceFolder(root)
     if (!path || path === root) return
     setBusy(true)
     setProblem('')

@@ -11,7 +11,11 @@ import {
 } from '../../services/app/config.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { readLocal, removeLocal, writeLocal } from '../../services/app/localValues.ts'
-import { notifyWorkspaceRootChanged, pushWorkspaceRootToMain } from '../../services/app/workspaceRoot.ts'
+import {
+  getWorkspaceRoot,
+  notifyWorkspaceRootChanged,
+  pushWorkspaceRootToMain,
+} from '../../services/app/workspaceRoot.ts'
 import { isAtOrBelow } from '../../services/projectFolder/library/folderPaths.ts'
 import { initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { forgetLastProject } from '../frame/files/lastProject.ts'
@@ -59,9 +63,19 @@ async function createRoot(fs: HostFiles, root: string): Promise<void> {
   throw new Error(`${failed}. Check that the location exists and Hesk Editor has permission to write there.`)
 }
 
-async function writeConfig(root: string, fresh: boolean, previous: AppConfig | null): Promise<void> {
+interface Former {
+  config: AppConfig | null
+  root: string
+}
+async function writeConfig(
+  root: string,
+  fresh: boolean,
+  { config: previous, root: formerRoot }: Former,
+): Promise<void> {
   const motions = `${root}/Motions`
-  if (fresh) return saveConfig({ ...createDefaultConfig(), libraryPath: root, motionsFolder: motions })
+  // Whoever worked in this folder without having chosen it keeps the settings.
+  const kept = formerRoot === root ? previous : null
+  if (fresh) return saveConfig({ ...createDefaultConfig(), ...kept, libraryPath: root, motionsFolder: motions })
   const { motionsFolder } = await loadConfig()
   const isOfPrevious = previous?.libraryPath && isAtOrBelow(motionsFolder, previous.libraryPath)
   await updateConfig({ libraryPath: root, motionsFolder: !motionsFolder || isOfPrevious ? motions : motionsFolder })
@@ -103,19 +117,23 @@ export async function setWorkspaceRoot(path: string): Promise<WorkspaceSetup> {
   await createRoot(fs, root)
   const fresh = !(await fs.exists(`${root}/${configName}`))
   const previous = await loadConfig().catch(() => null)
+  const formerRoot = await getWorkspaceRoot()
   const wasCurrent = isConfigPathFor(root)
   const copy = readLocal(configCopyKey)
   setConfigPath(root)
   try {
-    await writeConfig(root, fresh, previous)
+    await writeConfig(root, fresh, { config: previous, root: formerRoot })
     await createFolders(fs, root)
     if (!wasCurrent) mirrorConfigToLocalStorage(await loadConfig())
   } catch (error) {
     await returnTo(previous, copy)
     throw error
   }
-  if (previous?.libraryPath !== root) forgetLastProject()
-  notifyWorkspaceRootChanged()
+  if (formerRoot !== root) {
+    forgetLastProject()
+    // Whoever follows lets go of everything, live outputs included.
+    notifyWorkspaceRootChanged()
+  }
   await pushWorkspaceRootToMain()
   return { root, fresh }
 }

@@ -11,7 +11,12 @@ const stored = new Map<string, string>()
 beforeEach(() => {
   host = new FakeHostFiles()
   stored.clear()
-  vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: host.fs, workspace: { setRoot: async () => {} } })
+  vi.stubGlobal('desktopAPI', {
+    isDesktopHost: true,
+    fs: host.fs,
+    workspace: { setRoot: async () => {} },
+    getDocumentsPath: async () => '/docs',
+  })
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => void stored.set(key, value),
@@ -57,6 +62,14 @@ it.each([
   await expect(setWorkspaceRoot('/new')).rejects.toThrow('but Library/project.hesk is still missing on disk.')
   expect(await getLibraryPath()).toBe(libraryPath)
   expect(JSON.parse(stored.get('vty_app_config')!)).toMatchObject(config)
+})
+
+it('keeps the settings and the last project of who stays in the usual folder', async () => {
+  stored.set('vty_app_config', '{"lastOpenedProject":"A"}')
+  stored.set('hesk-editor-last-desktop-path', '/docs/Hesk Editor/Projects/A')
+  await setWorkspaceRoot('/docs/Hesk Editor')
+  expect(host.json('/docs/Hesk Editor/app-config.json').lastOpenedProject).toBe('A')
+  expect(stored.has('hesk-editor-last-desktop-path')).toBe(true)
 })
 
 it('moves at the next start to a folder that waited for it, and tries a bad one only once', async () => {
