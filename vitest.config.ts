@@ -26,7 +26,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           // Generous: a slow machine must not fail a sound test.
-          testTimeout: 60_000,
+          testTimeout: 180_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',

@@ -6,6 +6,7 @@ import { desktopApi, internalApi, moduleHostApi } from './contract.ts'
 import { toProtocolUrl } from './desktopApi.ts'
 import { buildBridgeObject, createPageClient } from './pageClient.ts'
 import { listMembers, type MemberTable, type SubscriptionMember } from './members.ts'
+import { encodeParts } from './wire.ts'
 
 type Call = (...values: unknown[]) => unknown
 const memberAt = (object: unknown, path: string) =>
@@ -63,6 +64,14 @@ it('sends the bytes of a file as they are, never as a list of numbers', async ()
   router.handle(desktopApi.fs.readFile, () => bytes)
   expect(await page.fs.readFile('/film.mp4')).toEqual(new Uint8Array([7, 8]))
   expect(toJSON).not.toHaveBeenCalled()
+})
+
+it('hands large bytes on uncopied, and all bytes in their places', async () => {
+  const [film, note, font] = [70_000, 3, 80_000].map((length) => new Uint8Array(length).fill(length % 251))
+  expect(encodeParts({ kind: 'answer', id: 1, value: film })).toContain(film)
+  const { router, page } = joinPageAndHost()
+  router.handle(desktopApi.settings.read, () => ({ film, list: [note, 'between', font], end: 1 }))
+  expect(await page.settings.read('', '')).toEqual({ film, list: [note, 'between', font], end: 1 })
 })
 
 it('carries numbers that JSON has no word for, and leaves a missing argument missing', async () => {

@@ -22,11 +22,28 @@ function asBytes(value: unknown): Uint8Array | null {
   return null
 }
 
+function numbers(...values: number[]): Uint8Array {
+  const view = new DataView(new ArrayBuffer(4 * values.length))
+  for (const [index, value] of values.entries()) view.setUint32(4 * index, value)
+  return new Uint8Array(view.buffer)
+}
 const isOddNumber = (value: unknown) => typeof value === 'number' && !Number.isFinite(value)
 
 const headBytes = 12
+/** From here on, a copy costs more than a part of its own. */
+const ownPartBytes = 64 * 1024
 
-export function encodeFrame(frame: WireFrame): Uint8Array<ArrayBuffer> {
+export function joinParts(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.byteLength, 0))
+  let at = 0
+  for (const part of parts) {
+    joined.set(part, at)
+    at += part.byteLength
+  }
+  return joined
+}
+
+function listPieces(frame: WireFrame): Uint8Array[] {
   const buffers: Uint8Array[] = []
   let marks = 0
   const callValues = 'values' in frame ? frame.values : null
@@ -47,20 +64,35 @@ export function encodeFrame(frame: WireFrame): Uint8Array<ArrayBuffer> {
     return lifted
   })
   const head = encoder.encode(json)
-  const total = buffers.reduce((sum, bytes) => sum + 4 + bytes.byteLength, headBytes + head.byteLength)
-  const out = new Uint8Array(total)
-  const view = new DataView(out.buffer)
-  view.setUint32(0, head.byteLength)
-  view.setUint32(4, buffers.length)
-  view.setUint32(8, marks)
-  out.set(head, headBytes)
-  let at = headBytes + head.byteLength
-  for (const bytes of buffers) {
-    view.setUint32(at, bytes.byteLength)
-    out.set(bytes, at + 4)
-    at += 4 + bytes.byteLength
+  return [
+    numbers(head.byteLength, buffers.length, marks),
+    head,
+    ...buffers.flatMap((bytes) => [numbers(bytes.byteLength), bytes]),
+  ]
+}
+
+export const encodeFrame = (frame: WireFrame): Uint8Array<ArrayBuffer> => joinParts(listPieces(frame))
+
+/**
+ * The frame in the parts in which to send it. A film's picture or a font stands in it as it is: to copy it would
+ * hold up the host. It must not change until it is sent.
+ */
+export function encodeParts(frame: WireFrame): Uint8Array[] {
+  const parts: Uint8Array[] = []
+  let small: Uint8Array[] = []
+  const endSmall = () => {
+    if (small.length) parts.push(joinParts(small))
+    small = []
   }
-  return out
+  for (const piece of listPieces(frame)) {
+    if (piece.byteLength < ownPartBytes) small.push(piece)
+    else {
+      endSmall()
+      parts.push(piece)
+    }
+  }
+  endSmall()
+  return parts
 }
 
 export function decodeFrame(data: Uint8Array): WireFrame {

@@ -1,4 +1,4 @@
-import { parse, posix, relative, resolve, sep } from 'node:path'
+import { parse, posix, resolve, sep } from 'node:path'
 
 const foldsCase = (platform: NodeJS.Platform) => platform === 'darwin' || platform === 'win32'
 
@@ -44,12 +44,6 @@ export function containedEntryPath(entryName: string, extractDir: string): strin
   const path = resolve(extractDir, name)
   return isDestPathSafe(path, extractDir) ? path : null
 }
-
-/** Only the part below the root counts: the root itself may lie in a hidden folder. */
-export const isHiddenBelow = (root: string, path: string): boolean =>
-  relative(root, path)
-    .split(sep)
-    .some((segment) => segment.startsWith('.') && segment !== '..')
 
 /** True when a project-file request must be refused. Absolute paths without ".." pass wherever they point. */
 export function escapesProject(filePath: unknown): boolean {

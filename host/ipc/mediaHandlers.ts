@@ -7,12 +7,13 @@ import { FilmJobs } from '../media/filmJobs.ts'
 import { probeVideo } from '../media/probe.ts'
 import { sendIfAlive } from './router.ts'
 
-type MediaHost = Pick<Host, 'router' | 'files' | 'mainWindow' | 'atShutdown'>
+type MediaHost = Pick<Host, 'router' | 'files' | 'mainWindow' | 'warnBeforeClosing' | 'atShutdown'>
 
 const framePattern = /^[\w-]+%0\d+d\.png$/
 
 /** What the host finds out about media files and makes of them, in processes of their own. */
-export function registerMediaHandlers({ router, files, mainWindow, atShutdown }: MediaHost): void {
+export function registerMediaHandlers(host: MediaHost): void {
+  const { router, files, mainWindow } = host
   const { ffmpeg } = desktopApi
   const require = (...paths: string[]) => {
     if (!paths.every((path) => files.allowedPaths.isPathAllowed(path))) throw new Error(ACCESS_DENIED)
@@ -21,7 +22,8 @@ export function registerMediaHandlers({ router, files, mainWindow, atShutdown }:
     const window = mainWindow()
     if (window) sendIfAlive(window, ffmpeg.onQuickExportProgress, jobId, percent)
   })
-  atShutdown('watcher', () => films.end())
+  host.warnBeforeClosing(() => (films.isBusy() ? 'A film is still being made.' : null))
+  host.atShutdown('watcher', () => films.end())
 
   router.handle(ffmpeg.probe, (_from, inputPath) => {
     require(inputPath)

@@ -1,5 +1,5 @@
 import type { MessageMember, RequestMember, SubscriptionMember } from '../../bridge/members.ts'
-import { decodeFrame, encodeFrame } from '../../bridge/wire.ts'
+import { decodeFrame, encodeParts } from '../../bridge/wire.ts'
 import type { Sender, Shell, Win } from '../shell/shell.ts'
 
 type Handler = (from: Sender, ...values: unknown[]) => unknown
@@ -61,10 +61,10 @@ export function createRouter(): Router {
         const { id } = frame
         try {
           const value = await answer(from, frame.channel, frame.values)
-          from.win.post(encodeFrame({ kind: 'answer', id, value }))
+          from.win.post(...encodeParts({ kind: 'answer', id, value }))
         } catch (error) {
           const message = error instanceof Error ? error.message : String(error)
-          from.win.post(encodeFrame({ kind: 'failure', id, message }))
+          from.win.post(...encodeParts({ kind: 'failure', id, message }))
         }
       }
     },
@@ -78,7 +78,7 @@ export function sendIfAlive<F extends (...values: never[]) => unknown>(
   ...values: Parameters<F>
 ): boolean {
   if (!win || win.destroyed) return false
-  return win.post(encodeFrame({ kind: 'push', channel: member.channel, values }))
+  return win.post(...encodeParts({ kind: 'push', channel: member.channel, values }))
 }
 
 export function broadcastToAllWindows<F extends (...values: never[]) => unknown>(
@@ -86,6 +86,6 @@ export function broadcastToAllWindows<F extends (...values: never[]) => unknown>
   member: SubscriptionMember<F>,
   ...values: Parameters<F>
 ): void {
-  const data = encodeFrame({ kind: 'push', channel: member.channel, values })
-  for (const win of shell.windows()) if (win.trust === 'own' && !win.destroyed) win.post(data)
+  const parts = encodeParts({ kind: 'push', channel: member.channel, values })
+  for (const win of shell.windows()) if (win.trust === 'own' && !win.destroyed) win.post(...parts)
 }

@@ -18,12 +18,15 @@ export const placeFilm = (target: string, make: (temporary: string) => Promise<v
   placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
 
 const framesTimeLimitMs = 600_000
+const longestPauseMs = 60_000
 const cancelledText = 'Quick export cancelled'
 
 /** Films in the making. The steps of one job come one after the other. */
 export class FilmJobs {
   private readonly cancelled = new Set<string>()
   private readonly children = new Map<string, ChildProcess>()
+  /** Films between two of their steps, and when the last one ended. */
+  private readonly open = new Map<string, number>()
   private readonly program: () => string | null
   private readonly report: (jobId: string, percent: number) => void
   constructor(program: () => string | null, report: (jobId: string, percent: number) => void) {
@@ -49,6 +52,7 @@ export class FilmJobs {
       throw this.cancelled.has(jobId) ? new Error(cancelledText) : error
     } finally {
       this.children.delete(jobId)
+      if (!this.cancelled.has(jobId)) this.open.set(jobId, Date.now())
     }
   }
   private step(jobId: string, outputPath: string, lengthSec: number, valuesFor: (temporary: string) => string[]) {
@@ -80,12 +84,17 @@ export class FilmJobs {
     const run = (values: string[], lengthSec: number) =>
       this.run(jobId, values, lengthSec, (percent) => this.report(jobId, percent))
     await placeFilm(outputPath, (temporary) => foldFilm(parts, cuts, temporary, { encoder, frames, run }))
+    this.open.delete(jobId)
   }
 
   cancel = (jobId: string): void => {
     this.cancelled.add(jobId)
+    this.open.delete(jobId)
     this.children.get(jobId)?.kill('SIGKILL')
   }
+  /** A page that went away in the middle of a film never asks for its next step. */
+  isBusy = (): boolean =>
+    this.children.size > 0 || Array.from(this.open.values()).some((endedAt) => endedAt > Date.now() - longestPauseMs)
   /** The program ends: so does what it started. */
   end(): void {
     for (const jobId of Array.from(this.children.keys())) this.cancel(jobId)

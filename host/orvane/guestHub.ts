@@ -240,6 +240,8 @@ export class GuestHub {
     if (!slot || typeof seconds !== 'number') return
     const count = (value: unknown) => (typeof value === 'number' ? value : 0)
     slot.callStats = { seconds, bytesIn: count(bytesIn), bytesOut: count(bytesOut), relayed: relayed === true }
+    // An editor that was loaded anew doesn't know yet that somebody wants its picture.
+    if (this.isProgramNeeded) sendIfAlive(this.host.mainWindow(), guests.programFeed.onSetActive, true)
   }
 
   sendNote(sessionCode: string, number: number, note: GuestNote): void {

@@ -163,8 +163,8 @@ export class ChromiumWindow implements Win {
     })()`)
   }
 
-  post(data: Uint8Array<ArrayBuffer>): boolean {
-    return this.link?.send(data) ?? false
+  post(...parts: Uint8Array[]): boolean {
+    return this.link?.send(parts) ?? false
   }
   async run(script: string): Promise<unknown> {
     const { result, exceptionDetails: problem } = await this.send<Evaluated>('Runtime.evaluate', {

@@ -1,3 +1,4 @@
+import { joinParts } from '../../bridge/wire.ts'
 import { createEvents, type EventValues } from './events.ts'
 import type { Display, PageTrust, Rect, Sender, Win, WindowOptions, WindowState, WinEvents } from './shell.ts'
 
@@ -102,9 +103,9 @@ export class MemoryWin implements Win {
   async onTop(): Promise<void> {}
   async zoom(): Promise<void> {}
 
-  post(data: Uint8Array<ArrayBuffer>): boolean {
+  post(...parts: Uint8Array[]): boolean {
     if (this.destroyed || this.trust !== 'own') return false
-    this.posted.push(data)
+    this.posted.push(joinParts(parts))
     return true
   }
   async run(script: string): Promise<unknown> {

@@ -11,15 +11,16 @@ export interface PageIdentity {
   connected(link: PageSocket): void
 }
 export interface PageSocket {
-  send(data: Uint8Array): boolean
+  /** The parts make one message. None is copied. */
+  send(parts: Uint8Array[]): boolean
   onData(receive: (data: Uint8Array) => void): void
   close(): void
 }
 
 const wrap = (socket: WebSocket): PageSocket => ({
-  send(data) {
+  send(parts) {
     if (socket.readyState !== socket.OPEN) return false
-    socket.send(data)
+    for (const [index, part] of parts.entries()) socket.send(part, { binary: true, fin: index === parts.length - 1 })
     return true
   },
   onData(receive) {

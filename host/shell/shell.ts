@@ -95,8 +95,8 @@ export interface Win {
   fullScreen(display: Display | null): Promise<void>
   onTop(on: boolean): Promise<void>
   zoom(factor: number): Promise<void>
-  /** Sends raw bytes to the page's bridge; false when no page listens. */
-  post(data: Uint8Array<ArrayBuffer>): boolean
+  /** Sends these parts as one message to the page's bridge; false when no page listens. */
+  post(...parts: Uint8Array[]): boolean
   /** Runs a script in the page, as from a user's gesture, and answers its value as plain data. */
   run(script: string): Promise<unknown>
   capturePng(options?: { transparent?: boolean }): Promise<Buffer>

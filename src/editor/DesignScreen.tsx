@@ -9,7 +9,7 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
-import { ToolRail } from './canvas/ToolRail.tsx'
+import { ToolRail } from './rail/ToolRail.tsx'
 import { panelsAt, type EditorPanel } from './panels.ts'
 import { addSlide } from './slides/fileSlides.ts'
 
@@ -75,6 +75,8 @@ function NothingOpen() {
 function Canvas({ width, height }: { width: number; height: number }) {
   const designWidth = useEditorStore((state) => getActiveCanvasSize(state).width)
   const designHeight = useEditorStore((state) => getActiveCanvasSize(state).height)
+  // Undo, too, can lead back to a slide of another size.
+  useEffect(() => useEditorStore.getState().fitToScreen(), [designWidth, designHeight])
   return (
     <EditorCanvasHost
       viewportWidth={width}

@@ -6,18 +6,23 @@ const ExportModal = lazy(async () => ({ default: (await import('./dialogs/Export
 const MultiFormatExportModal = lazy(async () => ({
   default: (await import('./dialogs/MultiFormatExportModal.tsx')).MultiFormatExportModal,
 }))
+const ExportVideoDialog = lazy(async () => ({
+  default: (await import('./dialogs/ExportVideoDialog.tsx')).ExportVideoDialog,
+}))
 
 /** Whichever of the export dialogs is open. They load when they are first asked for. */
 export function ExportDialogs() {
   const isQuickOpen = useEditorStore((state) => state.quickExportDialogOpen)
   const isOpen = useEditorStore((state) => state.exportModalOpen)
   const isPackOpen = useEditorStore((state) => state.multiFormatExportModalOpen)
+  const isVideoOpen = useEditorStore((state) => state.editExportDialogOpen)
   const { getState } = useEditorStore
   return (
     <Suspense fallback={null}>
       {isQuickOpen && <QuickExport onClose={() => getState().closeQuickExportDialog()} />}
       {isOpen && <ExportModal onClose={() => getState().closeExportModal()} />}
       {isPackOpen && <MultiFormatExportModal onClose={() => getState().closeMultiFormatExportModal()} />}
+      {isVideoOpen && <ExportVideoDialog onClose={() => getState().edCloseExport()} />}
     </Suspense>
   )
 }

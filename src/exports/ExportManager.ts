@@ -1,7 +1,5 @@
-import { followedValues } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
-import { previewPorts } from '../previews/previewPorts.ts'
 import { digest } from '../renderer/hash.ts'
 import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
 import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
@@ -9,6 +7,7 @@ import type { SlideRecord, VariantRecord } from '../services/projectFolder/previ
 import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../services/projectFolder/storage/storageBackend.ts'
+import { borrowedLook } from './borrowedLook.ts'
 import { ExportFiles, isText, typeOf, type ExportPlace } from './ExportFiles.ts'
 import type { ExportExtension, ExportPreviewSize, ExportVariant } from './exportNames.ts'
 import { inlineLayerImagesForExport, type ExportFormat, type ExportRenderFunction } from './exportRender.ts'
@@ -297,9 +296,8 @@ export class ExportManager extends ExportFiles {
   /** The stored picture when it shows the same content, else a new one, which is stored. */
   async renderOrReuse(place: ExportPlace, request: PictureRequest): Promise<ExportedImage> {
     const { exportVariant, canvasSize, format, force } = request
-    // A swatch that changed, changes the picture of layers that stay as they are.
-    const values = followedValues(request.layers, previewPorts.resolverContext())
-    const contentHash = request.contentHash && values ? digest(request.contentHash + values) : request.contentHash
+    const look = await borrowedLook(request.layers)
+    const contentHash = request.contentHash && look ? digest(request.contentHash + look) : request.contentHash
     const extension = extensionOf(format)
     const { folder, filename } = this.fileOf(place, exportVariant, extension)
     const path = this.getExportPath(place, exportVariant, extension)

@@ -12,6 +12,7 @@ export default [
   }),
   command({ id: 'export-pdf', when: hasFile, run: ({ getState }) => getState().openExportModal('pdf') }),
   command({ id: 'export-images', when: hasFile, run: ({ getState }) => getState().openExportModal('images') }),
+  command({ id: 'export-video', when: hasSlide, run: ({ getState }) => getState().edOpenExport() }),
   command({
     id: 'export-image-package',
     title: 'Export Image Package...',

@@ -19,6 +19,8 @@ export interface Command {
   keys?: string | readonly string[]
   /** For a command without an entry of its own in the menu table: the id of the entry that it follows. */
   menuAfter?: string
+  /** A line in the menu sets it off from the entries above. */
+  startsGroup?: boolean
   /** Its keys also work while the cursor stands in a text. */
   whileTyping?: boolean
   /** What its menu entry does instead while the cursor stands in a text; its keys the text takes itself. */

@@ -13,6 +13,8 @@ import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.ts
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { DraftDialogs } from '../drafts/DraftDialogs.tsx'
 import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
+import { BugReportOpener } from '../recording/BugReportOpener.tsx'
+import { RecorderScreen } from '../recording/recorderScreen.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
 import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
@@ -61,6 +63,8 @@ export function EditorFrame() {
       <SaveProgressCard />
       <MissingPackContentNotice />
       <MissingFontsNotice />
+      <BugReportOpener />
+      <RecorderScreen />
       <GlobalConfirmDialog />
       <ToastHost />
     </Box>

@@ -8,6 +8,7 @@ import DialogTitle from '@mui/material/DialogTitle'
 import TextField from '@mui/material/TextField'
 import { useState, type SubmitEvent } from 'react'
 import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
+import { fetchManifestPictures } from '../../hooks/editorStore/legacy/manifestPictures.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 
@@ -32,15 +33,22 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
     })
     if (picked?.filePaths[0]) setPlace(picked.filePaths[0])
   }
-  const load = (event: SubmitEvent) => {
+  const [isBusy, setBusy] = useState(false)
+  const load = async (event: SubmitEvent) => {
     event.preventDefault()
-    useEditorStore.getState().loadProPresenterManifest({ designs }, addressOf(place.trim()), null)
-    toastService.success(`Imported ${designs.length} ${designs.length === 1 ? 'slide' : 'slides'}`)
+    setBusy(true)
+    const address = addressOf(place.trim())
+    const { localAssetMap, missing } = await fetchManifestPictures(designs, address)
+    const manifest = { designs, _localAssetMap: localAssetMap }
+    useEditorStore.getState().loadProPresenterManifest(manifest, address, null)
+    const imported = `Imported ${designs.length} ${designs.length === 1 ? 'slide' : 'slides'}`
+    if (missing.length) toastService.warning(`${imported}, but these pictures were not found: ${missing.join(', ')}`)
+    else toastService.success(imported)
     onClose()
   }
   return (
     <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="manifest-title">
-      <form onSubmit={load}>
+      <form onSubmit={(event) => void load(event)}>
         <DialogTitle id="manifest-title">Import a design manifest</DialogTitle>
         <DialogContent>
           <DialogContentText sx={{ mb: 2 }}>
@@ -69,7 +77,7 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
           <Button color="inherit" onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="contained" disabled={!designs.length || !place.trim()}>
+          <Button type="submit" variant="contained" disabled={!designs.length || !place.trim() || isBusy}>
             Import
           </Button>
         </DialogActions>

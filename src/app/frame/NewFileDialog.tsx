@@ -15,7 +15,7 @@ import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import { useState, type SubmitEvent } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../services/projectFolder/model/canvasFormats.ts'
 import { createFile, sizesFor, type NewFileKind } from './files/newFile.ts'
 import { messageOf } from './files/saveProgress.ts'
 
@@ -91,9 +91,9 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
             />
             {size && (
               <TextField select label="Size" value={size.id} onChange={(event) => setSizeId(event.target.value)}>
-                {sizes.map(({ id, label, width, height }) => (
-                  <MenuItem key={id} value={id}>
-                    {`${label} — ${width} × ${height}`}
+                {sizes.map((format) => (
+                  <MenuItem key={format.id} value={format.id}>
+                    {`${format.label} — ${formatPrintSize(format) ?? `${format.width} × ${format.height}`}`}
                   </MenuItem>
                 ))}
               </TextField>

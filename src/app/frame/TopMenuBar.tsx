@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import { UserMenu } from './account/UserMenu.tsx'
 import { DocumentTitle } from './DocumentTitle.tsx'
 import { FormatButton } from './formats/FormatButton.tsx'
+import { LanguageButton } from './languages/LanguageButton.tsx'
 import { MenuBar } from './menus/MenuBar.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
 import { BackgroundTasksButton } from './tasks/BackgroundTasksButton.tsx'
@@ -29,6 +30,7 @@ export const TopMenuBar = () => (
     <ModeSwitcher />
     <Box sx={{ flex: '1 1 0', display: 'flex', alignItems: 'center', justifyContent: 'flex-end', gap: 1, minWidth: 0 }}>
       <FormatButton />
+      <LanguageButton />
       <DocumentTitle />
       <BackgroundTasksButton />
       <UserMenu />

@@ -9,6 +9,7 @@ import SvgIcon from '@mui/material/SvgIcon'
 import Tooltip from '@mui/material/Tooltip'
 import type { ReactElement } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { CanvasViewMenu } from './CanvasViewMenu.tsx'
 
 const zoomStep = 1.25
 const narrowPanelPx = 260
@@ -68,6 +69,7 @@ export function CanvasZoomControls({ variant = 'floating', panelWidth = Infinity
       aria-label="Zoom"
       sx={{ display: 'flex', alignItems: 'center', gap: 0.25, ...(isFooter ? footer : floating) }}
     >
+      <CanvasViewMenu />
       <Tool
         name={isSnapping ? 'Disable Snapping' : 'Enable Snapping'}
         isOn={isSnapping}

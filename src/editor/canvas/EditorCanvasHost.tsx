@@ -1,17 +1,32 @@
 import Box from '@mui/material/Box'
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type CSSProperties,
+  type RefObject,
+} from 'react'
 import { onKeys } from '../../app/index.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { RenderEngineFallback } from '../stage/RenderEngineFallback.tsx'
+import { CanvasRulers } from './CanvasRulers.tsx'
 import { handleCanvasKey } from './canvasKeys.ts'
 import { EditorOverlay } from './EditorOverlay.tsx'
+import { canvasEyedropper, sampleCanvasPixel } from './eyedropper.ts'
 import { startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
+import { LayerContextMenu, type ContextMenuPlace } from './LayerContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
 import { coveredByPanels, stageRect } from './stage.ts'
-import { watchTextEdits } from './textSession.ts'
+import { watchTextEdits } from './typing/textSession.ts'
+import { canvasToolCursor } from './toolCursor.ts'
+import { watchAreas } from './tools/areaTools.ts'
+import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
 
@@ -26,21 +41,18 @@ interface Props {
   /** No panels lie over the canvas. */
   embedded?: boolean
 }
-const cursors: Record<string, string> = { pan: 'grab', hand: 'grab', text: 'text' }
 
 function useStage({ viewportWidth, viewportHeight, designWidth, designHeight, embedded }: Props) {
   const camera = useCamera()
   const leftPanelWidth = useEditorStore((state) => state.leftPanelWidth)
   const rightPanelOpen = useEditorStore((state) => state.rightPanelOpen)
-  return stageRect({
-    viewport: { width: viewportWidth, height: viewportHeight },
-    design: { width: designWidth, height: designHeight },
-    camera,
-    covered: embedded ? { left: 0, right: 0 } : coveredByPanels({ leftPanelWidth, rightPanelOpen }),
-  })
+  const covered = embedded ? { left: 0, right: 0 } : coveredByPanels({ leftPanelWidth, rightPanelOpen })
+  const viewport = { width: viewportWidth, height: viewportHeight }
+  const rect = stageRect({ viewport, design: { width: designWidth, height: designHeight }, camera, covered })
+  return { rect, covered, viewport, zoom: camera.zoom }
 }
 
-function useInput(engine: RenderEngine | null, design: Size) {
+function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (place: ContextMenuPlace) => void) {
   const host = useRef<HTMLDivElement>(null)
   const stage = useRef<HTMLDivElement>(null)
   const current = useRef(engine)
@@ -49,14 +61,54 @@ function useInput(engine: RenderEngine | null, design: Size) {
   }, [engine])
   const { width, height } = design
   useEffect(() => {
-    const input = { stage: stage.current!, design: { width, height }, engine: () => current.current }
+    const input = { stage: stage.current!, design: { width, height }, engine: () => current.current, onContextMenu }
     return listenToPointer(host.current!, input)
-  }, [width, height])
+  }, [width, height, onContextMenu])
   useEffect(() => {
-    const ends = [onKeys('overlay', handleGestureKey), onKeys('mode', handleCanvasKey), watchTextEdits()]
+    const ends = [
+      onKeys('overlay', handleGestureKey),
+      onKeys('mode', handleCanvasKey),
+      watchTextEdits(),
+      watchPen(),
+      watchAreas(),
+    ]
     return () => ends.forEach((end) => end())
   }, [])
   return { host, stage }
+}
+
+/** What of the window isn't covered, for overlays that must stay in sight. In pixels of the stage. */
+const seenPart = (stage: Rect, { width }: Size, covered: { left: number; right: number }) =>
+  ({
+    '--view-left': `${covered.left - stage.x}px`,
+    '--view-right': `${width - covered.right - stage.x}px`,
+    '--view-top': `${-stage.y}px`,
+  }) as CSSProperties
+
+/** While a colour field waits, a press on the slide answers it and means nothing else. */
+function useEyedropper(stage: RefObject<HTMLElement | null>, engine: RenderEngine | null): boolean {
+  const isArmed = useSyncExternalStore(canvasEyedropper.subscribe, canvasEyedropper.isArmed)
+  useEffect(() => {
+    const element = stage.current
+    if (!isArmed || !element) return
+    const pick = (event: PointerEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+      const color = sampleCanvasPixel(engine, event.clientX, event.clientY)
+      if (color) canvasEyedropper.deliver(color)
+      else canvasEyedropper.cancel()
+    }
+    const stopKeys = onKeys('overlay', ({ key }) => {
+      if (key === 'Escape') canvasEyedropper.cancel()
+      return key === 'Escape'
+    })
+    element.addEventListener('pointerdown', pick, { capture: true })
+    return () => {
+      stopKeys()
+      element.removeEventListener('pointerdown', pick, { capture: true })
+    }
+  }, [isArmed, stage, engine])
+  return isArmed
 }
 
 /** The slide that is being designed, with everything that a hand does on it. */
@@ -67,9 +119,11 @@ export function EditorCanvasHost(props: Props) {
     height,
     maxResolutionMultiplier: props.maxResolutionMultiplier ?? null,
   })
-  const { host, stage } = useInput(engine, { width, height })
+  const [menuPlace, setMenuPlace] = useState<ContextMenuPlace | null>(null)
+  const { host, stage } = useInput(engine, { width, height }, setMenuPlace)
   const picture = useRef<HTMLDivElement>(null)
-  const rect = useStage(props)
+  const { rect, covered, viewport, zoom } = useStage(props)
+  const isPicking = useEyedropper(stage, engine)
   const tool = useEditorStore((state) => state.activeTool)
   useLayoutEffect(() => {
     const canvas = engine?.getCanvas()
@@ -92,7 +146,7 @@ export function EditorCanvasHost(props: Props) {
         height: viewportHeight,
         // "hidden" would still let a text cursor at the edge push the slide away.
         overflow: 'clip',
-        cursor: cursors[tool] ?? 'default',
+        cursor: canvasToolCursor(tool),
         touchAction: 'none',
         userSelect: 'none',
       }}
@@ -101,7 +155,15 @@ export function EditorCanvasHost(props: Props) {
         ref={stage}
         role="group"
         aria-label="Slide"
-        style={{ left: rect.x, top: rect.y, width: rect.width, height: rect.height, background: backgroundColor }}
+        style={{
+          left: rect.x,
+          top: rect.y,
+          width: rect.width,
+          height: rect.height,
+          background: backgroundColor,
+          ...(isPicking && { cursor: 'crosshair' }),
+          ...seenPart(rect, viewport, covered),
+        }}
         sx={{
           position: 'absolute',
           outline: '1px solid rgba(255, 255, 255, 0.12)',
@@ -111,6 +173,8 @@ export function EditorCanvasHost(props: Props) {
         <div ref={picture} />
         {error ? <RenderEngineFallback dark onRetry={retry} /> : <EditorOverlay />}
       </Box>
+      <CanvasRulers stage={rect} viewport={viewport} left={covered.left} zoom={zoom} />
+      <LayerContextMenu place={menuPlace} onClose={() => setMenuPlace(null)} />
     </Box>
   )
 }

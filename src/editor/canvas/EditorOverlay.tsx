@@ -2,10 +2,18 @@ import Box from '@mui/material/Box'
 import { isLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
 import { CollabPresenceBridge } from './overlays/CollabPresenceBridge.tsx'
 import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
-import { CreationGhost, MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
+import { editModes } from './editModes.ts'
+import { AlignBar } from './overlays/AlignBar.tsx'
+import { AreaOutlines } from './overlays/AreaOutlines.tsx'
+import { BrushOutline } from './overlays/BrushOutline.tsx'
+import { CreationGhost, GradientGhost, PencilGhost, PenGhost } from './overlays/Ghosts.tsx'
+import { MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
+import { RulerGuides } from './overlays/RulerGuides.tsx'
 import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
+import { TextInset } from './overlays/TextInset.tsx'
 import { TransformHandles } from './overlays/TransformHandles.tsx'
-import { TextField } from './TextField.tsx'
+import { CompositionGuides, LayoutGrid, SafeAreas } from './overlays/ViewAids.tsx'
+import { TextEditing } from './typing/TextEditing.tsx'
 
 const looks = {
   position: 'absolute',
@@ -21,6 +29,8 @@ const looks = {
     borderRadius: '2px',
     boxShadow: '0 0 2px rgba(0, 0, 0, 0.5)',
   },
+  '& .warped': { border: '1px dashed #a855f7' },
+  '& .warped .resize-handle': { bgcolor: '#a855f7' },
   '& [data-narrow] > :is([data-handle-id=n], [data-handle-id=s])': { display: 'none' },
   '& [data-low] > :is([data-handle-id=e], [data-handle-id=w])': { display: 'none' },
   '& .empty-slide-hint': {
@@ -51,12 +61,26 @@ const looks = {
 /** Everything that is shown over the slide without being a part of it, the lowest first. */
 export const EditorOverlay = () => (
   <Box data-editor-overlay="" sx={looks}>
+    <LayoutGrid />
+    <SafeAreas />
+    <CompositionGuides />
+    <RulerGuides />
     <SelectionBoxes />
+    <TextInset />
     <SnapLines />
     <MarqueeBox />
     <CreationGhost />
+    <PencilGhost />
+    <PenGhost />
     <TransformHandles />
-    <TextField />
+    {editModes.map(({ kind, Overlay }) => (
+      <Overlay key={kind} />
+    ))}
+    <AreaOutlines />
+    <BrushOutline />
+    <GradientGhost />
+    <TextEditing />
+    <AlignBar />
     <EmptySlideHint />
     {isLiveCollabEnabled() && <CollabPresenceBridge />}
   </Box>

@@ -11,6 +11,8 @@ export interface CanvasInput {
   stage: HTMLElement
   design: Size
   engine: () => RenderEngine | null
+  /** Opens the menu of what is chosen, at a point of the window. */
+  onContextMenu?: (place: Point & { lockedLayerId?: string }) => void
 }
 /** What a press has begun. The last move comes before the release. */
 export interface Drag {

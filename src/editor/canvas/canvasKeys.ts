@@ -1,5 +1,10 @@
-import { isInDialog, isTyping } from '../../app/index.ts'
+import { isInDialog, isTyping, matchesKeys, runCommand } from '../../app/index.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { penOverlay } from '../../geometry/penDraft.ts'
+import { pixelSelectionStore } from './areas/pixelSelection.ts'
+import { hasEditMode } from './editModes.ts'
+import { finishPen, isPenDrawing } from './tools/penTool.ts'
 
 const directions: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
@@ -8,39 +13,84 @@ const directions: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
 }
 const farStep = 10
-const toolLetters: Record<string, string> = { v: 'select', t: 'text', h: 'pan' }
 
-function takeTool(letter: string): boolean {
-  const tool = toolLetters[letter.toLowerCase()]
-  const state = useEditorStore.getState()
-  if (!tool || !state.activeSlideId) return false
-  state.setActiveTool(tool)
-  return true
-}
-
-function letGo(): boolean {
-  const state = useEditorStore.getState()
+/** Tools that make something go back to the selection; with that, the key lets the layers go. */
+function letGo(state: EditorState): boolean {
   if (state.activeTool !== 'select') state.setActiveTool('select')
   else if (state.selectedLayerIds.length) state.deselectAll()
   else return false
   return true
 }
 
-/** Keys that act on what is chosen and would only crowd the menus. */
-export function handleCanvasKey(event: KeyboardEvent): boolean {
-  const { key, target, shiftKey, ctrlKey, metaKey, altKey } = event
-  if (isTyping(target) || isInDialog(target) || ctrlKey || metaKey || altKey) return false
-  if (key === 'Escape') return letGo()
-  if (takeTool(key)) return true
-  const state = useEditorStore.getState()
-  // With nothing chosen, the key goes to the next control as everywhere.
-  if (key === 'Tab' && state.selectedLayerIds.length && target === document.body) {
-    state.selectNextLayer(shiftKey)
-    return true
-  }
+/** One step back from whatever runs. */
+function escape(state: EditorState): boolean {
+  if (isPenDrawing()) penOverlay.clear()
+  else if (state.interactionMode === 'interact') state.setInteractionMode('select')
+  // These leave by themselves.
+  else if (state.activeMode.kind === 'path' || state._distortEditLayerId) return false
+  else if (state.textEditTargetId) state.endTextEdit()
+  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.cancelDraft()
+  else if (pixelSelectionStore.getSelection()) pixelSelectionStore.deselectAll()
+  else return letGo(state)
+  return true
+}
+
+function nudge(state: EditorState, { key, shiftKey }: KeyboardEvent): boolean {
   const direction = directions[key]
   if (!direction || !state.selectedLayerIds.length || state.activeMode.kind === 'path') return false
   const step = shiftKey ? farStep : 1
   state.moveSelectedLayers(direction[0] * step, direction[1] * step)
   return true
+}
+
+function toggleDistort({ selectedLayerIds, _distortEditLayerId: open }: EditorState): boolean {
+  if (!hasEditMode('distort')) return false
+  const target = selectedLayerIds.length === 1 ? selectedLayerIds[0]! : null
+  useEditorStore.setState({ _distortEditLayerId: open === target ? null : target })
+  return true
+}
+
+/** The layers that were chosen when a slide was copied: until others are, "paste" means that slide. */
+let chosenAtSlideCopy: readonly string[] | null = null
+
+/** Chords that mean something else away from the canvas, or with nothing chosen. */
+function chord(state: EditorState, event: KeyboardEvent): boolean {
+  const isPressed = (keys: string) => matchesKeys(event, keys)
+  if (isPressed('Mod+R')) return runCommand('view-rulers')
+  if (isPressed('Mod+Shift+D')) return toggleDistort(state)
+  if (isPressed('Mod+Shift+C') && runCommand('copy-merged')) return true
+  if (isPressed('Mod+Shift+C')) chosenAtSlideCopy = state.selectedLayerIds
+  if (isPressed('Mod+Shift+V')) return state.selectedLayerIds !== chosenAtSlideCopy && runCommand('flip-vertical')
+  return false
+}
+
+/** What is drawn press by press has no release that ends it. */
+function finishDrawing(): boolean {
+  if (isPenDrawing()) finishPen(false)
+  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.finishDraft()
+  else return false
+  return true
+}
+
+/** Keys that act on what is chosen on the canvas and would only crowd the menus. */
+export function handleCanvasKey(event: KeyboardEvent): boolean {
+  const { key, target, shiftKey, ctrlKey, metaKey, altKey } = event
+  const state = useEditorStore.getState()
+  if (isTyping(target) || isInDialog(target) || state.isTextEditing) return false
+  if (ctrlKey || metaKey) return chord(state, event)
+  if (altKey) return false
+  if (key === 'Escape') return escape(state)
+  if (key === 'Enter' && finishDrawing()) return true
+  const mode = { v: 'select', i: 'interact' } as const
+  if (!shiftKey && (key.toLowerCase() === 'v' || key.toLowerCase() === 'i')) {
+    state.setInteractionMode(mode[key.toLowerCase() as 'v' | 'i'])
+    if (state.activeTool !== 'select') state.setActiveTool('select')
+    return true
+  }
+  // With nothing chosen, the key goes to the next control as everywhere.
+  if (key === 'Tab' && state.selectedLayerIds.length && target === document.body) {
+    state.selectNextLayer(shiftKey)
+    return true
+  }
+  return nudge(state, event)
 }

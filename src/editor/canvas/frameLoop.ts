@@ -5,12 +5,16 @@ import { advanceClocks } from '../../presenting/output/pageClocks.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { dragOverlay } from './dragOverlay.ts'
+import { withPreviews } from './livePreviews.ts'
+import { maskStrokeOverlay, withPendingMaskStroke } from './maskStrokeOverlay.ts'
 
 const timing = {
   /** What moves by itself is looked for this long after the last change, then only at each heartbeat. */
   awakeMs: 500,
   heartbeatMs: 1000,
 }
+
+const report = (error: unknown) => console.error('Drawing the slide failed:', error)
 
 interface Transform {
   kind: string
@@ -24,6 +28,9 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   state.editingLayerIds,
   state.transformInProgress,
   state.previewBuildStep,
+  state.previewLayerState,
+  state.previewLayerStates,
+  state.previewTextStyle,
   state.backgroundColor,
   state.backgroundEnabled,
   state.backgroundUrl,
@@ -41,7 +48,10 @@ const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, 
 function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   const transform = state.transformInProgress as Transform | null
   engine.resolverCtx = buildResolverContext(state)
-  return engine.render(dragOverlay.applyToAll(state.layers), {
+  const stroke = maskStrokeOverlay.get()
+  const layers = withPreviews(dragOverlay.applyToAll(state.layers), state)
+  return engine.render(withPendingMaskStroke(layers, stroke), {
+    ...(stroke && { embeddedMaskStroke: true }),
     backgroundColor: state.backgroundColor,
     backgroundEnabled: state.backgroundEnabled,
     backgroundUrl: state.backgroundUrl,
@@ -52,6 +62,17 @@ function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   })
 }
 
+/** Onto the mask's own picture where that is possible; else the layer is built anew with the stroke in it. */
+function showMaskStroke(engine: RenderEngine, state: EditorState): boolean {
+  const pending = maskStrokeOverlay.get()
+  if (!pending || engine.previewMaskStroke(pending.layerId, pending.stroke, pending.bounds)) {
+    engine.present()
+    return true
+  }
+  void renderScene(engine, state).catch(report)
+  return false
+}
+
 /**
  * Draws the slide whenever it changed, and paints it anew while something on it moves by itself. It asks for frames only
  * then: an editor at rest draws nothing.
@@ -59,6 +80,7 @@ function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
 export function startFrameLoop(engine: RenderEngine): () => void {
   let drawn: readonly unknown[] = []
   let painted = 0
+  let strokeRevision = maskStrokeOverlay.getRevision()
   let request = 0
   let awakeUntil = 0
   const wake = () => {
@@ -73,7 +95,12 @@ export function startFrameLoop(engine: RenderEngine): () => void {
     const moved = advanceClocks(now, engine.effectClock, engine.generativeAnimator)
     if (differ(inputs, drawn) || !drawn.length) {
       drawn = inputs
-      renderScene(engine, state).catch((error: unknown) => console.error('Drawing the slide failed:', error))
+      strokeRevision = maskStrokeOverlay.getRevision()
+      renderScene(engine, state).catch(report)
+      awakeUntil = now + timing.awakeMs
+    } else if (strokeRevision !== maskStrokeOverlay.getRevision()) {
+      const revision = maskStrokeOverlay.getRevision()
+      if (showMaskStroke(engine, state)) strokeRevision = revision
       awakeUntil = now + timing.awakeMs
     } else if (moved !== painted) {
       engine.present()
@@ -88,6 +115,7 @@ export function startFrameLoop(engine: RenderEngine): () => void {
   const stops = [
     useEditorStore.subscribe(wake),
     dragOverlay.subscribe(wake),
+    maskStrokeOverlay.subscribe(wake),
     rendererPorts.video.onFrameUpdate(wake),
     () => clearInterval(heartbeat),
     () => cancelAnimationFrame(request),

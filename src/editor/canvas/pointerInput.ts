@@ -1,50 +1,24 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { leaveEditMode } from './editModes.ts'
 import { layerUnder, type CanvasInput, type Drag, type Press } from './canvasInput.ts'
+import { openUnderPointer } from './openLayer.ts'
+import { watchHeldKeys, type HeldKeys } from './heldKeys.ts'
 import { pressOf, pressPan } from './tools/index.ts'
+import { followPen, isPenDrawing } from './tools/penTool.ts'
 import { wheelFactor, zoomAt } from './wheelZoom.ts'
 
 const state = () => useEditorStore.getState()
 
 /** Parts of the canvas that take the pointer themselves. */
 const isOwnSurface = (target: EventTarget | null) =>
-  Boolean((target as Element | null)?.closest?.('[data-text-edit-overlay], button, input'))
-
-/** While Space is held, the hand moves the slide whatever the tool is. Losing the window lets the key go. */
-function watchSpace(host: HTMLElement): { isHeld: () => boolean; stop: () => void } {
-  let isHeld = false
-  const hold = (next: boolean) => {
-    if (next === isHeld) return
-    isHeld = next
-    host.style.cursor = next ? 'grab' : ''
-  }
-  const onDown = (event: KeyboardEvent) => {
-    const target = event.target as Element
-    if (event.code !== 'Space' || event.repeat || target.closest('input, textarea, button, [contenteditable], [role]'))
-      return
-    // Else the page scrolls.
-    event.preventDefault()
-    hold(true)
-  }
-  const onUp = (event: KeyboardEvent) => {
-    if (event.code === 'Space') hold(false)
-  }
-  const onBlur = () => hold(false)
-  window.addEventListener('keydown', onDown)
-  window.addEventListener('keyup', onUp)
-  window.addEventListener('blur', onBlur)
-  return {
-    isHeld: () => isHeld,
-    stop: () => {
-      window.removeEventListener('keydown', onDown)
-      window.removeEventListener('keyup', onUp)
-      window.removeEventListener('blur', onBlur)
-      hold(false)
-    },
-  }
-}
+  Boolean(
+    (target as Element | null)?.closest?.(
+      '[data-text-edit-overlay], [data-guide-id], [data-ruler], button, input, [role=menu]',
+    ),
+  )
 
 /** From press to release. Nothing of it outlives a lost pointer or a lost window. */
-function trackDrags(host: HTMLElement, input: CanvasInput, isPanning: () => boolean): () => void {
+function trackDrags(host: HTMLElement, input: CanvasInput, keys: HeldKeys): () => void {
   let drag: Drag | null = null
   const end = (how: 'release' | 'cancel', event?: PointerEvent) => {
     const ended = drag
@@ -55,7 +29,7 @@ function trackDrags(host: HTMLElement, input: CanvasInput, isPanning: () => bool
     } else ended?.cancel()
   }
   const pressFor = (event: PointerEvent): Press | null => {
-    if (event.button === 1 || (event.button === 0 && isPanning())) return pressPan
+    if (event.button === 1 || (event.button === 0 && keys.isPanning())) return pressPan
     return event.button === 0 ? pressOf(state().activeTool) : null
   }
   const listeners = {
@@ -66,11 +40,20 @@ function trackDrags(host: HTMLElement, input: CanvasInput, isPanning: () => bool
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       if (state().isTextEditing) state().endTextEdit()
       event.preventDefault()
+      const isOnHandle = (event.target as Element).closest('[data-handle-id]') !== null
+      if (press !== pressPan && !isOnHandle && leaveEditMode(state().activeMode.kind)) return
       host.setPointerCapture(event.pointerId)
       drag = press(input, event)
     },
-    pointermove: (event: PointerEvent) => drag?.move(event),
-    pointerup: (event: PointerEvent) => end('release', event),
+    pointermove(event: PointerEvent) {
+      if (drag) return drag.move(event)
+      keys.follow(event)
+      if (isPenDrawing()) followPen(input, event)
+    },
+    pointerup(event: PointerEvent) {
+      end('release', event)
+      keys.follow(event)
+    },
     pointercancel: () => end('cancel'),
   }
   const onBlur = () => end('cancel')
@@ -84,17 +67,12 @@ function trackDrags(host: HTMLElement, input: CanvasInput, isPanning: () => bool
   }
 }
 
-function onDoubleClick(input: CanvasInput, event: MouseEvent): void {
-  if (state().activeMode.kind || isOwnSurface(event.target)) return
-  const hit = layerUnder(input, event)
-  if (hit?.type === 'text') state().beginTextEdit(hit.id)
-}
-
 function onRightClick(input: CanvasInput, event: MouseEvent): void {
   if (isOwnSurface(event.target)) return
   event.preventDefault()
   const hit = layerUnder(input, event, { skipLocked: false })
   if (hit && !state().selectedLayerIds.includes(hit.id)) state().selectLayer(hit.id, false, false)
+  input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(hit?.locked && { lockedLayerId: hit.id }) })
 }
 
 function onWheel({ stage, design }: CanvasInput, event: WheelEvent): void {
@@ -110,9 +88,11 @@ function onWheel({ stage, design }: CanvasInput, event: WheelEvent): void {
 
 /** Everything that the pointer does on the canvas. Answers its end. */
 export function listenToPointer(host: HTMLElement, input: CanvasInput): () => void {
-  const space = watchSpace(host)
-  const stopDrags = trackDrags(host, input, space.isHeld)
-  const doubleClick = (event: MouseEvent) => onDoubleClick(input, event)
+  const keys = watchHeldKeys(host, input)
+  const stopDrags = trackDrags(host, input, keys)
+  const doubleClick = (event: MouseEvent) => {
+    if (!isOwnSurface(event.target)) openUnderPointer(input, event)
+  }
   const rightClick = (event: MouseEvent) => onRightClick(input, event)
   const wheel = (event: WheelEvent) => onWheel(input, event)
   host.addEventListener('dblclick', doubleClick)
@@ -123,6 +103,6 @@ export function listenToPointer(host: HTMLElement, input: CanvasInput): () => vo
     host.removeEventListener('contextmenu', rightClick)
     host.removeEventListener('wheel', wheel)
     stopDrags()
-    space.stop()
+    keys.stop()
   }
 }

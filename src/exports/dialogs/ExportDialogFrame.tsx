@@ -35,9 +35,10 @@ export function ExportDialogFrame(props: Props) {
           <Close fontSize="small" />
         </IconButton>
       </Box>
-      <DialogContent sx={{ display: 'grid', gap: 2.25, py: 1 }}>
-        {/* The first label would be cut off at the edge of what scrolls. */}
-        <Box sx={{ display: 'contents' }}>{children}</Box>
+      <DialogContent sx={{ py: 1 }}>
+        <Box inert={isBusy} sx={{ display: 'grid', gap: 2.25, opacity: isBusy ? 0.5 : 1 }}>
+          {children}
+        </Box>
       </DialogContent>
       {status && <Box sx={{ px: 3, pt: 1.5 }}>{status}</Box>}
       <DialogActions sx={{ px: 3, py: 1.75 }}>{actions}</DialogActions>

@@ -87,17 +87,15 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       status={status}
       actions={actions}
     >
-      <fieldset disabled={isBusy} style={{ display: 'contents' }}>
-        {formats.length > 0 && <Choice label="Export as" value={kind} options={kinds} onChange={all.setKind} />}
-        {formatRows}
-        {isOfSlides && <LanguageChoice {...languages} />}
-        {kind === 'images' ? (
-          <ImageOptionsPanel options={images} onChange={all.setImages} />
-        ) : (
-          <PdfOptionsPanel pdf={pdf} />
-        )}
-        {target && <SaveToLocationRow target={target} disabled={isBusy} onChange={setTarget} />}
-      </fieldset>
+      {formats.length > 0 && <Choice label="Export as" value={kind} options={kinds} onChange={all.setKind} />}
+      {formatRows}
+      {isOfSlides && <LanguageChoice {...languages} />}
+      {kind === 'images' ? (
+        <ImageOptionsPanel options={images} onChange={all.setImages} />
+      ) : (
+        <PdfOptionsPanel pdf={pdf} />
+      )}
+      {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )
 }

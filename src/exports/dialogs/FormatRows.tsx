@@ -1,7 +1,4 @@
 import ChevronRight from '@mui/icons-material/ChevronRight'
-import CropLandscape from '@mui/icons-material/CropLandscape'
-import CropPortrait from '@mui/icons-material/CropPortrait'
-import CropSquare from '@mui/icons-material/CropSquare'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import Box from '@mui/material/Box'
 import Checkbox from '@mui/material/Checkbox'
@@ -10,14 +7,9 @@ import FormControlLabel from '@mui/material/FormControlLabel'
 import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import Select from '@mui/material/Select'
-import type { Size } from '../../layers/mask.ts'
+import { FormatShape } from '../../app/index.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { resolutions, type FormatChoices, type Resolution } from './useFormatChoices.ts'
-
-export function FormatIcon({ width, height, className }: Size & { className?: string }) {
-  const Icon = width === height ? CropSquare : width > height ? CropLandscape : CropPortrait
-  return <Icon aria-hidden className={className} sx={{ fontSize: 18, color: 'inherit', opacity: 0.8 }} />
-}
 
 interface RowProps {
   format: OfferedFormat
@@ -84,7 +76,7 @@ function FormatRow({ format, choices, hasResolution }: RowProps) {
           }
           label={
             <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-              <FormatIcon width={width} height={height} />
+              <FormatShape format={format} />
               <Box component="span" sx={{ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}>
                 {label}
               </Box>

@@ -5,6 +5,7 @@ import Divider from '@mui/material/Divider'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { FormatShape } from '../../app/index.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -19,7 +20,6 @@ import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
 import { Tick } from './ExportOptionsPanel.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
-import { FormatIcon } from './FormatRows.tsx'
 import { SaveToLocationRow } from './SaveToLocationRow.tsx'
 import { useExportRun, type ReportProgress } from './useExportRun.ts'
 import { toggled } from './useFormatChoices.ts'
@@ -83,7 +83,11 @@ const Formats = ({ formats, selectedIds, toggle }: FormatsProps) => (
       {formats.map((format) => (
         <Chip
           key={format.id}
-          icon={<FormatIcon width={format.width} height={format.height} />}
+          icon={
+            <Box component="span">
+              <FormatShape format={format} size={16} />
+            </Box>
+          }
           label={format.label}
           color={selectedIds.includes(format.id) ? 'primary' : 'default'}
           aria-pressed={selectedIds.includes(format.id)}
@@ -134,26 +138,20 @@ export function MultiFormatExportModal({ onClose }: { onClose: () => void }) {
       status={status}
       actions={actions}
     >
-      <fieldset disabled={isBusy} style={{ display: 'contents' }}>
-        <TextField
-          autoFocus
-          label="Pack Name"
-          value={packName}
-          sx={{ mt: 1 }}
-          onChange={(event) => setPackName(event.target.value)}
-        />
-        <Formats
-          formats={formats}
-          selectedIds={selectedIds}
-          toggle={(id) => setSelectedIds(toggled(selectedIds, id))}
-        />
-        <Divider />
-        <Section title="Export Options">
-          <Tick label="Include no-text versions" checked={includeNoText} onChange={setIncludeNoText} />
-        </Section>
-        <Structure packName={packName} />
-        {target && <SaveToLocationRow target={target} disabled={isBusy} onChange={setTarget} />}
-      </fieldset>
+      <TextField
+        autoFocus
+        label="Pack Name"
+        value={packName}
+        sx={{ mt: 1 }}
+        onChange={(event) => setPackName(event.target.value)}
+      />
+      <Formats formats={formats} selectedIds={selectedIds} toggle={(id) => setSelectedIds(toggled(selectedIds, id))} />
+      <Divider />
+      <Section title="Export Options">
+        <Tick label="Include no-text versions" checked={includeNoText} onChange={setIncludeNoText} />
+      </Section>
+      <Structure packName={packName} />
+      {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )
 }

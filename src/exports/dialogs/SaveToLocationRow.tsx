@@ -6,10 +6,9 @@ import { changeSaveTarget, type SaveTarget } from '../saveTarget.ts'
 
 interface Props {
   target: SaveTarget
-  disabled?: boolean
   onChange: (target: SaveTarget) => void
 }
-export function SaveToLocationRow({ target, disabled = false, onChange }: Props) {
+export function SaveToLocationRow({ target, onChange }: Props) {
   const { directory, filename, displayPath } = target
   const change = async () => onChange(await changeSaveTarget(target))
   return (
@@ -33,7 +32,7 @@ export function SaveToLocationRow({ target, disabled = false, onChange }: Props)
         </Box>
       </Tooltip>
       {directory && (
-        <Button size="small" disabled={disabled} startIcon={<FolderOpenOutlined />} onClick={() => void change()}>
+        <Button size="small" startIcon={<FolderOpenOutlined />} onClick={() => void change()}>
           Change…
         </Button>
       )}

@@ -18,13 +18,13 @@ const preparing = new Set<string>()
 async function loadAside(file: StoreFile): Promise<void> {
   const service = getProjectFileService()
   if (service.projectPath === null) return
-  const project = service.projectPath
+  const { session } = service
   await inTurnOfFile(get, service, file.id, async (filename) => {
     const json = await service.readFile<HeskFile>(filename)
     if (!json || (json.type as string) === 'document') return
     const read = await readSlideFile({ get }, file, json, service)
     // Opened here meanwhile: that has edits already.
-    const isWanted = () => service.projectPath === project && !slidesOfFile(get(), file.id).length
+    const isWanted = () => service.session === session && !slidesOfFile(get(), file.id).length
     if (!isWanted()) return
     const held = { ...read.json, slides: toStoredSlides(read.slides, { stripRuntime: false }) }
     await loadCollabDocument(file.id, service.getProjectBackend(), `files/${filename}`, held)

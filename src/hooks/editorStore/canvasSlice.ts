@@ -1,5 +1,5 @@
 import { canCommitPenDraft, penDraftToVectorLayer, penOverlay } from '../../geometry/penDraft.ts'
-import type { Layer } from '../../layers/layer.ts'
+import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 
@@ -12,10 +12,18 @@ export interface DrawingSettings {
   strokeWidth: number
   smoothing: number
 }
+/** A layer as it looks in one of its states, such as "selected". */
 export interface LayerPreview {
-  id: string
-  [field: string]: unknown
+  layerId: string
+  state: string
 }
+/** Letters as a choice would make them, while the pointer rests on it. */
+export interface TextStylePreview {
+  layerId: string
+  style: Partial<TextRecord>
+}
+
+export const initialDrawingSettings: DrawingSettings = { stroke: '#333333', strokeWidth: 3, smoothing: 0.5 }
 
 const initialFields = {
   cameraPosition: { x: 0, y: 0 },
@@ -35,14 +43,14 @@ const initialFields = {
   /** A change that is only shown, until it is applied. */
   previewLayerState: null as LayerPreview | null,
   previewLayerStates: null as LayerPreview[] | null,
-  previewTextStyle: null as unknown,
+  previewTextStyle: null as TextStylePreview | null,
   previewBuildStep: null as number | null,
   buildPanelExpanded: false,
   interactionMode: 'select' as 'select' | 'interact',
   activeMode: { kind: null, layerId: null } as { kind: string | null; layerId: string | null },
   marquee: null as unknown,
   snapLines: [] as unknown[],
-  drawingSettings: { stroke: '#333333', strokeWidth: 3, smoothing: 0.5 } as DrawingSettings,
+  drawingSettings: initialDrawingSettings,
   defaultForegroundColor: '#333333',
   defaultForegroundColorUserSet: false,
   defaultStrokeColor: '#000000',

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createFill } from '../../fills/createFill.ts'
+import type { LayerMask } from '../../layers/mask.ts'
 import { previewPorts } from '../../previews/previewPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { cutOutLayer } from './layerCutOut.ts'
@@ -63,6 +65,19 @@ it('cuts a layer out with everything in it', () => {
     ['i', 7, 8],
   ])
   expect(cutOutLayer([group], group)).toBeNull()
+})
+
+it('cuts nothing off that reaches out of a layer’s box, and takes the outlines of its masks along', () => {
+  const stroke = { id: 's', enabled: true, paint: createFill('color'), opacity: 1, width: 10, offset: 0, dash: null }
+  const mask = { id: 'm', type: 'shape', visible: true, shapeSource: { layerId: 'outline' } } as LayerMask
+  const place = { x: 100, y: 100, width: 200, height: 100 }
+  const turned = box('a', { ...place, rotation: 90, masks: [mask] })
+  const stroked = box('b', { ...place, shape: { type: 'rect', strokes: [stroke] } })
+  const outline = box('outline', { x: 150, y: 100 })
+  const cut = cutOutLayer([turned, outline], turned)!
+  expect([cut.width, cut.height]).toEqual([100, 200])
+  expect(cut.layers[1]).toMatchObject({ id: 'outline', x: 0, visible: false })
+  expect(cutOutLayer([stroked], stroked)).toMatchObject({ width: 220, height: 120, layers: [{ x: 10, y: 10 }] })
 })
 
 it.each([

@@ -130,6 +130,9 @@ it('adds a language to the whole file, as one step', () => {
   expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([2, 2])
   getState().undo()
   expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([1, 1])
+  setState({ availableLanguages: languages('en', 'de') })
+  getState().addLanguage(german)
+  expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([2, 2])
 })
 
 const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }

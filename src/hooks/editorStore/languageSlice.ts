@@ -140,13 +140,17 @@ function removeLanguageFromSlide(set: EditorSet, get: EditorGet, slideId: string
 }
 
 function addLanguage(set: EditorSet, get: EditorGet, language: LanguageOption): void {
-  if (get().availableLanguages.some((known) => known.code === language.code)) return
+  get().saveCurrentLayersToVariant()
+  const listed = get().availableLanguages
+  const isListed = listed.some((known) => known.code === language.code)
+  const made = slidesOfActiveFile(get()).map((slide) => [slide, copiesFor(get, slide, language.code)] as const)
+  const changed = made
+    .filter(([, copies]) => Object.keys(copies).length)
+    .map(([slide, copies]) => ({ ...slide, variants: { ...slide.variants, ...copies } }))
+  // Files may list languages that no slide has yet.
+  if (isListed && !changed.length) return
   withFileMutation(get, get().activeFileId, 'Add language', () => {
-    const changed = slidesOfActiveFile(get()).map((slide) => ({
-      ...slide,
-      variants: { ...slide.variants, ...copiesFor(get, slide, language.code) },
-    }))
-    writeSlides(set, get, changed, { availableLanguages: [...get().availableLanguages, language] })
+    writeSlides(set, get, changed, isListed ? {} : { availableLanguages: [...listed, language] })
     mirrorFileLists(get)
   })
   get().triggerAutoSave()

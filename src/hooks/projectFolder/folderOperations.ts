@@ -14,6 +14,7 @@ import {
   listFolder,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { claimFolder, inUseMessage } from '../../services/projectFolder/project/projectClaim.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
@@ -39,14 +40,12 @@ import { copyStorageTree } from './copyStorageTree.ts'
 import { folderPorts } from './folderPorts.ts'
 import { folderState, openProject } from './folderState.ts'
 import { listAllProjects } from './listAllProjects.ts'
-import { enableAutoSync, inProjectTurn, leaveOpenProject, openPlace } from './openProject.ts'
+import { enableAutoSync, inProjectTurn, leaveOpenProject, openPlace, Refusal } from './openProject.ts'
 
 type Opened = Promise<ProjectService | null>
 type Progress = (message: string, percent: number) => void
-/** A failure with a sentence for the user; what else goes wrong is told in the operation's own words. */
-class Refusal extends Error {}
 
-/** Runs an opening. It never throws: the user is told by `error`, the cause is in the log. */
+/** Runs an opening. It never throws: the user is told by `error`, in the operation's own words unless it was refused. */
 function attempt(what: string, fallback: string, open: () => Opened): Opened {
   return inProjectTurn(async () => {
     folderState.setState({ isLoading: true, error: null })
@@ -145,7 +144,10 @@ export async function createProjectInFolder(name: string): Opened {
 export const openExistingProject = (id: string): Opened =>
   attempt('Failed to open project', 'Failed to open project', async () => {
     const entry = (await listAllProjects()).find((project) => project.id === id && project.path)
-    return entry ? openWebFolder(entry.path!) : refuse('Project not found')
+    if (entry) return openWebFolder(entry.path!)
+    // One that was saved to Dropbox is opened from there at the next start.
+    const away = (await listDropboxProjects()).find((project) => project.id === id)
+    return away ? openDropboxFolder(undefined, slugOf(away), away.name) : refuse('Project not found')
   })
 export const openFromS3 = (packName: string): Opened =>
   attempt('Failed to open pack', 'Failed to open pack', async () => {
@@ -241,7 +243,9 @@ const whileReleased = (path: string, work: () => Promise<string | null>): Promis
   inProjectTurn(async () => {
     const { projectPath } = getProjectFileService()
     if (projectPath === null || !isSameFolder(projectPath, path)) {
-      await work()
+      const claim = await claimFolder(path)
+      if (!claim) throw new Error(inUseMessage(lastSegment(path)))
+      await work().finally(() => claim.release())
       return
     }
     const isSyncing = openProject.stopAutoSave !== null

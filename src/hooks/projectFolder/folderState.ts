@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import type { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import type { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
+import type { ProjectClaim } from '../../services/projectFolder/project/projectClaim.ts'
 import type { ProjectService, ProjectStructure } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import { canPickFolders } from '../../services/projectFolder/storage/directoryHandleStore.ts'
@@ -66,6 +67,9 @@ export const openProject = {
   sync: null as EditorProjectSync | null,
   stopAutoSave: null as (() => void) | null,
   stopManagers: [] as (() => void)[],
+  /** Keeps other windows from the project's files. */
+  claim: null as ProjectClaim | null,
+  claimKey: null as string | null,
   /** Set while the store holds another machine's project. Called once the store is empty again. */
   resumeSaving: null as (() => void) | null,
 }

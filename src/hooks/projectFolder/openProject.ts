@@ -6,7 +6,11 @@ import { scheduleExportCacheSweep } from '../../services/projectFolder/previews/
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { claimProject, inUseMessage, type ProjectClaim } from '../../services/projectFolder/project/projectClaim.ts'
+import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { endsInTime } from '../../services/projectFolder/project/silentDrives.ts'
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { folderKey } from '../../services/projectFolder/storage/scopeBackend.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import { EditorProjectSync, toLanguageOptions } from '../saving/editorProjectSync.ts'
 import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
@@ -72,6 +76,7 @@ function startManager(manager: ProjectManager | null, statusName: 'previewStatus
 function release(): void {
   for (const stop of openProject.stopManagers.splice(0)) stop()
   openProject.stopAutoSave?.()
+  openProject.sync?.end()
   slideStills.clear()
   clearConsolidationSnapshot()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
@@ -79,16 +84,23 @@ function release(): void {
   const { resumeSaving } = openProject
   openProject.resumeSaving = null
   resumeSaving?.()
+  openProject.claim?.release()
+  Object.assign(openProject, { claim: null, claimKey: null })
   folderState.setState(nothingOpen())
+}
+
+async function endSync(): Promise<void> {
+  const { sync } = openProject
+  if (sync && useEditorStore.getState().projectNameDirty) await sync.flushSync()
+  // It reads the store until its end, and would write an emptied one.
+  while (sync?.isSyncing()) await sync.whenIdle()
 }
 
 /** Saves, then closes both services and empties the store. False when the user rather keeps the project open. */
 export async function leaveOpenProject({ mayLoseChanges = false } = {}): Promise<boolean> {
-  if (mayLoseChanges) await useEditorStore.getState().flushAutoSaveNow()
+  if (mayLoseChanges) await endsInTime(useEditorStore.getState().flushAutoSaveNow())
   else if (!(await saveBeforeLeaving())) return false
-  if (openProject.sync && useEditorStore.getState().projectNameDirty) await openProject.sync.flushSync()
-  // It reads the store until its end, and would write an emptied one.
-  while (openProject.sync?.isSyncing()) await openProject.sync.whenIdle()
+  await endsInTime(endSync())
   release()
   return true
 }
@@ -102,9 +114,42 @@ export const closeProject = (options?: { mayLoseChanges?: boolean }): Promise<bo
     return true
   })
 
+/** A failure with a sentence for the user. */
+export class Refusal extends Error {}
+
+/** Null for what no window writes, and for a folder that a browser gave: nothing tells whether two are the same. */
+async function claimKey({ hostPath, path, storageMode }: ProjectPlace): Promise<string | null> {
+  if (!hostPath) return storageMode === 'opfs' || storageMode === 'dropbox' ? `${storageMode} ${path}` : null
+  await projectPorts.loadSharedProjects()
+  return projectPorts.sharedProjectForPath(hostPath)?.readOnly ? null : folderKey(hostPath)
+}
+const claimOrRefuse = async (key: string, { folderName }: ProjectPlace): Promise<ProjectClaim> => {
+  const claim = await claimProject(key)
+  if (!claim) throw new Refusal(inUseMessage(folderName ?? 'This project'))
+  return claim
+}
+
 /** Opens a project in place of the one that is open. Null when the user kept that one. */
 export async function openPlace(place: ProjectPlace): Promise<ProjectService | null> {
-  if (!(await leaveOpenProject())) return null
+  const key = await claimKey(place)
+  // Before the open one closes: the user would be left with none.
+  const early = key !== null && key !== openProject.claimKey ? await claimOrRefuse(key, place) : null
+  if (!(await leaveOpenProject())) {
+    early?.release()
+    return null
+  }
+  const claim = early ?? (key === null ? null : await claimOrRefuse(key, place))
+  try {
+    const project = await openClaimed(place)
+    Object.assign(openProject, { claim, claimKey: key })
+    return project
+  } catch (error) {
+    claim?.release()
+    throw error
+  }
+}
+
+async function openClaimed(place: ProjectPlace): Promise<ProjectService> {
   const { backend, path, hostPath } = place
   const files = getProjectFileService()
   // First: it moves what older versions kept elsewhere, before anybody looks for it.

@@ -9,12 +9,13 @@ import {
 } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from '../editorStore/state.ts'
-import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
+import { areOnlyFieldsChanged, pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
 import { buildFileContent, slidesOfFile } from './fileContent.ts'
+import { createIfMissing } from './fileDiskWork.ts'
 import { filesPlaced, inTurnOfFile } from './fileTurns.ts'
 import { refuseGoneFolder } from './goneFolder.ts'
 import { legacyAutoSave } from './legacyAutoSave.ts'
-import { isFileContentConfirmed, projectInstance } from './loadedFiles.ts'
+import { isFileContentConfirmed } from './loadedFiles.ts'
 import { saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, recordAutoSaveError, saveState, swatchesTarget, type SaveTarget } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
@@ -88,20 +89,18 @@ async function saveSwatches(get: EditorGet): Promise<void> {
   })
 }
 
-const isOpen = (service: ProjectFileService, instance: string) => projectInstance(service) === instance
-
 async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<boolean> {
-  const instance = projectInstance(service)
+  const { session } = service
   void Promise.resolve(savingPorts.media.refreshPosters(file)).catch(() => {})
   if (file.fileType !== 'document') await saveSwatches(get)
   const built = await buildFileContent(get(), get().files.find((one) => one.id === file.id) ?? file, service)
   // A document that lives elsewhere.
   if (!built) return true
-  if (!isOpen(service, instance)) throw new Error('The project was closed before the file was written')
+  if (service.session !== session) throw new Error('The project was closed before the file was written')
   const filename = storeFileFilename(file)
   const written = await service.saveActiveFile(filename, built.content, file.id)
   if (!written) return false
-  if (built.documentState && isOpen(service, instance))
+  if (built.documentState && service.session === session)
     await writeCollabSidecar(service.getProjectBackend(), `files/${filename}`, built.documentState).catch(
       // The file decides: without its history it is still whole.
       (error: unknown) => console.warn('[triggerAutoSave] document state not stored:', error),
@@ -113,6 +112,8 @@ async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file
 /** For a file that was never opened: its changed fields go into what the disk holds. */
 async function writeFieldChanges(service: ProjectFileService, file: StoreFile): Promise<boolean> {
   const changes = pendingFieldChanges(file.id)
+  // The save before wrote them, and had begun before the last of them was made.
+  if (!changes && areOnlyFieldsChanged(file.id)) return true
   if (!changes) {
     console.warn(
       `[triggerAutoSave] Autosave skipped at flush — file "${file.id}" looks unloaded (content not yet confirmed). On-disk file left untouched.`,
@@ -159,12 +160,12 @@ const refusalOf = (service: ProjectFileService, file: StoreFile) =>
 async function writeInTurn(
   get: EditorGet,
   service: ProjectFileService,
-  instance: string,
+  session: number,
   fileId: string,
 ): Promise<void> {
   // Written by the job before this one, or deleted meanwhile: it must not come back.
   const file = get().files.find((one) => one.id === fileId)
-  if (!file || file.isDraft || !saveState.isDirty(fileId) || !isOpen(service, instance)) return
+  if (!file || file.isDraft || !saveState.isDirty(fileId) || service.session !== session) return
   // Before the save counts what it covers: the working layers are part of it.
   if (isFileContentConfirmed(fileId)) foldWorkingLayers(get, fileId)
   const write = async () => {
@@ -177,10 +178,13 @@ async function writeInTurn(
 
 /** Writes one file of the open project, in its turn. Failures end in the save state and are tried again. */
 export async function autoSaveFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<void> {
-  const instance = projectInstance(service)
+  const { session } = service
   try {
-    await inTurnOfFile(get, service, file.id, () => writeInTurn(get, service, instance, file.id))
+    await createIfMissing(file.id)
+    await inTurnOfFile(get, service, file.id, () => writeInTurn(get, service, session, file.id))
   } catch (error) {
+    // Its words were given up with the project, or are in the one that was opened since.
+    if (service.session !== session) return
     console.error('Auto-save failed:', error)
     recordAutoSaveError(file.id, error, 'Auto-save failed (project file write)')
     retryLater(get, file.id)
@@ -206,8 +210,9 @@ export function setProjectStateWriter(write: (() => Promise<void>) | null): void
 async function saveAll(get: EditorGet): Promise<void> {
   const service = getProjectFileService()
   if (service.projectPath === null) return
+  const { session } = service
   await saveSwatches(get)
-  for (const file of filesToSave(get)) await autoSaveFile(get, service, file)
+  for (const file of filesToSave(get)) if (service.session === session) await autoSaveFile(get, service, file)
 }
 
 function scheduleAutoSave(): void {

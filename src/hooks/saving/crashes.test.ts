@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
-import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { toBytes } from '../../services/projectFolder/storage/storageBackend.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { describeUnsaved } from './leaveProject.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
+import { createRandom, finish, MortalDisk, startVirtualTime, stopVirtualTime, type Random } from './mortalDisk.ts'
 import {
   canvas,
   forgetEverything,
@@ -15,58 +16,15 @@ import {
   wordsOf,
 } from './savingFixture.ts'
 
-// A slow machine: whatever can be interrupted is.
-vi.mock('../../services/app/pageTime.ts', () => ({
-  createBreather: () => () => new Promise((resolve) => setImmediate(resolve)),
-}))
-
-/** A disk that the power leaves at a chosen write: of a temporary file half may have landed, of any other all or none. */
-class DyingDisk extends TroubledBackend {
-  writesLeft = Infinity
-  isDead = false
-  override async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
-    if (this.isDead) throw new Error('dead')
-    if (--this.writesLeft < 0) {
-      this.isDead = true
-      if (path.includes('.tmp-')) {
-        const bytes = await toBytes(data)
-        await super.writeFile(path, bytes.slice(0, bytes.length / 2))
-      }
-      throw new Error('dead')
-    }
-    await super.writeFile(path, data)
-  }
-  override async deleteFile(path: string) {
-    if (this.isDead) throw new Error('dead')
-    return super.deleteFile(path)
-  }
-  async survivor(): Promise<DyingDisk> {
-    this.isDead = true
-    const next = new DyingDisk()
-    for (const path of this.getAllPaths()) await next.writeFile(path, (await super.readFile(path))!)
-    return next
-  }
-}
-
-function createRandom(seed: number) {
-  let state = seed
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-  }
-  const below = (count: number) => Math.floor(next() * count)
-  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!
-  return { below, pick }
-}
-
 /** Everything that a file's words have been, and from where on the user was told that they are saved. */
 interface Past {
   states: string[]
   saved: number
 }
 const past = new Map<string, Past>()
+const deleted = new Set<string>()
+/** Listed, and on no disk: a list that could not be written lags behind two renames. */
+const missing = new Set<string>()
 
 function wordsInEditor(fileId: string): string {
   const { slides, activeSlideId, layers } = getState()
@@ -97,96 +55,166 @@ function remember(): void {
 const isProjectFile = (path: string) => /\/files\/[^.][^/]*\.hesk$/.test(path)
 
 /** Slide ids tell the files apart. A move that was cut short leaves two whole copies, one of them new enough. */
-async function checkDisk(disk: DyingDisk, place: string): Promise<void> {
+async function checkDisk(disk: MortalDisk, place: string): Promise<void> {
   const found = new Set<string>()
   for (const path of disk.getAllPaths().filter(isProjectFile)) {
-    const words = wordsInFile(await disk.json<HeskFile>(path))
+    const file = await disk.json<HeskFile>(path)
+    const words = wordsInFile(file)
     const owners = [...past].filter(([, { states }]) => states.includes(words))
+    // A copy can be made from the disk, and be deleted before it is there.
+    if (!owners.length && deleted.has(file.id)) continue
     expect(owners.length, `${place}: ${path} holds what it never was: ${words}`).toBeGreaterThan(0)
     for (const [id, { states, saved }] of owners) if (states.lastIndexOf(words) >= saved) found.add(id)
   }
   for (const [id, { saved, states }] of past)
-    if (saved >= 0) expect(found.has(id), `${place}: ${id} lost ${states[saved]}`).toBe(true)
+    if (saved >= 0 && !deleted.has(id)) expect(found.has(id), `${place}: ${id} lost ${states[saved]}`).toBe(true)
 }
-async function readPast(disk: DyingDisk): Promise<void> {
+async function readPast(disk: MortalDisk): Promise<void> {
   past.clear()
+  deleted.clear()
+  missing.clear()
   for (const { id, filename } of getState().files) {
     const file = await disk.json<HeskFile | null>(`${projectPath}/files/${filename}`)
     if (file) past.set(id, { states: [wordsInFile(file)], saved: 0 })
+    else missing.add(id)
   }
 }
 
 let count = 0
-type Random = ReturnType<typeof createRandom>
-const actions: ((random: Random, disk: DyingDisk) => unknown)[] = [
-  () => getState().layers.length && type(`words ${++count}`),
-  () => getState().layers.length && type(`words ${++count}`),
-  (random) => {
-    const own = getState().slides.filter((slide) => slide.fileId === getState().activeFileId)
-    return own.length ? getState().setActiveSlide(random.pick(own).id) : undefined
+const ownSlides = () => getState().slides.filter((slide) => slide.fileId === getState().activeFileId)
+const randomFile = (random: Random) => {
+  const { files } = getState()
+  return random.pick(files.filter(({ id }) => !missing.has(id)).concat(files.slice(0, 1))).id
+}
+const names = ['Song', 'song', 'Psalm', 'New']
+const typeWords = () => {
+  if (getState().layers.length) type(`words ${++count}`)
+}
+/** What is answered is waited for; everything else goes on while the next thing is done. */
+const actions: Record<string, (random: Random, disk: MortalDisk) => unknown> = {
+  type: typeWords,
+  typeMore: typeWords,
+  openSlide: (random) => {
+    if (ownSlides().length) void getState().setActiveSlide(random.pick(ownSlides()).id)
   },
-  (random) => getState().setActiveFile(random.pick(getState().files).id),
-  // Not waited for: the next action comes while the file is being read.
-  (random) => void getState().setActiveFile(random.pick(getState().files).id),
-  () => {
+  openFile: (random) => getState().setActiveFile(randomFile(random)),
+  clickFile: (random) => {
+    void getState().setActiveFile(randomFile(random))
+  },
+  duplicateSlide: () => {
     const { activeFileId, activeSlideId } = getState()
     if (activeSlideId && isFileContentConfirmed(activeFileId!)) getState().duplicateSlide(activeSlideId)
   },
-  () => {
-    const { activeSlideId, slides, activeFileId } = getState()
-    const own = slides.filter((slide) => slide.fileId === activeFileId)
-    if (activeSlideId && own.length > 1) getState().deleteSlide(activeSlideId)
+  deleteSlide: () => {
+    const { activeSlideId } = getState()
+    if (activeSlideId && ownSlides().length > 1) getState().deleteSlide(activeSlideId)
   },
-  () => getState().undo(),
-  (random) => getState().files.length < 6 && getState().addFile(random.pick(['New', 'new']), 'presentation', canvas),
-  (random) => getState().renameFile(random.pick(getState().files).id, random.pick(['Song', 'song', 'Psalm', 'New'])),
-  (random) => vi.advanceTimersByTimeAsync(random.pick([100, 1000, 3000])),
-  () => getState().flushAutoSaveNow(),
-  () => void getState().flushAutoSaveNow(),
-  (_random, disk) => {
-    disk.failingWrites = disk.failingWrites.length ? [] : [/\.tmp-/]
+  undo: () => {
+    getState().undo()
   },
-]
+  addFile: (random) => {
+    if (getState().files.length < 6) getState().addFile(random.pick(names), 'presentation', canvas)
+  },
+  renameFile: (random) => getState().renameFile(randomFile(random), random.pick(names)),
+  duplicateFile: (random) => {
+    const source = randomFile(random)
+    if (getState().files.length < 6 && isFileContentConfirmed(source)) getState().duplicateFile(source)
+  },
+  deleteFile: (random) => {
+    if (getState().files.length < 3) return
+    const id = randomFile(random)
+    getState().deleteFile(id)
+    deleted.add(id)
+  },
+  waitShortly: (random) => vi.advanceTimersByTimeAsync(random.below(200)),
+  wait: (random) => vi.advanceTimersByTimeAsync(random.pick([1000, 3000, 8000])),
+  save: () => getState().flushAutoSaveNow(),
+  saveMeanwhile: () => {
+    void getState().flushAutoSaveNow()
+  },
+  unplugDisk: (_random, disk) => {
+    disk.isAway = !disk.isAway
+  },
+  setClockBack: () => {
+    vi.setSystemTime(Date.now() - 3_600_000)
+  },
+  breakDisk: (random, disk) => {
+    const isSound = !disk.failingWrites.length && !disk.unreadable.length
+    disk.failingWrites = isSound ? [random.pick([/\.tmp-/, /project\.hesk/, /\/files\/[^.]/])] : []
+    disk.unreadable = isSound && random.below(2) ? [/\/files\/[^.][^/]*$/] : []
+  },
+}
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
 })
 afterEach(() => {
   forgetEverything()
   switchLiveCollab(true)
-  vi.useRealTimers()
-  vi.restoreAllMocks()
+  stopVirtualTime()
 })
 
-it.each([
-  [true, 1],
-  [true, 2],
-  [false, 3],
-  [false, 4],
-])('never loses a word that was reported as saved (live collaboration %s, seed %i)', async (isLive, seed) => {
-  switchLiveCollab(isLive)
-  const random = createRandom(seed)
-  let disk = new DyingDisk()
-  const files = [storedFile('a', { a1: 'one', a2: 'two' }), storedFile('b', { b1: 'three' })]
-  await openProject(disk, files)
-  for (let round = 0; round < 150; round++) {
-    await readPast(disk)
-    await getState().setActiveFile(random.pick(getState().files).id)
-    remember()
-    disk.writesLeft = random.below(40)
-    const trail: number[] = []
-    for (let step = random.below(25); step > 0 && !disk.isDead; step--) {
-      const action = random.below(actions.length)
-      trail.push(action)
-      await actions[action]!(random, disk)
-      remember()
-    }
-    const next = await disk.survivor()
-    await vi.advanceTimersByTimeAsync(0)
-    forgetEverything()
-    await checkDisk(next, `seed ${seed}, round ${round}, actions ${trail.join(' ')}`)
-    disk = next
-    await openProject(disk)
+/** For a long search: `HESK_CRASH_SEEDS=1-500`, each with so many rounds. */
+const seeds = process.env.HESK_CRASH_SEEDS?.split('-').map(Number)
+const cases: [boolean, number][] = seeds
+  ? Array.from({ length: seeds[1]! - seeds[0]! + 1 }, (_, index) => [(seeds[0]! + index) % 2 === 0, seeds[0]! + index])
+  : [
+      [true, 1],
+      [true, 2],
+      [false, 3],
+      [false, 4],
+    ]
+const rounds = Number(process.env.HESK_CRASH_ROUNDS ?? 100)
+
+async function playRound(random: Random, disk: MortalDisk): Promise<string> {
+  const trail: string[] = []
+  // The last session deleted all and was killed before its new files were there.
+  if (!getState().files.length) getState().addFile('New', 'presentation', canvas)
+  await finish(getState().setActiveFile(randomFile(random)))
+  disk.writesLeft = random.pick([Infinity, random.below(40)])
+  for (let step = random.below(25); step > 0 && !disk.isDead; step--) {
+    const action = random.pick(Object.keys(actions))
+    trail.push(action)
+    await finish(actions[action]!(random, disk))
   }
-})
+  return trail.join(' ')
+}
+/** As closing the project does: with a sound disk nothing may be left to ask about. */
+async function close(disk: MortalDisk, place: string): Promise<void> {
+  Object.assign(disk, { failingWrites: [], unreadable: [], isAway: false, writesLeft: Infinity })
+  await finish(getState().flushAutoSaveNow())
+  await finish(getState().flushAutoSaveNow())
+  expect(describeUnsaved(), place).toBeNull()
+  for (const known of past.values()) known.saved = known.states.length - 1
+}
+/** Nothing that the dead session has under way may reach the next one. */
+async function kill(disk: MortalDisk): Promise<MortalDisk> {
+  const next = await disk.survivor()
+  await vi.advanceTimersByTimeAsync(20_000)
+  forgetEverything()
+  await vi.advanceTimersByTimeAsync(20_000)
+  return next
+}
+
+it.each(cases)(
+  'never loses a word that was reported as saved (live collaboration %s, seed %i)',
+  async (isLive, seed) => {
+    switchLiveCollab(isLive)
+    const random = createRandom(seed)
+    startVirtualTime(random)
+    let disk = new MortalDisk(random)
+    await finish(openProject(disk, [storedFile('a', { a1: 'one', a2: 'two' }), storedFile('b', { b1: 'three' })]))
+    for (let round = 0; round < rounds; round++) {
+      await readPast(disk)
+      disk.slownessMs = random.pick([0, 0, 20, 300])
+      // What a person sees is what the store holds once a change is through.
+      const stopWatching = useEditorStore.subscribe(() => queueMicrotask(remember))
+      const place = `round ${round}, ${disk.slownessMs} ms, ${await playRound(random, disk)}`
+      if (!disk.isDead && random.below(3) === 0) await close(disk, place)
+      stopWatching()
+      disk = await kill(disk)
+      await checkDisk(disk, place)
+      await finish(openProject(disk))
+    }
+  },
+)

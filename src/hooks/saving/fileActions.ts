@@ -217,8 +217,11 @@ export function deleteFile(store: Store, fileId: string): void {
     slides: get().slides.filter((slide) => slide.fileId !== fileId),
     documents: documentsOf(get()).filter((document) => document.id !== fileId),
   }
+  // The canvas shows it too while the next file is being read: edits there would count as that one's.
+  const isShown =
+    isActive || get().slides.some(({ id, fileId: owner }) => id === get().activeSlideId && owner === fileId)
   saveState.withoutMarks(() => {
-    if (isActive) clearCanvas(set, get, { ...remaining, activeFileId: null })
+    if (isShown) clearCanvas(set, get, { ...remaining, ...(isActive && { activeFileId: null }) })
     else set(remaining)
   })
   forgetCollabDocument(fileId)

@@ -8,9 +8,9 @@ import {
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { holdFileWrites, inTurnOfPath } from './fileTurns.ts'
+import { filePlaced, forgetFileTurns, holdFileWrites, inTurnOfPath } from './fileTurns.ts'
 import { refuseGoneFolder } from './goneFolder.ts'
-import { projectInstance } from './loadedFiles.ts'
+import { isFileContentConfirmed } from './loadedFiles.ts'
 import { recordAutoSaveError, saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
 
@@ -58,23 +58,35 @@ function inNameOrder<T>(job: () => Promise<T>): Promise<T> {
 }
 
 interface Place {
-  /** The file's name on disk now. The store may give it one that is another file's, until the move has found it taken. */
-  filename: string
+  /**
+   * The file's name on disk now; null while it has none. The store may give it one that is another file's, until the
+   * move has found it taken.
+   */
+  filename: string | null
   jobs: number
 }
 const places = new Map<string, Place>()
+/** New files that are on no disk yet, with how to put them there. */
+const creations = new Map<string, () => Promise<unknown>>()
+/** When the project closes: on a silent drive its work never ends, and the next project would wait for it. */
+export function forgetDiskWork(): void {
+  creations.clear()
+  places.clear()
+  naming = Promise.resolve()
+  forgetFileTurns()
+}
 
 /** Runs a change of the file's place after those that were asked for before, in the project that is open now. */
-function changePlace(file: StoreFile, filename: string, job: (place: Place) => Promise<void>): Promise<void> {
+function changePlace<T>(file: StoreFile, filename: string, job: (place: Place) => Promise<T>): Promise<T> {
   const service = getProjectFileService()
-  const project = projectInstance(service)
-  const place = places.get(file.id) ?? { filename, jobs: 0 }
+  const { session } = service
+  const place = places.get(file.id) ?? { filename: creations.has(file.id) ? null : filename, jobs: 0 }
   places.set(file.id, place)
   place.jobs++
   return inNameOrder(async () => {
     try {
-      if (projectInstance(service) !== project) throw new Error('The project was closed before the file was written')
-      await job(place)
+      if (service.session !== session) throw new Error('The project was closed before the file was written')
+      return await job(place)
     } finally {
       place.jobs--
       if (!place.jobs) places.delete(file.id)
@@ -82,32 +94,58 @@ function changePlace(file: StoreFile, filename: string, job: (place: Place) => P
   })
 }
 /** A newer name in the store is the next job's. */
-const showPlace = (store: Store, fileId: string, place: Place) => {
-  if (place.jobs === 1) setFilename(store, fileId, place.filename)
+const showName = (store: Store, fileId: string, place: Place, filename: string) => {
+  if (place.jobs === 1) setFilename(store, fileId, filename)
 }
 
-/** Puts a new file into the project's folder and list, under a name that nothing has. Its first save waits for it. */
-export function createOnDisk(store: Store, file: StoreFile, readContent: () => Promise<HeskFile | DocumentFile>): void {
+async function createFile(store: Store, fileId: string, place: Place, readContent: ReadContent): Promise<void> {
   const service = getProjectFileService()
+  const { session } = service
+  const file = store.get().files.find((one) => one.id === fileId)
+  if (!file) return
+  await refuseGoneFolder(service)
+  const filename = await findFreeFilename(store.get, service, file)
+  if (filename !== file.filename) showName(store, fileId, place, filename)
+  const content = await readContent()
+  if (service.session !== session) throw new Error('The project was closed before the file was written')
+  await inTurnOfPath(service, filename, () => service.writeFile(filename, content, { newIdentity: true }))
+  place.filename = filename
+  creations.delete(fileId)
+  service.addFileToManifest(filename, file.fileType, undefined, fileId)
+  await service.saveManifest()
+}
+
+type ReadContent = () => Promise<HeskFile | DocumentFile>
+/** Puts a new file into the project's folder and list, under a name that nothing has. Its first save waits for it. */
+export function createOnDisk(store: Store, file: StoreFile, readContent: ReadContent): void {
+  const service = getProjectFileService()
+  const { session } = service
   if (service.projectPath === null) return
-  const project = projectInstance(service)
-  const work = changePlace(file, file.filename, async (place) => {
-    await refuseGoneFolder(service)
-    const filename = (place.filename = await findFreeFilename(store.get, service, file))
-    if (filename !== file.filename) showPlace(store, file.id, place)
-    const content = await readContent()
-    if (projectInstance(service) !== project) throw new Error('The project was closed before the file was written')
-    await inTurnOfPath(service, filename, () => service.writeFile(filename, content, { newIdentity: true }))
-    service.addFileToManifest(filename, file.fileType, undefined, file.id)
-    await service.saveManifest()
-  })
-  holdFileWrites(file.id, work)
-  work.catch((error: unknown) => {
-    // The next save writes it whole; opening the project lists it.
+  const create = ({ isRetry = true } = {}) => {
+    const write = async (place: Place) => {
+      await createFile(store, file.id, place, readContent)
+      // Edits since the first attempt are not in this content.
+      if (isRetry && isFileContentConfirmed(file.id)) saveState.markDirty(file.id)
+      return true
+    }
+    const work = saveState.save(file.id, () => changePlace(file, file.filename, write), '')
+    holdFileWrites(file.id, work)
+    return work
+  }
+  creations.set(file.id, create)
+  // Until it is on disk nobody may be told that everything is saved.
+  saveState.markDirty(file.id)
+  create({ isRetry: false }).catch((error: unknown) => {
+    if (service.session !== session) return
     recordAutoSaveError(file.id, error, `Creating "${file.name}"`)
-    saveState.markDirty(file.id)
     store.get().triggerAutoSave()
   })
+}
+
+/** Before a save: written under the name that it only wants, a new file could replace another one. */
+export async function createIfMissing(fileId: string): Promise<void> {
+  await filePlaced(fileId)
+  await creations.get(fileId)?.()
 }
 
 /** Moves a file to the name that the store gives it already. When that fails, the store takes the old name back. */
@@ -116,16 +154,17 @@ export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string)
   if (service.projectPath === null || file.isDraft) return
   const work = changePlace(file, oldFilename, async (place) => {
     const from = place.filename
+    if (from === null) return
+    let filename = from
     try {
-      const filename = await findFreeFilename(store.get, service, file, from)
+      filename = await findFreeFilename(store.get, service, file, from)
       await inTurnOfPath(service, from, () => service.renameFile(from, filename))
       place.filename = filename
     } catch (error) {
       console.warn(`[renameFile] "${from}" keeps its name on disk:`, error)
-      return showPlace(store, file.id, place)
+      return showName(store, file.id, place, from)
     }
-    const { filename } = place
-    if (filename !== file.filename) showPlace(store, file.id, place)
+    if (filename !== file.filename) showName(store, file.id, place, filename)
     await moveCollabSidecar(service.getProjectBackend(), `files/${from}`, `files/${filename}`).catch(() => {})
     service.removeFileFromManifest(from)
     service.addFileToManifest(filename, file.fileType, undefined, file.id)
@@ -140,15 +179,18 @@ export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string)
 export function deleteOnDisk(file: StoreFile): void {
   const service = getProjectFileService()
   if (service.projectPath === null || file.isDraft) return
-  const work = changePlace(file, storeFileFilename(file), ({ filename }) =>
-    inTurnOfPath(service, filename, async () => {
-      await service.deleteFile(filename)
-      await deleteCollabSidecar(service.getProjectBackend(), `files/${filename}`).catch(() => {})
+  const work = changePlace(file, storeFileFilename(file), async ({ filename }) => {
+    creations.delete(file.id)
+    if (filename === null) return
+    await inTurnOfPath(service, filename, async () => {
+      // First: a file that the list lacks comes back with the next opening, one that only the list has can't be opened.
       service.removeFileFromManifest(filename)
       await service.saveManifest()
+      await service.deleteFile(filename)
+      await deleteCollabSidecar(service.getProjectBackend(), `files/${filename}`).catch(() => {})
       await savingPorts.media.sweepExportCaches(getCurrentProjectService())
-    }),
-  )
+    })
+  })
   holdFileWrites(file.id, work)
   work.catch((error: unknown) => console.warn(`[deleteFile] "${file.name}" is still on disk:`, error))
 }

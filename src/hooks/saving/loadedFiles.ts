@@ -11,11 +11,5 @@ export const confirmFileLoaded = (fileId: string, storedId = fileId): void => vo
 export const isFileContentConfirmed = (fileId: string): boolean => loaded.has(fileId)
 /** The project can know a file by another id than the file itself; under a new one it would count as another file. */
 export const storedIdOf = (fileId: string): string => loaded.get(fileId) ?? fileId
-let opening = 0
 /** When another project opens. */
-export function forgetLoadedFiles(): void {
-  loaded.clear()
-  opening++
-}
-/** Tells the open project from the same one opened again: work that began before must not go on in it. */
-export const projectInstance = ({ projectPath }: { projectPath: string | null }): string => `${opening} ${projectPath}`
+export const forgetLoadedFiles = (): void => loaded.clear()

@@ -23,7 +23,7 @@ import { pendingFieldChanges } from './editWatch.ts'
 import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { noteFileLoad } from './fileLoad.ts'
-import { beginFileLoad, confirmFileLoaded, isFileContentConfirmed, projectInstance } from './loadedFiles.ts'
+import { beginFileLoad, confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
 import { chooseFormat, clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { stampRecentFile } from './recentFiles.ts'
 import { saveState } from './saveState.ts'
@@ -160,9 +160,9 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
 
 async function loadFile(store: Store, fileId: string, filename: string, options: SetActiveFileOptions): Promise<void> {
   const service = getProjectFileService()
-  const project = projectInstance(service)
+  const { session } = service
   // A slower, earlier opening must not put its slides under the file that was chosen since.
-  const isWanted = () => store.get().activeFileId === fileId && projectInstance(service) === project
+  const isWanted = () => store.get().activeFileId === fileId && service.session === session
   const file = fileOf(store.get(), fileId)
   if (!file || !isWanted()) return
   const json = await service.readFile<HeskFile | DocumentFile>(filename)

@@ -16,6 +16,7 @@ interface LiveOutput {
   frame: HTMLElement
 }
 let liveOutput: LiveOutput | null = null
+const watchers = new Set<symbol>()
 
 async function whenIdle({ isMoving }: LiveRenderer) {
   const startedAt = performance.now()
@@ -35,6 +36,7 @@ function getLiveOutput(): LiveOutput {
     resolution: readPageSettings(location.search).outputResolution * CONSOLE_SHARE,
     fps: 60,
     surface: LIVE_OUTPUT_SURFACE,
+    isWatchedElsewhere: () => watchers.size > 0,
   })
   liveOutput = { renderer, frame }
   rendererPorts.liveOutput.whenIdle = () => whenIdle(renderer)
@@ -55,3 +57,15 @@ export function detachLiveOutputCanvas(element: HTMLElement): void {
   const { frame } = getLiveOutput()
   if (frame.parentElement === element) frame.remove()
 }
+
+/** Keeps the program drawn for somebody outside this window. Answers how they stop looking. */
+export function watchLiveOutput(): () => void {
+  const watcher = Symbol('watcher')
+  watchers.add(watcher)
+  ensureLiveOutputRenderer()
+    .then(() => getLiveOutput().renderer.refresh())
+    .catch((error: unknown) => console.error('[liveOutputRenderer] No picture can be drawn:', error))
+  return () => void watchers.delete(watcher)
+}
+export const readLiveOutput = (read: (canvas: HTMLCanvasElement) => void): boolean =>
+  liveOutput?.renderer.readPicture(read) ?? false

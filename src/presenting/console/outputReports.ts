@@ -8,6 +8,7 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
+import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
 const labelOf = (id: string) => findDestination(id)?.label ?? 'An output'
@@ -39,6 +40,7 @@ async function start(): Promise<void> {
   // The main editor's outputs would go over to one that shows nothing.
   if (readPageSettings(globalThis.location?.search).isSecondEditor) return
   followOutputs()
+  startProgramFeedSender()
   await ovcReapplyArmedIntent()
 }
 let starting: Promise<void> | null = null

@@ -26,6 +26,18 @@ export function alphaAtPoint(engine: RenderEngine, layerId: string, x: number, y
   }
 }
 
+const hexByte = (value: number) => value.toString(16).padStart(2, '0')
+
+/** What a point of the stage shows, as "#rrggbb"; null when it can't be read. */
+export function colorAtPoint({ app, contextLost }: RenderEngine, x: number, y: number): string | null {
+  if (!app || contextLost) return null
+  const { background, extract } = app.renderer
+  const frame = new Rectangle(Math.floor(x), Math.floor(y), 1, 1)
+  const read = extract.pixels({ target: app.stage, frame, resolution: 1, clearColor: background.color })
+  const [red, green, blue] = read.pixels
+  return blue === undefined ? null : `#${hexByte(red!)}${hexByte(green!)}${hexByte(blue)}`
+}
+
 export interface Histograms {
   luminance: number[]
   red: number[]

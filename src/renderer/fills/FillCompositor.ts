@@ -1,11 +1,9 @@
 import { Sprite, type Container, type Filter, type Texture } from 'pixi.js'
-import { warpTypes } from '../../fills/createFill.ts'
 import { fillOpacity, isPaintFill, type Fill } from '../../fills/fill.ts'
 import { fillsUseLiveValues, followedValues } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
-import { mediaKeyOf } from '../engine/mediaContinuity.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import { slideRenderStamp } from '../engine/slideRenders.ts'
 import type { BuildContext } from '../engine/types.ts'
@@ -17,6 +15,7 @@ import { bakeCoverage, blendWith, clipToCoverage } from './clipRow.ts'
 import { effectRow } from './effectRow.ts'
 import type { FillBox } from './fillBox.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
+import { isWarp, movesByItself } from './ownMotion.ts'
 import { paintFill } from './paintFill.ts'
 import type { PaintJob } from './paintJob.ts'
 import { TexturePool } from './texturePool.ts'
@@ -29,18 +28,6 @@ export interface FillStackOptions {
   /** What warp rows bend together with the paint, such as a frame's children. */
   warpSource?: Container
 }
-
-const isWarp = ({ type }: Fill) => warpTypes.includes(type)
-const hasDrift = ({ effect, warp }: Fill) => Object.keys(effect?.drift ?? warp?.drift ?? {}).length > 0
-
-/** Whether a fill goes on changing by itself once it is painted. */
-export const movesByItself = (fill: Fill): boolean =>
-  fill.visible &&
-  (fill.type === 'video' ||
-    !!mediaKeyOf(fill)?.startsWith('live') ||
-    (isWarp(fill) && !fill.warp?.still) ||
-    fill.noise?.['animated'] === true ||
-    hasDrift(fill))
 
 interface Stack {
   root: Container

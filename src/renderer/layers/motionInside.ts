@@ -3,7 +3,7 @@ import type { Stroke } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { paintFills } from '../engine/mediaContinuity.ts'
 import type { BuildContext } from '../engine/types.ts'
-import { movesByItself } from '../fills/FillCompositor.ts'
+import { movesByItself } from '../fills/ownMotion.ts'
 
 const flows = ({ enabled, flow }: Stroke) => enabled && !!flow?.speed
 const strokesOf = ({ shape, frame }: Layer) => [...(shape?.strokes ?? []), ...(frame?.strokes ?? [])]

@@ -34,6 +34,12 @@ export function loadVectorPathLibrary(): Promise<void> {
   return libraryLoad
 }
 
+/** Null where it can't be loaded. */
+export async function getVectorLibrary(): Promise<paper.PaperScope | null> {
+  await loadVectorPathLibrary()
+  return vectorLibrary
+}
+
 /** Empty until the path library is there. */
 export function pathToAreaPolygons(
   pathData: string,

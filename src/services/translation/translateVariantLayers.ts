@@ -1,6 +1,9 @@
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
 import { layoutFields, type SongLine } from '../../renderer/text/textLayout.ts'
+import { resolveLocalizedText } from '../../text/resolveText.ts'
+import { setTextValueLanguage } from '../../text/textLanguages.ts'
+import type { TextValue } from '../../text/textValue.ts'
 import type { TranslationMode } from './TranslationRegistry.ts'
 import { translateText } from './translationService.ts'
 
@@ -8,13 +11,31 @@ interface Options {
   mode: TranslationMode
   onProgress?: (done: number, total: number) => void
 }
+interface Languages {
+  from: string
+  to: string
+}
 const hasWords = (text: unknown): text is string => typeof text === 'string' && text.trim() !== ''
 const linesOf = (text: TextRecord): SongLine[] => layoutFields(text).songLines ?? []
 
-function countTexts({ type, text, excludeFromTranslation }: Layer): number {
+/** What the layer says by itself; nothing where its words come from elsewhere. */
+function ownWords({ content }: TextRecord, { from, to }: Languages): string {
+  if (typeof content === 'string') return content
+  if (typeof content !== 'object' || content === null || !('literal' in content)) return ''
+  const { values, locked } = content.literal as { values?: Record<string, string>; locked?: Record<string, boolean> }
+  // Somebody wrote this translation by hand.
+  if (locked?.[to] && values?.[to]) return ''
+  return resolveLocalizedText(content, { activeLanguage: from, primaryLanguage: from })
+}
+const withWords = ({ content }: TextRecord, words: string, { from, to }: Languages): TextValue =>
+  typeof content === 'string' ? words : setTextValueLanguage(content, to, words, { primaryLanguage: from })!
+
+function countTexts({ type, text, excludeFromTranslation }: Layer, languages: Languages): number {
   if (type !== 'text' || !text || excludeFromTranslation) return 0
   const lines = linesOf(text)
-  return lines.length ? lines.filter((line) => hasWords(line.lyrics)).length : Number(hasWords(text.content))
+  return lines.length
+    ? lines.filter((line) => hasWords(line.lyrics)).length
+    : Number(hasWords(ownWords(text, languages)))
 }
 
 /** Chords stay as far along their line as they were. */
@@ -27,15 +48,20 @@ function withLyrics(line: SongLine, lyrics: string): SongLine {
   return { ...line, lyrics, ...(chords && { chords }) }
 }
 
-async function translateRecord(text: TextRecord, translate: (words: string) => Promise<string>): Promise<TextRecord> {
+async function translateRecord(
+  text: TextRecord,
+  languages: Languages,
+  translate: (words: string) => Promise<string>,
+): Promise<TextRecord> {
+  const words = ownWords(text, languages)
   const lines = linesOf(text)
-  if (!lines.length) return hasWords(text.content) ? { ...text, content: await translate(text.content) } : text
+  if (!lines.length) return { ...text, content: withWords(text, await translate(words), languages) }
   const songLines: SongLine[] = []
   for (const line of lines)
     songLines.push(hasWords(line.lyrics) ? withLyrics(line, await translate(line.lyrics)) : line)
   const join = (all: SongLine[]) => all.map((line) => line.lyrics ?? '').join('\n')
   // The layer shows its content; the lines say where its chords are.
-  const content = text.content === join(lines) ? join(songLines) : text.content
+  const content = words === join(lines) ? withWords(text, join(songLines), languages) : text.content
   return { ...text, content, songLines }
 }
 
@@ -47,7 +73,8 @@ export async function translateVariantLayers(
   { mode, onProgress }: Options,
 ): Promise<Layer[]> {
   if (from === to) return layers.map((layer) => ({ ...layer }))
-  const total = layers.reduce((count, layer) => count + countTexts(layer), 0)
+  const languages = { from, to }
+  const total = layers.reduce((count, layer) => count + countTexts(layer, languages), 0)
   let done = 0
   const translate = async (words: string) => {
     const { translated } = await translateText(words, to, from, { mode })
@@ -56,7 +83,7 @@ export async function translateVariantLayers(
   }
   const translated: Layer[] = []
   for (const layer of layers) {
-    const text = countTexts(layer) ? await translateRecord(layer.text!, translate) : layer.text
+    const text = countTexts(layer, languages) ? await translateRecord(layer.text!, languages, translate) : layer.text
     translated.push({ ...layer, ...(text && { text }) })
   }
   return translated.map(refitText)

@@ -58,17 +58,30 @@ it('translates songs line by line with their chords, and leaves protected words 
   const song = createTextLayer(0, 0, 'Grace\n\nPeace')
   const songLines = [{ lyrics: 'Grace', chords: [{ chord: 'G', position: 4 }] }, { lyrics: '' }, { lyrics: 'Peace' }]
   const kept: Layer = { ...createTextLayer(0, 0, 'Hesk'), excludeFromTranslation: true }
+  const literal = (values: Record<string, string>, locked = {}) =>
+    createTextLayer(0, 0, { literal: { values, locked } })
+  const typed = literal({ en: 'Love' })
+  const byHand = literal({ en: 'Love', es: 'Amor' }, { es: true })
   const onProgress = vi.fn()
-  const layers = [{ ...song, text: { ...song.text!, songLines } }, kept]
-  const [translated, same] = await translateVariantLayers(layers, 'en', 'es', { mode: 'reviewed', onProgress })
+  const layers = [{ ...song, text: { ...song.text!, songLines } }, kept, typed, byHand]
+  const [translated, same, ...others] = await translateVariantLayers(layers, 'en', 'es', {
+    mode: 'reviewed',
+    onProgress,
+  })
   translationRegistry.unregister('test')
   expect(onProgress.mock.calls).toEqual([
-    [1, 2],
-    [2, 2],
+    [1, 3],
+    [2, 3],
+    [3, 3],
   ])
   expect(translated!.text).toMatchObject({
     content: 'Grace Grace\n\nPeace Peace',
     songLines: [{ chords: [{ position: 9 }] }, { lyrics: '' }, {}],
   })
   expect(same!.text!.content).toBe('Hesk')
+  const contents = others.map((layer) => layer.text!.content)
+  expect(contents).toMatchObject([
+    { literal: { values: { en: 'Love', es: 'Love Love' } } },
+    { literal: { values: { es: 'Amor' } } },
+  ])
 })

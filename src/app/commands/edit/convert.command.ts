@@ -20,6 +20,7 @@ export default [
     id: 'convert-to-outlines',
     title: 'Convert to Outlines',
     menuAfter: 'select-all',
+    startsGroup: true,
     when: isChosen('text'),
     run: onChosen((state, id) => state.convertTextLayerToOutlines(id)),
   }),

@@ -140,8 +140,13 @@ export async function selectInDropbox(mode: 'open' | 'save', entry: { name: stri
     return
   }
   saveProgress.report('Saving to Dropbox...', 5)
+  const { activeFileId } = useEditorStore.getState()
   if (!(await project.copyProjectToDropbox(entry.name, saveProgress.report).catch(() => false)))
     return saveProgress.fail('Failed to save to Dropbox')
+  // From here on the copy is the open project: the user goes on in the same file.
+  await project.loadFromFolder({ suppressEditorMode: true })
+  const state = useEditorStore.getState()
+  if (state.files.some(({ id }) => id === activeFileId)) await state.setActiveFile(activeFileId!)
   saveProgress.done('Saved to Dropbox', 1500)
   project.enableAutoSync(cloudSyncIntervalMs)
 }

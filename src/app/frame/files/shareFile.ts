@@ -77,20 +77,6 @@ export async function importManifestFile(file: File): Promise<void> {
     toastService.error(unreadable)
   }
 }
-export async function importManifestFolder(files: readonly File[]): Promise<void> {
-  const manifest = files.find(({ name }) => name === 'manifest.json' || name.endsWith('_manifest.json'))
-  if (!manifest)
-    return toastService.warning(
-      'No manifest file found in the selected folder. Looking for manifest.json or *_manifest.json',
-    )
-  try {
-    JSON.parse(await manifest.text())
-    toastService.warning(notSupported)
-  } catch (error) {
-    console.error('Error loading manifest from folder:', error)
-    toastService.error(unreadable)
-  }
-}
 export function exportManifest(get: EditorGet): void {
   const state = laterState(get)
   const modified = state.getModifiedManifest?.()

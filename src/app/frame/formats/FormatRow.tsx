@@ -2,11 +2,10 @@ import Check from '@mui/icons-material/Check'
 import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import Box from '@mui/material/Box'
-import ButtonBase from '@mui/material/ButtonBase'
-import IconButton from '@mui/material/IconButton'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
+import { ChoiceRow, type ChoiceAction } from '../choices/ChoiceRow.tsx'
 import { FormatShape } from './FormatShape.tsx'
 
 interface NameFieldProps {
@@ -64,69 +63,34 @@ export function FormatRow({ format, isActive, pick, rename, nameProblem = noProb
     setNaming(false)
     if (name && name !== label) rename!(name)
   }
-  return (
-    <Box
-      component="li"
-      sx={{
-        display: 'flex',
-        alignItems: 'center',
-        mx: 0.5,
-        pr: 0.5,
-        borderRadius: 'var(--radius-sm)',
-        '&:hover, &:focus-within': { bgcolor: 'var(--bg-elevated)' },
-        '& .MuiIconButton-root': { opacity: 0 },
-        '&:hover .MuiIconButton-root, &:focus-within .MuiIconButton-root': { opacity: 1 },
-      }}
-    >
-      {isNaming ? (
-        <Box sx={{ flex: 1, p: 0.75 }}>
-          <NameField name={label} problemOf={nameProblem} onEnd={endNaming} />
-        </Box>
-      ) : (
-        <ButtonBase
-          disableRipple
-          data-format-row
-          aria-current={isActive ? 'true' : undefined}
-          onClick={pick}
-          sx={{
-            flex: 1,
-            justifyContent: 'flex-start',
-            gap: 1.25,
-            minWidth: 0,
-            px: 1,
-            py: 0.75,
-            borderRadius: 'var(--radius-sm)',
-            textAlign: 'left',
-            '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: -2 },
-          }}
-        >
-          {isActive ? <Check sx={{ fontSize: 18, color: 'var(--accent-main)' }} /> : <FormatShape format={format} />}
-          <Box component="span" sx={{ minWidth: 0, fontSize: 'var(--font-size-md)' }}>
-            <Box
-              component="span"
-              sx={{ display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}
-            >
-              {label}
-            </Box>
-            <Box
-              component="span"
-              sx={{ display: 'block', fontSize: 'var(--font-size-xs)', color: 'var(--text-secondary)' }}
-            >
-              {`${width} × ${height}${ratio ? ` (${ratio})` : ''}`}
-            </Box>
-          </Box>
-        </ButtonBase>
-      )}
-      {rename && !isNaming && (
-        <IconButton size="small" aria-label={`Rename ${label}`} onClick={() => setNaming(true)}>
-          <EditOutlined sx={{ fontSize: 17 }} />
-        </IconButton>
-      )}
-      {remove && !isNaming && (
-        <IconButton size="small" aria-label={`Delete ${label}`} onClick={remove}>
-          <DeleteOutlined sx={{ fontSize: 17 }} />
-        </IconButton>
-      )}
+  const actions: ChoiceAction[] = [
+    ...(rename
+      ? [{ label: `Rename ${label}`, icon: <EditOutlined sx={{ fontSize: 17 }} />, run: () => setNaming(true) }]
+      : []),
+    ...(remove ? [{ label: `Delete ${label}`, icon: <DeleteOutlined sx={{ fontSize: 17 }} />, run: remove }] : []),
+  ]
+  const editor = isNaming && (
+    <Box sx={{ flex: 1, p: 0.75 }}>
+      <NameField name={label} problemOf={nameProblem} onEnd={endNaming} />
     </Box>
+  )
+  return (
+    <ChoiceRow isActive={isActive} pick={pick} actions={actions} editor={editor || undefined}>
+      {isActive ? <Check sx={{ fontSize: 18, color: 'var(--accent-main)' }} /> : <FormatShape format={format} />}
+      <Box component="span" sx={{ minWidth: 0 }}>
+        <Box
+          component="span"
+          sx={{ display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}
+        >
+          {label}
+        </Box>
+        <Box
+          component="span"
+          sx={{ display: 'block', fontSize: 'var(--font-size-xs)', color: 'var(--text-secondary)' }}
+        >
+          {`${width} × ${height}${ratio ? ` (${ratio})` : ''}`}
+        </Box>
+      </Box>
+    </ChoiceRow>
   )
 }

@@ -36,9 +36,11 @@ function isOnEverySlide({ slides, activeFileId, activeLanguageCode }: EditorStat
 export function pickFormat(get: EditorGet, format: CanvasFormat): 'shown' | 'ask' {
   const change = formatChangeOf(getActiveCanvasSize(get()), format)
   const isReady = format.intent === 'broadcast' || isOnEverySlide(get(), format)
-  if (change === 'ask' && !isReady && get().slides.length) return 'ask'
+  // Only slides that were made since lack a format of the presentation: no reason to ask again.
+  const isListed = get().availableFormats.some(({ id }) => sameFormat(id, format.id))
+  if (change === 'ask' && !isReady && !isListed && get().slides.length) return 'ask'
   const reflow: ReflowOptions = { type: 'reflow', reflowOptions: { role: null } }
-  addAndShow(get, format, change === 'reflow' && !isReady ? reflow : undefined)
+  addAndShow(get, format, change !== 'same-shape' && !isReady ? reflow : undefined)
   return 'shown'
 }
 

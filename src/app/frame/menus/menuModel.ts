@@ -19,7 +19,10 @@ function shownItem(item: MenuItem, { find, list, state }: MenuCommands): ShownEn
   const followers = list().filter(({ menuAfter }) => menuAfter === item.id)
   return [
     ...(command ? [{ kind: 'command' as const, label, command }] : []),
-    ...followers.map((follower) => ({ kind: 'command' as const, label: follower.title, command: follower })),
+    ...followers.flatMap((follower): ShownEntry[] => [
+      ...(follower.startsGroup ? [{ kind: 'line' as const }] : []),
+      { kind: 'command', label: follower.title, command: follower },
+    ]),
   ]
 }
 

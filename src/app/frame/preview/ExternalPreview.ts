@@ -62,7 +62,7 @@ function showStatistics(engine: RenderEngine, statistics: FrameStatistics, gpu: 
 }
 
 /** Renders when the design changed, else shows the last frame again. Answers how to end it. */
-function runFrames(engine: RenderEngine, canvas: HTMLCanvasElement): () => void {
+function runFrames(engine: RenderEngine, canvas: HTMLCanvasElement, takeSize: () => void): () => void {
   const own = page!
   const statistics = new FrameStatistics()
   const gpu = gpuName(canvas)
@@ -78,6 +78,7 @@ function runFrames(engine: RenderEngine, canvas: HTMLCanvasElement): () => void 
     if (isDirty && !isRendering) {
       isDirty = false
       isRendering = true
+      takeSize()
       renderDesign(engine, statistics)
         .catch((error: unknown) => console.error('[ExternalPreview] Render failed:', error))
         .finally(() => (isRendering = false))
@@ -124,11 +125,21 @@ async function startEngine(design: Design): Promise<void> {
     return showFallback(design)
   }
   const own = page!
-  const refit = () => fit(canvas, design)
+  let shown = design
+  const refit = () => fit(canvas, shown)
+  /** The next slide, or the same one in another format, may have another size. */
+  const takeSize = () => {
+    const { width, height } = getActiveCanvasSize(useEditorStore.getState())
+    if (width === shown.width && height === shown.height) return
+    shown = { width, height }
+    engine.resize(width, height)
+    elementOf(own, 'size').textContent = `${width} × ${height}`
+    refit()
+  }
   elementOf(own, 'container').replaceChildren(canvas)
   refit()
   own.addEventListener('resize', refit)
-  const endFrames = runFrames(engine, canvas)
+  const endFrames = runFrames(engine, canvas, takeSize)
   running = {
     engine,
     end: () => {

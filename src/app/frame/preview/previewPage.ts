@@ -35,7 +35,13 @@ export function writePreviewPage(document: Document, width: number, height: numb
   )
   document.head.replaceChildren(make('title', {}, document.title), make('style', {}, styles))
   document.body.replaceChildren(
-    make('div', { id: 'toolbar' }, make('b', {}, 'LIVE PREVIEW — WebGL'), `${width} × ${height}`, toggle),
+    make(
+      'div',
+      { id: 'toolbar' },
+      make('b', {}, 'LIVE PREVIEW — WebGL'),
+      make('span', { id: 'size' }, `${width} × ${height}`),
+      toggle,
+    ),
     make('div', { id: 'container' }),
     make('div', { id: 'stats', hidden: true }, ...values),
   )

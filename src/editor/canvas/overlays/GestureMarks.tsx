@@ -1,10 +1,9 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Rect } from '../../../geometry/transform.ts'
-import { useCreationOverlay } from '../creationOverlay.ts'
 import type { SnapLine } from '../snapping.ts'
 import { marqueeRect, type Marquee } from '../tools/selectTool.ts'
 
-const scaled = ({ x, y, width, height }: Rect, zoom: number) => ({
+export const scaled = ({ x, y, width, height }: Rect, zoom: number) => ({
   position: 'absolute' as const,
   boxSizing: 'border-box' as const,
   left: x * zoom,
@@ -37,13 +36,4 @@ export function MarqueeBox() {
   if (!marquee?.active) return null
   const look = { border: '1px solid #2196f3', background: 'rgba(33, 150, 243, 0.1)' }
   return <div data-marquee-box="" style={{ ...scaled(marqueeRect(marquee), zoom), ...look }} />
-}
-
-/** The box that a tool is dragging out. */
-export function CreationGhost() {
-  const rect = useCreationOverlay()
-  const zoom = useEditorStore((state) => state.cameraZoom)
-  if (!rect || (rect.width * zoom < 1 && rect.height * zoom < 1)) return null
-  const look = { border: '1px solid #2196f3', background: 'rgba(33, 150, 243, 0.12)' }
-  return <div data-creation-ghost="" style={{ ...scaled(rect, zoom), ...look }} />
 }

@@ -1,6 +1,11 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Press } from '../canvasInput.ts'
+import { areaPresses } from './areaTools.ts'
+import { pressMaskBrush, pressMaskGradient } from './maskTools.ts'
+import { pressPen } from './penTool.ts'
+import { pressPencil } from './pencilTool.ts'
 import { pressSelect } from './selectTool.ts'
+import { pressFrame, pressShape } from './shapeTool.ts'
 import { pressText } from './textTool.ts'
 
 export const pressPan: Press = (_input, press) => {
@@ -16,6 +21,18 @@ export const pressPan: Press = (_input, press) => {
   }
 }
 
-const presses: Record<string, Press> = { pan: pressPan, hand: pressPan, text: pressText }
+const presses: Record<string, Press> = {
+  pan: pressPan,
+  hand: pressPan,
+  text: pressText,
+  shape: pressShape,
+  frame: pressFrame,
+  pen: pressPen,
+  draw: pressPencil,
+  'mask-brush': pressMaskBrush,
+  'mask-eraser': pressMaskBrush,
+  'mask-gradient': pressMaskGradient,
+  ...areaPresses,
+}
 /** Tools without a press of their own here leave the canvas to the selection. */
 export const pressOf = (tool: string): Press => presses[tool] ?? pressSelect

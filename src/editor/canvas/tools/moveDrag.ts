@@ -1,5 +1,5 @@
 import type { Point } from '../../../fills/fill.ts'
-import { invertMatrix, layerBox, unionOfRects, type Rect } from '../../../geometry/transform.ts'
+import { layerBox, unionOfRects, type Rect } from '../../../geometry/transform.ts'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -9,17 +9,13 @@ import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInpu
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
-import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
+import { frameBounds, layerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
 
 const snapPx = 8
 
-interface Moved {
-  layer: Layer
-  /** A move on the slide as a move in the layer's holder. */
-  inHolder: (delta: Point) => Point
-}
 interface Moving {
-  layers: Moved[]
+  layers: Layer[]
+  placement: Placement
   bounds: Rect
   others: Rect[]
   targets: SnapTargets
@@ -49,11 +45,8 @@ function readMoving(state: EditorState): Moving | null {
     !movedIds.has(layer.id) &&
     !carried.has(layer.id)
   return {
-    layers: moved.map((layer) => {
-      const [a, b, c, d] = placement.holderMatrix(layer)
-      const back = invertMatrix([a, b, c, d, 0, 0]) ?? [1, 0, 0, 1, 0, 0]
-      return { layer, inHolder: ({ x, y }) => ({ x: back[0] * x + back[2] * y, y: back[1] * x + back[3] * y }) }
-    }),
+    layers: moved,
+    placement,
     bounds: unionOfRects(moved.map((layer) => frameBounds(layerFrame(layer, layers)))),
     others: layers.filter(isOther).map((layer) => layerBox(layer)),
     targets: snapTargets(state),
@@ -65,7 +58,7 @@ function showLines(lines: SnapLine[]): void {
   if (snapLinesSignature(snapLines as SnapLine[]) !== snapLinesSignature(lines)) setSnapLines(lines)
 }
 
-function moveBy({ layers, bounds, others, targets }: Moving, { x, y }: Point): void {
+function moveBy({ layers, placement, bounds, others, targets }: Moving, { x, y }: Point): void {
   const state = useEditorStore.getState()
   const box = { ...bounds, x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) }
   const canvas = getActiveCanvasSize(state)
@@ -74,13 +67,29 @@ function moveBy({ layers, bounds, others, targets }: Moving, { x, y }: Point): v
     : { adjustedX: box.x, adjustedY: box.y, lines: [] }
   showLines(snapped.lines)
   const delta = { x: snapped.adjustedX - bounds.x, y: snapped.adjustedY - bounds.y }
-  for (const { layer, inHolder } of layers) {
-    const own = inHolder(delta)
+  for (const layer of layers) {
+    const own = moveInHolder(layer, placement, delta)
     dragOverlay.set(layer.id, { x: layer.x + own.x, y: layer.y + own.y })
   }
 }
 
-/** Moves the selection. `onClick` is for a press that never became a move. */
+/** The hand drags copies, and the originals stay. Answers how to take them back. */
+function copySelection(): (() => void) | null {
+  const state = useEditorStore.getState()
+  const { selectedLayerIds } = state
+  const { tree } = placeLayers(state.layers)
+  const below = tree.descendantsOf(selectedLayerIds).map(({ id }) => id)
+  const copies = state.duplicateLayersInPlace([...new Set([...selectedLayerIds, ...below])])
+  if (!copies) return null
+  state.setSelectedLayerIds(selectedLayerIds.map((id) => copies[id]!))
+  return () => {
+    const made = new Set(Object.values(copies))
+    state.setLayers(useEditorStore.getState().layers.filter(({ id }) => !made.has(id)))
+    state.setSelectedLayerIds(selectedLayerIds)
+  }
+}
+
+/** Moves the selection, with Alt a copy of it. `onClick` is for a press that never became a move. */
 export function startMove(input: CanvasInput, press: PointerEvent, onClick: () => void): Drag {
   const from = slidePoint(input, press)
   let moving: Moving | null = null
@@ -89,11 +98,15 @@ export function startMove(input: CanvasInput, press: PointerEvent, onClick: () =
     move(event) {
       if (isOver || (!moving && !hasMoved(press, event))) return
       if (!moving) {
+        const takeBack = event.altKey ? copySelection() : null
         const state = useEditorStore.getState()
         moving = readMoving(state)
         isOver = !moving
         if (!moving) return
-        gesture.begin('move', state.selectedLayerIds, () => (isOver = true))
+        gesture.begin('move', state.selectedLayerIds, () => {
+          isOver = true
+          takeBack?.()
+        })
       }
       const to = slidePoint(input, event)
       moveBy(moving, { x: to.x - from.x, y: to.y - from.y })

@@ -59,11 +59,16 @@ export function buildFillsFromLegacyFields(
 }
 
 /** Where a file that a manifest names can be shown; null without a name. */
-function manifestFileUrl(path: string | undefined, { assetBaseUrl = '', localAssetMap }: AdaptContext): string | null {
+export function manifestFileUrl(
+  path: string | undefined,
+  { assetBaseUrl = '', localAssetMap }: AdaptContext,
+): string | null {
   if (!path) return null
   const known = localAssetMap?.[path] ?? localAssetMap?.[path.split('/').at(-1)!]
   if (known || /^(https?|blob|data|file):/i.test(path)) return known ?? path
-  return assetBaseUrl ? `${assetBaseUrl.replace(/\/$/, '')}/${path.replace(/^\//, '')}` : path
+  if (!assetBaseUrl) return path
+  const file = path.replaceAll('\\', '/').replace(/^\//, '').split('/').map(encodeURIComponent).join('/')
+  return `${assetBaseUrl.replace(/\/$/, '')}/${file}`
 }
 
 function fontStyle({ family, size, weight, style }: ManifestFont): TextStyle {

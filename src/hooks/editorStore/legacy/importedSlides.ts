@@ -5,7 +5,7 @@ import { canvasFormatForSize } from '../../../services/projectFolder/model/forma
 import type { StoreSlide } from '../../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../../services/projectFolder/model/slides.ts'
 import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
-import type { AdaptContext } from './adaptLayer.ts'
+import { manifestFileUrl, type AdaptContext } from './adaptLayer.ts'
 import { adaptManifestLayers, type ManifestDesign } from './manifestAdapter.ts'
 
 /** A slide as importers hand it over. */
@@ -14,6 +14,8 @@ export interface ImportedSlide {
   canvasSize: Size
   layers: readonly Layer[]
   backgroundColor?: string | null
+  /** A picture behind everything. */
+  backgroundUrl?: string | null
 }
 export interface MadeSlides {
   slides: StoreSlide[]
@@ -27,7 +29,7 @@ interface Source extends ImportedSlide {
 function makeSlides(sources: readonly Source[]): MadeSlides {
   const createdAt = Date.now()
   const formats = new Map<string, CanvasFormat>()
-  const slides = sources.map(({ id, name, canvasSize, layers, backgroundColor }, order): StoreSlide => {
+  const slides = sources.map(({ id, name, canvasSize, layers, backgroundColor, backgroundUrl }, order): StoreSlide => {
     const format = canvasFormatForSize(canvasSize)
     if (!formats.has(format.id)) formats.set(format.id, format)
     const variant = createMainVariant('en', format.id, layers, canvasSize)
@@ -40,7 +42,11 @@ function makeSlides(sources: readonly Source[]): MadeSlides {
       primaryFormatId: format.id,
       primaryLanguage: 'en',
       variants: {
-        [getVariantKey('en', format.id, 'main')]: { ...variant, ...(backgroundColor && { backgroundColor }) },
+        [getVariantKey('en', format.id, 'main')]: {
+          ...variant,
+          ...(backgroundColor && { backgroundColor }),
+          ...(backgroundUrl && { backgroundUrl }),
+        },
       },
     }
   })
@@ -50,13 +56,22 @@ function makeSlides(sources: readonly Source[]): MadeSlides {
 
 export const slidesFromImportedPresentation = (slides: readonly ImportedSlide[]): MadeSlides => makeSlides(slides)
 
+const showsPictures = (layers: readonly Layer[]) =>
+  layers.some(({ shape }) => shape?.fills?.some((fill) => fill.type === 'image' && fill.image?.src))
+
+function sourceOfDesign(design: ManifestDesign, context: AdaptContext = {}): Source {
+  const { id, name, dimensions, background } = design
+  const layers = adaptManifestLayers(design, context)
+  const flattened = background?.has_flattened_background ? manifestFileUrl(background.file_path, context) : null
+  return {
+    ...(id && { id }),
+    ...(name && { name }),
+    canvasSize: dimensions ?? { ...DEFAULT_CANVAS_SIZE },
+    layers,
+    backgroundColor: background?.enabled === false ? null : (background?.color ?? null),
+    // It holds the pictures too, which would then be seen twice.
+    backgroundUrl: showsPictures(layers) ? null : flattened,
+  }
+}
 export const slidesFromLegacyDesigns = (designs: readonly ManifestDesign[], context?: AdaptContext): MadeSlides =>
-  makeSlides(
-    designs.map(({ id, name, dimensions, background, ...design }) => ({
-      ...(id && { id }),
-      ...(name && { name }),
-      canvasSize: dimensions ?? { ...DEFAULT_CANVAS_SIZE },
-      layers: adaptManifestLayers(design, context),
-      backgroundColor: background?.color ?? null,
-    })),
-  )
+  makeSlides(designs.map((design) => sourceOfDesign(design, context)))

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { forgetAllCollabDocuments } from '../../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../../useEditorStore.ts'
+import { fetchManifestPictures } from './manifestPictures.ts'
 import { box, openSlides, slideOf } from '../storeFixture.ts'
 
 vi.mock('../../../renderer/engine/registry.ts', () => ({
@@ -45,16 +46,39 @@ it('opens an imported presentation as a draft beside what is open, and saves the
 
 it('opens the designs of a manifest as slides, twice if wanted', () => {
   openSlides([])
-  const background = { color: '#123456' }
+  const background = { color: '#123456', has_flattened_background: true, file_path: 'flat.png' }
   const layers = [{ name: 'Title', type: 'text', bounds: { x: 5 }, content: { text: 'Hi' } }]
   const manifest = {
     designs: [{ id: 'd', name: 'Poster', dimensions: { width: 1080, height: 1920 }, layers, background }],
   }
   getState().loadProPresenterManifest(manifest, '', 'project')
-  getState().loadProPresenterManifest(manifest, '', 'project')
+  getState().loadProPresenterManifest(manifest, 'https://a.example/b/', 'project')
   expect(getState().layers).toMatchObject([{ x: 5, text: { content: 'Hi' } }])
-  expect(getState()).toMatchObject({ backgroundColor: '#123456', activeFormatId: 'vertical' })
+  expect(getState()).toMatchObject({
+    backgroundColor: '#123456',
+    activeFormatId: 'vertical',
+    backgroundUrl: 'https://a.example/b/flat.png',
+  })
   expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(2)
+})
+
+it('fetches the pictures of a manifest, which may not stay where they are', async () => {
+  const fetched = vi.fn<(address: string) => Promise<Response>>(async (address) =>
+    address.endsWith('.png') ? new Response('picture') : new Response(null, { status: 404 }),
+  )
+  vi.stubGlobal('fetch', fetched)
+  const layers = [
+    null,
+    { name: 'Photo', type: 'image', assets: [{ file_path: 'art/photo #1.png' }] },
+    { name: 'Gone', type: 'image', file_path: 'gone.jpg' },
+  ]
+  const found = await fetchManifestPictures([{ layers } as never, {} as never], 'hesk-asset://local/designs')
+  vi.unstubAllGlobals()
+  expect(fetched.mock.calls[0]).toEqual(['hesk-asset://local/designs/art/photo%20%231.png'])
+  expect(found).toEqual({
+    localAssetMap: { 'art/photo #1.png': expect.stringMatching(/^blob:/) },
+    missing: ['gone.jpg'],
+  })
 })
 
 it('makes slides of several layered files at once, one more for each further artboard', () => {

@@ -1,8 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { adaptManifestLayers } from './manifestAdapter.ts'
 import { adjustmentToEffectFill, buildEffectFills, readAffectingAdjustments } from './manifestAdjustments.ts'
 import { buildLayerEffectFills } from './manifestStyles.ts'
 import { colorValueToHex, parsePostScriptFontName } from './manifestValues.ts'
+
+afterEach(() => void vi.restoreAllMocks())
 
 it.each([
   ['OpenSans-BoldItalic', 'Open Sans', 'italic', 700],
@@ -65,6 +67,15 @@ it('leaves adjustments without effect out, and takes a missing overlay opacity a
   expect(buildLayerEffectFills({ gradient_overlay: { enabled: true, opacity: 0, gradient } })).toMatchObject([
     { opacity: 1, gradient: { type: 'linear', colorStops: [{ offset: 0.5 }] } },
   ])
+})
+
+it('leaves out what it cannot read, and keeps the rest', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const odd = { name: 'Odd', type: 'text', affectingAdjustments: [{}], content: { text: 5 } }
+  const layers = [null, odd, { name: 'Fine', type: 'group' }] as never
+  expect(adaptManifestLayers({ layers })).toMatchObject([{ name: 'Fine' }])
+  expect(warn).toHaveBeenCalledTimes(2)
+  expect(adaptManifestLayers({} as never)).toEqual([])
 })
 
 it('takes over what layered files say of their layers', () => {

@@ -32,15 +32,22 @@ function placeInFrames(layers: Layer[], made: ReadonlySet<string>): Layer[] {
 /** The editor's layers for one design of a manifest, the lowest first. */
 export function adaptManifestLayers(design: Pick<ManifestDesign, 'layers'>, context: AdaptContext = {}): Layer[] {
   const isClipping = (layer: DesignLayer) =>
-    Boolean((layer as ManifestLayer).isClippingImage || (layer as ManifestLayer).isClippingAdjustment)
+    Boolean((layer as ManifestLayer)?.isClippingImage || (layer as ManifestLayer)?.isClippingAdjustment)
   const made = new Set<string>()
-  const layers = design.layers
-    .filter((layer) => !isClipping(layer))
-    .map((layer) => {
+  const adapt = (layer: DesignLayer): Layer[] => {
+    try {
       const adapted = adaptLayer(layer, context)
-      if ('bounds' in layer) made.add(adapted.id)
-      return adapted
-    })
+      if (!('width' in layer)) made.add(adapted.id)
+      return [adapted]
+    } catch (error) {
+      // Manifests come from other programs: one that is odd in one place still has the rest.
+      console.warn(`[manifestAdapter] Left out the layer "${layer?.name}"`, error)
+      return []
+    }
+  }
+  const layers = (design.layers ?? [])
+    .filter((layer) => !isClipping(layer))
+    .flatMap(adapt)
     .toSorted((a, b) => a.zIndex - b.zIndex)
   const ids = new Set(layers.map((layer) => layer.id))
   const byName = new Map<string, string>()

@@ -27,8 +27,8 @@ type Row = [
 ]
 const preset = ([id, label, shortLabel, width, height, ratio, intent]: Row, more: Partial<CanvasFormat> = {}) =>
   Object.freeze({ id, label, shortLabel, width, height, ratio, intent, isBuiltIn: true, ...more }) as CanvasFormat
-const inches = { print: Object.freeze({ dpi: 300, unit: 'in' as const }) }
-const millimetres = { print: Object.freeze({ dpi: 300, unit: 'mm' as const }) }
+const inInches = { print: Object.freeze({ dpi: 300, unit: 'in' as const }) }
+const inMillimetres = { print: Object.freeze({ dpi: 300, unit: 'mm' as const }) }
 
 /** In an order that matters: an intent's format is the first preset that has it. */
 export const CANVAS_FORMAT_PRESETS: readonly CanvasFormat[] = Object.freeze([
@@ -43,11 +43,11 @@ export const CANVAS_FORMAT_PRESETS: readonly CanvasFormat[] = Object.freeze([
   preset(['orvane-fluid', 'Orvane Device', 'Orvane', 1080, 1920, '9:16', 'presentation'], { layoutMode: 'fluid' }),
   preset(['square', 'Square', 'Square', 1080, 1080, '1:1', 'social']),
   preset(['portrait', 'Portrait', 'Portrait', 1080, 1350, '4:5', 'social']),
-  preset(['letter', 'US Letter', 'Letter', 2550, 3300, '17:22', 'print'], inches),
-  preset(['a4', 'A4', 'A4', 2481, 3507, '~1:1.41', 'print'], millimetres),
-  preset(['half-letter', 'Half Letter', 'Half Ltr', 1650, 2550, '11:17', 'print'], inches),
-  preset(['postcard', 'Postcard', 'Postcard', 1800, 1200, '3:2', 'print'], inches),
-  preset(['business-card', 'Business Card', 'Card', 1050, 600, '7:4', 'print'], inches),
+  preset(['letter', 'US Letter', 'Letter', 2550, 3300, '17:22', 'print'], inInches),
+  preset(['a4', 'A4', 'A4', 2481, 3507, '~1:1.41', 'print'], inMillimetres),
+  preset(['half-letter', 'Half Letter', 'Half Ltr', 1650, 2550, '11:17', 'print'], inInches),
+  preset(['postcard', 'Postcard', 'Postcard', 1800, 1200, '3:2', 'print'], inInches),
+  preset(['business-card', 'Business Card', 'Card', 1050, 600, '7:4', 'print'], inInches),
 ])
 
 export const DEFAULT_CANVAS_SIZE = Object.freeze({ width: 1920, height: 1080 })
@@ -83,3 +83,15 @@ export const findCanvasFormat = getCanvasFormat
 
 export const formatOfIntent = (intent: CanvasIntent): CanvasFormat =>
   CANVAS_FORMAT_PRESETS.find((format) => format.intent === intent)!
+
+const inches = (pixels: number, dpi: number) => Number((pixels / dpi).toFixed(2))
+const millimetres = (pixels: number, dpi: number) => Math.round((pixels / dpi) * 25.4)
+
+/** How large a print format is on paper; null for formats of screens. */
+export function formatPrintSize({ intent, print, width, height }: CanvasFormat): string | null {
+  if (intent !== 'print' || !print) return null
+  const { dpi, unit } = print
+  const measure = { in: inches, mm: millimetres }[unit]
+  if (!measure) return `${width} × ${height} px · ${dpi} DPI`
+  return `${measure(width, dpi)} × ${measure(height, dpi)} ${unit} · ${dpi} DPI`
+}

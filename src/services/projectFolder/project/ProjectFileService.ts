@@ -78,6 +78,10 @@ export class ProjectFileService {
   get projectPath(): string | null {
     return this.path
   }
+  /** Another one with every opening. A path says less: it may be opened again, or be the same in another place. */
+  get session(): number {
+    return this.openings
+  }
   get manifest(): ProjectManifest | null {
     return this.working
   }
@@ -221,9 +225,9 @@ export class ProjectFileService {
       return null
     }
     if (fileId && !projectPorts.isFileContentConfirmed(fileId) && (await this.wouldEmpty(name, content))) return null
-    const project = this.path
+    const { session } = this
     const written = await this.writeFile(name, content, { sharesSlides: true })
-    if (this.path !== project) return written
+    if (this.session !== session) return written
     if (this.working) this.working.updatedAt = new Date().toISOString()
     await this.stampThemeMarkers(name, written)
     return written

@@ -18,6 +18,7 @@ const writerFiles: VersionedFs = {
       .readFile(path)
       .catch(() => null),
   writeFile: (path, data) => hostFiles().writeFile(path, data),
+  writeWhole: (path, data) => hostFiles().writeFile(path, data),
   rename: (from, to) => hostFiles().moveFile(from, to),
   deleteFile: (path) =>
     hostFiles()

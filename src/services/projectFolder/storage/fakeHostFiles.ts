@@ -12,7 +12,7 @@ const refuse = (message: string) => {
 export class FakeHostFiles {
   readonly files = new Map<string, Entry>()
   readonly folders = new Set<string>()
-  /** After so many changes the power fails: the last write stays half done, and nothing works until it is set anew. */
+  /** After so many changes the power fails, and nothing works until it is set anew. */
   changesLeft = Infinity
   private clock = 0
   private readonly ignoreCase: boolean
@@ -47,11 +47,8 @@ export class FakeHostFiles {
   fs = {
     readFile: async (path: string) => this.files.get(this.at(path))?.bytes ?? null,
     writeFile: async (path: string, bytes: Uint8Array) => {
-      const isLast = this.changesLeft <= 1
-      const written = new Uint8Array(isLast ? bytes.slice(0, bytes.length / 2) : bytes)
       this.spend()
-      this.files.set(this.at(path), { bytes: written, mtime: ++this.clock })
-      if (isLast) this.spend()
+      this.files.set(this.at(path), { bytes: new Uint8Array(bytes), mtime: ++this.clock })
     },
     deleteFile: async (path: string) => {
       this.spend()

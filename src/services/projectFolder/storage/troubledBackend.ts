@@ -49,8 +49,10 @@ export class TroubledBackend extends MemoryStorageBackend implements StorageBack
   }
   /** For a test's own look at the disk. */
   async json<T = Record<string, object>>(path: string): Promise<T> {
-    const bytes = await super.readFile(this.at(path))
-    return JSON.parse(new TextDecoder().decode(bytes ?? undefined) || 'null') as T
+    return JSON.parse((await this.textOf(path)) || 'null') as T
+  }
+  async textOf(path: string): Promise<string> {
+    return new TextDecoder().decode((await super.readFile(this.at(path))) ?? undefined)
   }
   text(path: string, content: string): Promise<void> {
     return super.writeFile(path, new TextEncoder().encode(content))

@@ -1,0 +1,105 @@
+import Close from '@mui/icons-material/Close'
+import ErrorOutline from '@mui/icons-material/ErrorOutlineOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import ButtonBase from '@mui/material/ButtonBase'
+import IconButton from '@mui/material/IconButton'
+import Paper from '@mui/material/Paper'
+import Tooltip from '@mui/material/Tooltip'
+import Typography from '@mui/material/Typography'
+import { useEffect } from 'react'
+import { RecordingSaveDialog } from './RecordingSaveDialog.tsx'
+import { followRecorder, formatElapsed, toggleRecording, useRecording, type StartProblem } from './recordingState.ts'
+
+// Over dialogs too: the problem to show may be in one.
+const corner = { position: 'fixed', left: 16, bottom: 16, zIndex: 1600 } as const
+const videoLostText = 'The video stopped — everything else is still recorded'
+
+function StopButton() {
+  const elapsed = useRecording((state) => formatElapsed(state.elapsedMs))
+  const videoLost = useRecording((state) => state.videoLost)
+  return (
+    <Tooltip title={videoLost ? videoLostText : ''} placement="top-start">
+      <ButtonBase
+        aria-label={`${videoLost ? `${videoLostText} · ` : 'Recording '}${elapsed} — click to stop`}
+        onClick={() => void toggleRecording()}
+        sx={{
+          ...corner,
+          justifyContent: 'flex-start',
+          gap: 1,
+          width: 32,
+          height: 32,
+          px: '9px',
+          overflow: 'hidden',
+          whiteSpace: 'nowrap',
+          fontSize: 'var(--font-size-md)',
+          fontVariantNumeric: 'tabular-nums',
+          bgcolor: 'var(--bg-paper)',
+          border: '1px solid var(--border-strong)',
+          borderRadius: 9999,
+          transition: 'width 0.2s',
+          '&:hover, &:focus-visible': { width: 120 },
+        }}
+      >
+        <Box
+          aria-hidden
+          sx={{
+            flexShrink: 0,
+            width: 12,
+            height: 12,
+            borderRadius: '50%',
+            bgcolor: videoLost ? 'warning.main' : 'error.main',
+          }}
+        />
+        {`${elapsed} · Stop`}
+      </ButtonBase>
+    </Tooltip>
+  )
+}
+
+function StartProblemCard({ problem: { kind, title, body } }: { problem: StartProblem }) {
+  const permissions = globalThis.desktopAPI?.permissions
+  const dismiss = () => useRecording.setState({ problem: null })
+  return (
+    <Paper role="alert" sx={{ ...corner, width: 320, p: 2, border: '1px solid var(--border-default)' }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
+        <ErrorOutline color="error" fontSize="small" />
+        <Typography variant="subtitle1" sx={{ flex: 1 }}>
+          {title}
+        </Typography>
+        <IconButton size="small" aria-label="Dismiss" onClick={dismiss}>
+          <Close sx={{ fontSize: 16 }} />
+        </IconButton>
+      </Box>
+      <Typography sx={{ my: 1, overflowWrap: 'anywhere' }}>{body}</Typography>
+      {kind === 'stale' && (
+        <Button size="small" variant="outlined" onClick={() => void permissions?.relaunch()}>
+          Restart Hesk Editor
+        </Button>
+      )}
+      {/* Only this system has such settings. */}
+      {kind !== 'stale' && permissions?.platform === 'darwin' && (
+        <Button size="small" variant="outlined" onClick={() => void permissions.openSettings('screen')}>
+          Open System Settings
+        </Button>
+      )}
+    </Paper>
+  )
+}
+
+/** Nothing to see until somebody records a session. */
+export function RecordingControl() {
+  const status = useRecording((state) => state.status)
+  const problem = useRecording((state) => state.problem)
+  const result = useRecording((state) => state.result)
+  useEffect(followRecorder, [])
+  if (status === 'recording') return <StopButton />
+  if (status !== 'idle')
+    return (
+      <Paper role="status" sx={{ ...corner, px: 1.5, py: 0.75, borderRadius: 9999, fontSize: 'var(--font-size-md)' }}>
+        {status === 'starting' ? 'Starting…' : 'Stopping…'}
+      </Paper>
+    )
+  if (result) return <RecordingSaveDialog bundle={result} onClose={() => useRecording.setState({ result: null })} />
+  return problem && <StartProblemCard problem={problem} />
+}

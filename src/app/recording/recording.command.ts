@@ -1,0 +1,9 @@
+import { command } from '../commands/command.ts'
+import { openBugReport } from '../errors/reportRequest.ts'
+import { loadRecorder } from './recorderScreen.tsx'
+
+export default [
+  command({ id: 'report-bug', run: () => openBugReport() }),
+  command({ id: 'recording-toggle', whileTyping: true, run: async () => (await loadRecorder()).toggleRecording() }),
+  command({ id: 'recording-marker', whileTyping: true, run: async () => (await loadRecorder()).setRecordingMarker() }),
+]

@@ -1,0 +1,25 @@
+import type { ComponentType } from 'react'
+
+/**
+ * A way to edit one layer that takes the canvas over, such as bending its path. It joins by a file `name.mode.tsx` in
+ * this folder whose default export is this. One that isn't there is never entered: nobody could leave it.
+ */
+export interface EditMode {
+  /** As in the store's `activeMode`; "trim" for the dialog that cuts videos. */
+  kind: string
+  /** Drawn over the slide, at all times: it shows itself while its mode is on. */
+  Overlay: ComponentType
+  /** A press beside its handles ends it, with everything done so far. */
+  leave?: () => void
+}
+const files = import.meta.glob<{ default: EditMode }>('./**/*.mode.tsx', { eager: true })
+
+export const editModes: readonly EditMode[] = Object.values(files).map((file) => file.default)
+export const hasEditMode = (kind: string): boolean => editModes.some((mode) => mode.kind === kind)
+
+/** The mode that is on, when it ends with a press elsewhere. */
+export const leaveEditMode = (kind: string | null): boolean => {
+  const leave = editModes.find((mode) => mode.kind === kind)?.leave
+  leave?.()
+  return leave !== undefined
+}

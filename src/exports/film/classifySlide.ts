@@ -1,0 +1,56 @@
+import type { Fill, VideoFill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import { paintFills } from '../../renderer/engine/mediaContinuity.ts'
+import { movesByItself } from '../../renderer/fills/ownMotion.ts'
+import { coversCanvas } from '../opaqueCover.ts'
+
+export type StillReason =
+  | 'clip-overlay'
+  | 'clip-not-full-bleed'
+  | 'generative-fill'
+  | 'clip-live-source'
+  | 'clip-effects'
+
+/** What a film can make of a slide: a piece of its clip's file, one picture, or a picture for every frame. */
+export type SlideVerdict =
+  | { kind: 'clip'; layer: Layer; video: VideoFill }
+  | { kind: 'still'; reason?: StillReason }
+  | { kind: 'moving' }
+
+const isVideo = (fill: Fill) => fill.visible && fill.type === 'video' && Boolean(fill.video)
+const movesOnItsOwn = (layer: Layer) =>
+  Boolean(layer.motion) ||
+  paintFills(layer).some((fill) => fill.type !== 'video' && movesByItself(fill)) ||
+  [...(layer.shape?.strokes ?? []), ...(layer.frame?.strokes ?? [])].some(({ enabled, flow }) => enabled && flow?.speed)
+
+/** Whatever changes the clip's picture on the slide is lost when its file is cut. */
+const isPlain = (layer: Layer, video: VideoFill) => {
+  const { masks, rotation, opacity, blendMode = 'normal', shape, fx } = layer
+  const isPlaced = Boolean(video.transform || video.offset || (video.scale ?? 1) !== 1)
+  const isShaped = shape ? shape.type !== 'rect' || Boolean(shape.cornerRadius) : false
+  return (
+    !masks?.length &&
+    !rotation &&
+    opacity >= 1 &&
+    blendMode === 'normal' &&
+    !Object.keys(fx ?? {}).length &&
+    !isPlaced &&
+    !isShaped
+  )
+}
+
+export function classifySlideForQuickExport(layers: readonly Layer[], canvas: Size): SlideVerdict {
+  const visible = layers.filter((layer) => layer.visible !== false)
+  const holders = visible.filter((layer) => paintFills(layer).some(isVideo))
+  if (!holders.length) return visible.some(movesOnItsOwn) ? { kind: 'moving' } : { kind: 'still' }
+  if (visible.length > 1) return { kind: 'still', reason: 'clip-overlay' }
+  const [layer] = holders as [Layer]
+  if (!coversCanvas(layer, canvas)) return { kind: 'still', reason: 'clip-not-full-bleed' }
+  const fills = paintFills(layer)
+  const video = fills.find(isVideo)!.video!
+  if (video.source?.kind === 'generative') return { kind: 'still', reason: 'generative-fill' }
+  if (video.source?.kind === 'live-input' || video.liveInput) return { kind: 'still', reason: 'clip-live-source' }
+  const isCut = fills.length === 1 && !video.chromaKey && video.src && isPlain(layer, video)
+  return isCut ? { kind: 'clip', layer, video } : { kind: 'still', reason: 'clip-effects' }
+}

@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest'
+import type { VideoProbe } from '../../../bridge/areas/media.ts'
+import type { VideoFill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { ResolvedTransition } from '../../motion/resolved.ts'
+import { classifySlideForQuickExport } from './classifySlide.ts'
+import { planQuickExport, type FilmSlide } from './filmPlan.ts'
+
+const canvas = { width: 1920, height: 1080 }
+const layer = (more: object = {}): Layer =>
+  ({ id: 'l', type: 'shape', x: 0, y: 0, ...canvas, rotation: 0, visible: true, opacity: 1, ...more }) as Layer
+const filled = (fill: object, more: object = {}) =>
+  layer({ shape: { type: 'rect', fills: [{ id: 'f', visible: true, opacity: 1, ...fill }] }, ...more })
+const clip = (video: Partial<VideoFill> = {}, more: object = {}) =>
+  filled({ type: 'video', video: { src: 'clip.mp4', fit: 'cover', ...video } }, more)
+const words = layer({ type: 'text' })
+
+it.each([
+  ['words', [words], { kind: 'still' }],
+  ['words that sway', [layer({ type: 'text', motion: { preset: 'sway' } })], { kind: 'moving' }],
+  ['a clip alone', [clip(), { ...words, visible: false }], { kind: 'clip' }],
+  ['a clip below words', [clip(), words], { kind: 'still', reason: 'clip-overlay' }],
+  ['a small clip', [clip({}, { width: 900 })], { kind: 'still', reason: 'clip-not-full-bleed' }],
+  ['a live picture', [clip({ source: { kind: 'live-input', ref: 1 } })], { kind: 'still', reason: 'clip-live-source' }],
+  ['a keyed clip', [clip({ chromaKey: {} })], { kind: 'still', reason: 'clip-effects' }],
+  ['a dimmed clip', [clip({}, { opacity: 0.5 })], { kind: 'still', reason: 'clip-effects' }],
+])('tells how a film shows %s', (_what, layers, verdict) => {
+  expect(classifySlideForQuickExport(layers, canvas)).toMatchObject(verdict)
+})
+
+const slide = (name: string, layers: Layer[], durationSec: number, transition: Partial<ResolvedTransition> = {}) =>
+  ({
+    slide: { slideId: name, slideName: name, layers, canvasSize: canvas, backgroundColor: '#ffffff' },
+    durationSec,
+    transition: { preset: 'cut', durationMs: 0, ...transition },
+  }) as unknown as FilmSlide
+const fade = { preset: 'dissolve', durationMs: 500 } as const
+
+it('plans pieces of clips, pictures and what lies between them', async () => {
+  const probe = async (path: string) => (path === 'clip.mp4' ? ({ duration: 8, hasAudio: true } as VideoProbe) : null)
+  const plan = await planQuickExport(
+    [
+      slide('Welcome', [words], 4),
+      slide('Clip', [clip({ startTime: 2, playbackRate: 2, muted: false })], 5, fade),
+      slide('Gone', [clip({ src: 'gone.mp4' })], 0.4, fade),
+      slide('Both', [clip(), words], 6),
+    ],
+    { ...canvas, fps: 30 },
+    { resolvePath: async ({ src = '' }) => src, probe },
+  )
+  expect(plan.blocks.map(({ durationSec }) => durationSec)).toEqual([4, 3, 0.4, 6])
+  expect(plan.blocks[1]!.clip).toMatchObject({ trimInSec: 2, trimOutSec: 8, rate: 2, hasAudio: true, fit: 'cover' })
+  // A fade never swallows a short slide.
+  expect(plan.cuts).toEqual([
+    { kind: 'xfade', name: 'fade', durationSec: 0.5 },
+    { kind: 'xfade', name: 'fade', durationSec: 0.2 },
+    { kind: 'cut' },
+  ])
+  expect(plan.durationSec).toBeCloseTo(12.7)
+  expect(plan.warnings).toEqual([
+    '"Gone" — media file is missing, exported as a black hold',
+    '"Both" has more than its video on it, exported as a still picture',
+  ])
+  expect(plan.blocks[2]!.slide).toMatchObject({ backgroundColor: '#000000', backgroundEnabled: true })
+})

@@ -1,0 +1,136 @@
+import type { CutResolution, VideoProbe } from '../../../bridge/areas/media.ts'
+import type { VideoFill } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { createTextLayer } from '../../layers/factories.ts'
+import type { Size } from '../../layers/mask.ts'
+import type { ResolvedTransition } from '../../motion/resolved.ts'
+import type { ExportedSlide } from '../exportedSlides.ts'
+import { classifySlideForQuickExport, type StillReason } from './classifySlide.ts'
+
+export interface FilmClip {
+  filePath: string
+  trimInSec: number
+  trimOutSec: number
+  rate: number
+  flipX: boolean
+  flipY: boolean
+  /** The clip has sound, and the slide plays it. */
+  hasAudio: boolean
+  fit: 'cover' | 'contain'
+}
+export interface FilmBlock {
+  slide: ExportedSlide
+  durationSec: number
+  /** Null: the slide is drawn, once or for every frame. */
+  clip: FilmClip | null
+  isMoving: boolean
+}
+export interface QuickExportPlan extends Size {
+  fps: number
+  blocks: FilmBlock[]
+  /** One between each pair of neighbours. */
+  cuts: CutResolution[]
+  warnings: string[]
+  durationSec: number
+}
+export interface FilmSlide {
+  slide: ExportedSlide
+  /** How long it is shown, unless its clip says so. */
+  durationSec: number
+  /** From the slide before. */
+  transition: ResolvedTransition
+}
+export interface ClipFiles {
+  resolvePath: (video: VideoFill) => Promise<string | null>
+  probe: (path: string) => Promise<VideoProbe | null>
+}
+
+const reasonTexts: Record<StillReason, string> = {
+  'clip-overlay': 'has more than its video on it, exported as a still picture',
+  'clip-not-full-bleed': 'has a video that does not fill it, exported as a still picture',
+  'generative-fill': 'has a generated background, exported as a still picture',
+  'clip-live-source': 'shows a live input, exported as a still picture',
+  'clip-effects': 'has a video with effects, exported as a still picture',
+}
+/** The same changes of picture under the names that the encoder knows. */
+const fadeNames: Record<string, string> = {
+  dissolve: 'fade',
+  'push-left': 'slideleft',
+  'push-right': 'slideright',
+  'push-up': 'slideup',
+  'push-down': 'slidedown',
+  swipe: 'smoothleft',
+  'zoom-cross': 'zoomin',
+}
+const shortestClipSec = 1 / 30
+
+export function missingMediaLayers(slideName: string, { width, height }: Size): Layer[] {
+  const fontSize = Math.max(24, Math.round(height * 0.04))
+  const label = createTextLayer(width * 0.1, height / 2 - 60, `${slideName} — media not found`)
+  const text = { ...label.text!, fontFamily: 'Inter', fontSize, fontWeight: 600, align: 'center' as const }
+  return [{ ...label, name: 'Missing media', width: width * 0.8, height: 120, locked: true, text }]
+}
+
+async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise<FilmClip | null> {
+  const filePath = await files.resolvePath(video)
+  const probe = filePath && (await files.probe(filePath))
+  if (!filePath || !probe) return null
+  const trimInSec = video.startTime ?? 0
+  return {
+    filePath,
+    trimInSec,
+    trimOutSec: Math.max(trimInSec + shortestClipSec, video.endTime ?? probe.duration),
+    rate: video.playbackRate && video.playbackRate > 0 ? video.playbackRate : 1,
+    flipX: layer.flipX === true,
+    flipY: layer.flipY === true,
+    hasAudio: probe.hasAudio && video.muted === false,
+    fit: video.fit === 'contain' ? 'contain' : 'cover',
+  }
+}
+
+async function blockOf({ slide, durationSec }: FilmSlide, files: ClipFiles) {
+  const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
+  const name = `"${slide.slideName}"`
+  if (verdict.kind !== 'clip') {
+    const block: FilmBlock = { slide, durationSec, clip: null, isMoving: verdict.kind === 'moving' }
+    return { block, warning: 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null }
+  }
+  const clip = await clipOf(verdict.layer, verdict.video, files)
+  if (clip) {
+    const lengthSec = (clip.trimOutSec - clip.trimInSec) / clip.rate
+    return { block: { slide, durationSec: lengthSec, clip, isMoving: false }, warning: null }
+  }
+  const layers = missingMediaLayers(slide.slideName, slide.canvasSize)
+  const black = { ...slide, layers, backgroundColor: '#000000', backgroundEnabled: true }
+  const warning = `${name} — media file is missing, exported as a black hold`
+  return { block: { slide: black, durationSec, clip: null, isMoving: false }, warning }
+}
+
+/** A fade longer than one of its slides would swallow it. */
+function resolveCut({ preset, durationMs }: ResolvedTransition, before: FilmBlock, after: FilmBlock): CutResolution {
+  const name = fadeNames[preset]
+  const durationSec = Math.min(durationMs / 1000, before.durationSec / 2, after.durationSec / 2)
+  return name && durationSec >= 0.01 ? { kind: 'xfade', name, durationSec } : { kind: 'cut' }
+}
+
+/** What each slide becomes in the film, and what is said to the person before it is made. */
+export async function planQuickExport(
+  slides: readonly FilmSlide[],
+  output: Size & { fps: number },
+  files: ClipFiles,
+): Promise<QuickExportPlan> {
+  const plan: QuickExportPlan = { ...output, blocks: [], cuts: [], warnings: [], durationSec: 0 }
+  for (const one of slides) {
+    const { block, warning } = await blockOf(one, files)
+    const before = plan.blocks.at(-1)
+    if (before) {
+      const cut = resolveCut(one.transition, before, block)
+      plan.cuts.push(cut)
+      if (cut.kind === 'xfade') plan.durationSec -= cut.durationSec
+    }
+    plan.blocks.push(block)
+    plan.durationSec += block.durationSec
+    if (warning) plan.warnings.push(warning)
+  }
+  return plan
+}
