@@ -10,10 +10,12 @@ import {
   type ThemeStyle,
 } from './builtInSlides.ts'
 
+/** A theme's text settings, beside its colours and fonts. */
 export interface BrandSettings {
+  transition?: { type: string; [field: string]: unknown }
   defaultAlign?: string
   lyricsUppercase?: boolean
-  transition?: { type: string; [field: string]: unknown }
+  [field: string]: unknown
 }
 export interface BuildThemeOptions {
   roles: readonly string[]

@@ -30,7 +30,7 @@ const template = slide('t', {
     text('s', 'Subtitle', { role: 'subheading', zIndex: 2 }, 60),
   ],
 })
-const wordsOf = (layers: readonly Layer[] = []) => layers.flatMap((layer) => layer.text?.content || [])
+const wordsOf = (layers: readonly Layer[] = []) => layers.flatMap((layer) => (layer.text?.content as string) || [])
 const merge = (layers: Layer[], into = template, more: Partial<StoreSlide> = {}) =>
   mergeTemplateIntoTarget(slide('x', { hd: layers }, { designRole: 'title', ...more }), into, { themeId: 'theme' })
 

@@ -1,3 +1,5 @@
+import type { BrandSettings } from '../../layers/templates/builtInThemes.ts'
+
 /** The picture that stands for a theme: one of its slides, or a picture of its own. */
 export type ThemeCover =
   | { kind: 'slide'; slideId: string; fileId?: string }
@@ -12,13 +14,7 @@ export interface GroupTemplateBinding {
 }
 export type GroupTemplates = Record<string, GroupTemplateBinding>
 
-/** A theme's text settings, beside its colours and fonts. */
-export interface ThemeBrand {
-  transition?: { type: string; [field: string]: unknown }
-  defaultAlign?: string
-  lyricsUppercase?: boolean
-  [field: string]: unknown
-}
+export type ThemeBrand = BrandSettings
 
 /** A project whose template slides restyle the slides of others. */
 export interface Theme {
