@@ -9,6 +9,7 @@ const groups: readonly (readonly string[])[] = [
   ['cut', 'copy', 'paste', 'duplicate', 'delete'],
   ['bring-to-front', 'bring-forward', 'send-backward', 'send-to-back'],
   ['group', 'ungroup', 'flip-horizontal', 'flip-vertical', 'lock'],
+  ['crop-picture', 'place-picture'],
   ['convert-to-outlines', 'convert-to-path', 'convert-to-masking-group', 'save-as-component', 'update-component'],
   ['export-layer-png', 'export-layer-svg'],
 ]

@@ -9,8 +9,17 @@ export interface EditMode {
   kind: string
   /** Drawn over the slide, at all times: it shows itself while its mode is on. */
   Overlay: ComponentType
+  /** A press beside its handles ends it, with everything done so far. */
+  leave?: () => void
 }
 const files = import.meta.glob<{ default: EditMode }>('./**/*.mode.tsx', { eager: true })
 
 export const editModes: readonly EditMode[] = Object.values(files).map((file) => file.default)
 export const hasEditMode = (kind: string): boolean => editModes.some((mode) => mode.kind === kind)
+
+/** The mode that is on, when it ends with a press elsewhere. */
+export const leaveEditMode = (kind: string | null): boolean => {
+  const leave = editModes.find((mode) => mode.kind === kind)?.leave
+  leave?.()
+  return leave !== undefined
+}

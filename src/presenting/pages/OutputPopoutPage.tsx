@@ -56,7 +56,7 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
     }
     const stopFonts = followFonts()
     const api = outputs()
-    const stop = api && followPayloads(api, address.get('outputKey'), show)
+    const stop = api && followPayloads(api, address.get('outputKey'), show, picture.prewarm)
     window.addEventListener('keydown', closeOnEscape)
     return () => {
       window.removeEventListener('keydown', closeOnEscape)

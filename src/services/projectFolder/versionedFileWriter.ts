@@ -33,7 +33,8 @@ const split = (path: string) => {
   return { folder: at < 0 ? '' : clean.slice(0, at), name: clean.slice(at + 1) }
 }
 const join = (folder: string, name: string) => (folder ? `${folder}/${name}` : name)
-const versionsFolder = (path: string) => {
+/** Where the earlier states of a file lie. */
+export const versionsFolder = (path: string): string => {
   const { folder, name } = split(path)
   return join(folder, `.hesk-versions/${name}`)
 }
@@ -106,6 +107,16 @@ export async function listFileVersions(fs: VersionedFs, targetPath: string): Pro
   const folder = versionsFolder(targetPath)
   const names = await listNames(fs, targetPath)
   return names.map((name) => ({ id: name, timestamp: timestampOf(name), path: `${folder}/${name}` }))
+}
+
+/**
+ * After a file was renamed: people look for its versions under the new name. Those of another file that had it before
+ * would be taken for its own, so then both stay where they are.
+ */
+export async function moveFileVersions(fs: VersionedFs, from: string, to: string): Promise<void> {
+  if ((await listNames(fs, to)).length) return
+  for (const name of await listNames(fs, from))
+    await fs.rename(`${versionsFolder(from)}/${name}`, `${versionsFolder(to)}/${name}`)
 }
 
 export async function restoreFileVersion(fs: VersionedFs, targetPath: string, versionId: string): Promise<void> {

@@ -1,8 +1,8 @@
-import type { Layer, TextRecord } from '../../layers/layer.ts'
-import { textLayerName } from '../../layers/factories.ts'
-import { retypeStructuredText } from '../../text/retypedText.ts'
-import { resolveLocalizedText } from '../../text/resolveText.ts'
-import type { TextValue } from '../../text/textValue.ts'
+import type { Layer, TextRecord } from '../../../layers/layer.ts'
+import { textLayerName } from '../../../layers/factories.ts'
+import { retypeStructuredText } from '../../../text/retypedText.ts'
+import { resolveLocalizedText } from '../../../text/resolveText.ts'
+import type { TextValue } from '../../../text/textValue.ts'
 
 export interface Languages {
   active: string

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { openSlides, slideOf } from '../../hooks/editorStore/storeFixture.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { createTextLayer } from '../../layers/factories.ts'
+import { openSlides, slideOf } from '../../../hooks/editorStore/storeFixture.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { createTextLayer } from '../../../layers/factories.ts'
 import { beginNewText, watchTextEdits } from './textSession.ts'
 import { typedPatch } from './writeText.ts'
 

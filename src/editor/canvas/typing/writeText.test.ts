@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { createTextLayer } from '../../layers/factories.ts'
-import { buildStructuredText } from '../../text/structuredText.ts'
-import type { TextValue } from '../../text/textValue.ts'
+import { createTextLayer } from '../../../layers/factories.ts'
+import { buildStructuredText } from '../../../text/structuredText.ts'
+import type { TextValue } from '../../../text/textValue.ts'
 import { typedPatch } from './writeText.ts'
 
 const type = (content: TextValue, active: string) => {

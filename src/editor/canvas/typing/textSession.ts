@@ -1,6 +1,8 @@
-import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { Layer, TextRecord } from '../../layers/layer.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { isTextLayer } from '../../../renderer/text/textLayout.ts'
+import type { Layer, TextRecord } from '../../../layers/layer.ts'
+import { takesCaret } from './caretModel.ts'
 
 interface Session {
   layerId: string
@@ -46,8 +48,9 @@ function follow({ textEditTargetId: target, layers }: EditorState): void {
   newLayerId = null
   if (ended) finish(ended)
   // The field shows the words: drawn below it as well, they would stand there twice.
-  if (target && !useEditorStore.getState().editingLayerIds.has(target))
-    useEditorStore.getState().beginEditingLayer(target)
+  const layer = layers.find(({ id }) => id === target)
+  if (!layer || useEditorStore.getState().editingLayerIds.has(layer.id)) return
+  if (!(isTextLayer(layer) && takesCaret(layer))) useEditorStore.getState().beginEditingLayer(layer.id)
 }
 
 /** However an edit ends (Escape, a press elsewhere, another slide), what was typed becomes an undo step. */
