@@ -4,10 +4,12 @@ import { toastService } from '../../services/app/toastService.ts'
 import {
   changeDestination,
   findDestination,
+  listDestinations,
   ovcReapplyArmedIntent,
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
+import { watchLostDisplay } from './lostDisplays.ts'
 import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
@@ -31,7 +33,9 @@ function followOutputs(): void {
     mark(id, { displayCoverage: { covering } })
     if (refusedEditorDisplay)
       toastService.warning(`"${labelOf(id)}" would cover the editor. Its picture opened in a window instead.`)
-    if (disconnected) toastService.warning(`"${labelOf(id)}" was lost. Its picture goes on in a window.`)
+    if (!disconnected) return
+    toastService.warning(`"${labelOf(id)}" was lost. Its picture goes on in a window.`)
+    watchLostDisplay(id)
   })
 }
 
@@ -42,6 +46,9 @@ async function start(): Promise<void> {
   followOutputs()
   startProgramFeedSender()
   await ovcReapplyArmedIntent()
+  // The projector is often plugged in after the program has started.
+  for (const { id, displayCoverage } of listDestinations())
+    if (displayCoverage?.covering === false) watchLostDisplay(id)
 }
 let starting: Promise<void> | null = null
 /** Once: reads the outputs, and turns on again what was on. */
