@@ -4,6 +4,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
@@ -147,6 +148,19 @@ it('changes fields of a file that was never opened without touching its slides',
   expect(await disk.fileExists(path('b'))).toBe(false)
   await getState().setActiveFile('b')
   expect(getState().files.find((file) => file.id === 'b')).toMatchObject({ name: 'Evening', themeId: 'theme' })
+})
+
+it('counts a field as saved that changed after its save had begun, and was written by it', async () => {
+  getState().setFileThemeId('b', 'first')
+  const stop = useEditorStore.subscribe(({ saveStatus }) => {
+    if (saveStatus !== 'saving') return
+    stop()
+    queueMicrotask(() => getState().setFileThemeId('b', 'second'))
+  })
+  await getState().flushAutoSaveNow()
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'b')).toMatchObject({ themeId: 'second' })
+  expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' })
 })
 
 it('shows the file that was chosen last, however late the one before arrives', async () => {

@@ -168,6 +168,8 @@ const rounds = Number(process.env.HESK_CRASH_ROUNDS ?? 100)
 
 async function playRound(random: Random, disk: MortalDisk): Promise<string> {
   const trail: string[] = []
+  // The last session deleted all and was killed before its new files were there.
+  if (!getState().files.length) getState().addFile('New', 'presentation', canvas)
   await finish(getState().setActiveFile(randomFile(random)))
   disk.writesLeft = random.pick([Infinity, random.below(40)])
   for (let step = random.below(25); step > 0 && !disk.isDead; step--) {

@@ -62,10 +62,18 @@ export const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageO
 export class EditorProjectSync {
   private readonly projectService: ProjectService
   private syncInProgress: Promise<SyncResult> | null = null
+  private isOver = false
   lastSyncTime = 0
 
   constructor(projectService: ProjectService) {
     this.projectService = projectService
+  }
+  /** When the project closes: a sync that a silent drive held up must not go on with the next project's state. */
+  end(): void {
+    this.isOver = true
+  }
+  private refuseEnded(): void {
+    if (this.isOver) throw new Error('The project was closed before its settings were saved')
   }
   getProjectService = (): ProjectService => this.projectService
   hasUnsavedChanges = (): boolean => laterState().isDirty
@@ -118,6 +126,7 @@ export class EditorProjectSync {
       ...(hasEntries(slideOverrides) && { slideOverrides }),
       ...(hasEntries(handoffFileIdByDocumentId) && { handoffFileIdByDocumentId }),
     })
+    this.refuseEnded()
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
@@ -144,10 +153,11 @@ export class EditorProjectSync {
     }
   }
   private async saveLastState(): Promise<void> {
+    this.refuseEnded()
     try {
       this.projectService.clearCache()
       const manifest = await this.projectService.loadProject()
-      if (!manifest) return
+      if (!manifest || this.isOver) return
       const { editorMode, activeSlideId, ctrlActivePageId } = laterState()
       const lastState = {
         editorMode,

@@ -139,7 +139,8 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   const held = clip('held', { manualStart: true, posterTime: 9, endTime: 5 })
   gate.onBeforeRender(state('a', { cueAt: 1, layers: [clip('a'), clip('both'), held] }))()
   gate.onBeforeRender(state('a', { cueAt: 1, layers: [clip('a')] }))()
-  expect(calls).toEqual(['play a-fill', 'play both-fill', 'pause held-fill', 'seek held-fill 5'])
+  const parked = ['pause a-fill', 'pause both-fill', 'pause held-fill', 'seek held-fill 5']
+  expect(calls).toEqual([...parked, 'play a-fill', 'play both-fill', 'pause held-fill', 'seek held-fill 5'])
   gate.onBeforeRender(state('b', { cueAt: 2, layers: [clip('both')] }))()
   calls.length = 0
   gate.motionTick(time.now + 500)
