@@ -179,7 +179,7 @@ export function mergeTemplateIntoTarget(
       transition: _given,
       ...donor
     } = structuredClone(template.variants[donorKey]!)
-    const { canvasSize = donor.canvasSize, transition } = variant
+    const { canvasSize, transition } = variant
     const { languageCode, formatId, snapshotId, snapshotName, createdAt } = variant
     const layers = remapLayerIds(lendLayers(template, donorKey, canvasSize), ids).map((layer) => ({
       ...layer,
@@ -188,7 +188,12 @@ export function mergeTemplateIntoTarget(
     variants[key] = {
       ...donor,
       ...ownBackground(target, variant),
-      ...{ languageCode, formatId, snapshotId, snapshotName, createdAt, canvasSize },
+      languageCode,
+      formatId,
+      snapshotId,
+      snapshotName,
+      createdAt,
+      canvasSize,
       ...(transition && { transition }),
       updatedAt: Date.now(),
       thumbnailDirty: true,
