@@ -12,6 +12,7 @@ import { listDesignRoles } from '../services/projectFolder/library/roles/rolesRe
 export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClose: () => void }) {
   const current = useEditorStore((state) => state.slides.find(({ id }) => id === slideId)?.designRole)
   const pick = (designRole: string) => {
+    useEditorStore.getState().setSlideRoleOverride(slideId, designRole)
     useEditorStore.getState().updateSlide(slideId, { designRole })
     onClose()
   }

@@ -6,7 +6,7 @@ import { confirmService } from '../services/app/confirmService.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { getProjectListing } from '../services/projectFolder/library/projectListing.ts'
 import { designateProjectAsTheme } from '../services/themes/themeDesignationRegistry.ts'
-import type { Theme } from '../services/themes/themeRecords.ts'
+import type { TemplateRef, Theme } from '../services/themes/themeRecords.ts'
 import type { CreateThemeRequest } from './NewThemeDialog.tsx'
 import { themeDialogs, type ThemeDialog } from './themeDialogs.ts'
 
@@ -62,6 +62,16 @@ export const switchTheme = (id: string, fileId?: string): Promise<void> =>
     if (fileId) await get().applyThemeToPresentationFile(fileId, { confirm: true })
     else if (get().slides.length) await get().requestThemeApplyToFile({ confirm: true })
   }).catch(() => {})
+
+/** True when it was done. */
+export const takeTemplate = (template: TemplateRef, use: 'new' | 'current'): Promise<boolean> =>
+  told('The template could not be used.', async () => {
+    if (use === 'new') return (await get().addSlideFromTemplateRef(template)) !== null
+    const { activeSlideId } = get()
+    if (activeSlideId) get().setSlideTemplate(activeSlideId, template)
+    await get().applyTemplateRefToCurrentSlide(template)
+    return true
+  }).catch(() => false)
 
 export const duplicateTheme = async ({ id, name }: Theme): Promise<void> => {
   try {

@@ -6,6 +6,7 @@ export type ThemeDialog =
   | { kind: 'switch'; fileId?: string }
   | { kind: 'save-as' }
   | { kind: 'manage' }
+  | { kind: 'templates' }
   | { kind: 'role'; slideId: string }
 
 /** The one dialog about themes that is open. */

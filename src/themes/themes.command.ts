@@ -17,6 +17,13 @@ export default [
     run: ({ getState }) => getState().requestThemeApplyToFile({ confirm: true }),
   }),
   command({
+    id: 'theme:templates',
+    title: 'Slide from Theme Template...',
+    menuAfter: 'theme:switch',
+    when: ({ activeFileId, editorMode }) => activeFileId !== null && editorMode === 'design',
+    run: () => open({ kind: 'templates' }),
+  }),
+  command({
     id: 'theme:slide-role',
     title: 'Change Role of Slide...',
     menuAfter: 'theme:switch',
