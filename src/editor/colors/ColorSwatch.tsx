@@ -76,7 +76,17 @@ function ColorPopover(props: Props & { anchor: HTMLElement; onClose: () => void 
       anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
       slotProps={{ paper: { onMouseDown: guard.markPointerDown, 'aria-label': label, role: 'dialog' } }}
     >
-      <Box sx={{ display: 'grid', gap: 1, p: 1.25, width: 224, '& .react-colorful': { width: '100%', height: 160 } }}>
+      <Box
+        sx={{
+          display: 'grid',
+          gap: 1,
+          p: 1.25,
+          width: 224,
+          '& .react-colorful': { width: '100%', height: 160 },
+          // Larger ones would be cut off at the edge of the window around them.
+          '& .react-colorful__pointer': { width: 18, height: 18 },
+        }}
+      >
         <HexColorPicker color={colour.edited} onChange={colour.drag} />
         <Box sx={{ display: 'flex', gap: 0.5, '& > label': { flex: 1 } }}>
           <CommitTextField

@@ -73,7 +73,7 @@ export function AngleKnob({ value, onChange, onChangeCommitted, sizePx = 28, lab
           transform={`rotate(${value} ${centre} ${centre})`}
         />
       </Box>
-      <CommitTextField label={label} value={formatNumber(value, 1)} onChange={type} endAdornment="°" />
+      <CommitTextField label={label} value={formatNumber(value, 1)} onChange={type} endAdornment="°" isRightAligned />
     </Box>
   )
 }

@@ -16,6 +16,8 @@ export interface CommitTextFieldProps {
   commitOnValidHex?: boolean
   endAdornment?: ReactNode
   disabled?: boolean
+  /** As numbers stand. */
+  isRightAligned?: boolean
 }
 
 function useTextEdit({ value, onChange, onCommit, commitOnValidHex }: CommitTextFieldProps) {
@@ -52,7 +54,7 @@ function useTextEdit({ value, onChange, onCommit, commitOnValidHex }: CommitText
 
 /** A text that is written when Enter is pressed or the field is left. Escape takes back what was typed. */
 export function CommitTextField(props: CommitTextFieldProps) {
-  const { value, label, showsLabel = true, placeholder, endAdornment, disabled = false } = props
+  const { value, label, showsLabel = true, placeholder, endAdornment, disabled = false, isRightAligned = false } = props
   const edit = useTextEdit(props)
   const isDone = useRef(false)
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -85,7 +87,7 @@ export function CommitTextField(props: CommitTextFieldProps) {
         onChange={({ currentTarget }) => edit.type(currentTarget.value)}
         onBlur={() => !isDone.current && edit.finish()}
         onKeyDown={onKeyDown}
-        sx={inputLook}
+        sx={{ ...inputLook, ...(isRightAligned && { textAlign: 'right' }) }}
       />
       {endAdornment}
     </Box>

@@ -130,7 +130,7 @@ const look = (isChosen: boolean, isHidden: boolean) => ({
   color: isHidden ? 'text.disabled' : 'text.primary',
   bgcolor: isChosen ? 'rgba(74, 158, 255, 0.2)' : 'transparent',
   '&:hover': { bgcolor: isChosen ? 'rgba(74, 158, 255, 0.26)' : 'var(--bg-elevated)' },
-  '& .quiet': { opacity: 0 },
+  '& .quiet': { opacity: 0.35 },
   '&:hover .quiet, &:focus-within .quiet, &:focus-visible .quiet': { opacity: 1 },
   '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: -2 },
 })
