@@ -5,6 +5,7 @@ import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
+import { ThemeDialogs } from '../themes/index.ts'
 import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
@@ -94,6 +95,7 @@ export function AppRoot() {
     <Gates>
       <EditorFrame />
       <ExportDialogs />
+      <ThemeDialogs />
     </Gates>
   )
 }

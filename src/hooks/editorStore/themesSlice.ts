@@ -3,7 +3,7 @@ import type { Size } from '../../layers/mask.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { recordThemeOrigins } from '../../services/themes/themeContent.ts'
 import { loadThemes } from '../../services/themes/themePersistence.ts'
-import type { Theme, ThemeCover } from '../../services/themes/themeRecords.ts'
+import type { TemplateRef, Theme, ThemeCover } from '../../services/themes/themeRecords.ts'
 import type { ApplyThemeOptions } from '../themes/applyTheme.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
@@ -14,6 +14,8 @@ export interface ThemesSlice {
   activeThemeId: string | null
   /** The last chosen first. */
   recentThemeIds: string[]
+  /** What the user chose for single slides; kept with the project. */
+  slideOverrides: Record<string, { templateRef?: TemplateRef; roleOverride?: string }>
   /** By theme and swatch id. */
   themeSwatchTables: Record<string, SwatchTable>
   addTheme(theme: NewTheme): Theme
@@ -39,10 +41,20 @@ export interface ThemesSlice {
   requestThemeApplyToFile(options?: ApplyThemeOptions): Promise<boolean>
   applyThemeToPresentationFile(fileId: string, options?: ApplyThemeOptions): Promise<boolean>
   applyActiveThemeToAllSlides(options?: ApplyThemeOptions): Promise<void>
+  /** Gives one slide the look of the template that the theme has for it, or of the one named. */
+  applyThemeToSlide(slideId: string, themeId: string): Promise<void>
+  applyTemplateToSlide(slideId: string, themeId: string, templateSlideId: string): Promise<void>
+  applyTemplateRefToCurrentSlide(template: TemplateRef): Promise<void>
+  resetSlideToTheme(slideId: string): Promise<void>
+  setSlideTemplate(slideId: string, template: TemplateRef): void
+  setSlideRoleOverride(slideId: string, role: string): void
+  /** Answers the new slide's id. */
+  addSlideFromTemplateRef(template: TemplateRef & { insertBeforeSlideId?: string }): Promise<string | null>
 }
 
 const maxRecentThemes = 10
 const applying = () => import('../themes/applyTheme.ts')
+const single = () => import('../themes/slideTemplates.ts')
 const projects = () => import('../themes/themeProjects.ts')
 const service = () => import('../../services/themes/themeProjectService.ts')
 
@@ -105,12 +117,35 @@ function listActions(set: EditorSet, get: EditorGet) {
   } satisfies Partial<ThemesSlice>
 }
 
+function slideActions(set: EditorSet, get: EditorGet) {
+  const note = (slideId: string, choice: ThemesSlice['slideOverrides'][string]) =>
+    set(({ slideOverrides }) => ({
+      slideOverrides: { ...slideOverrides, [slideId]: { ...slideOverrides[slideId], ...choice } },
+    }))
+  return {
+    setSlideTemplate: (slideId, templateRef) => note(slideId, { templateRef }),
+    setSlideRoleOverride: (slideId, roleOverride) => note(slideId, { roleOverride }),
+    applyThemeToSlide: async (slideId, themeId) => (await single()).applyTemplate(set, get, slideId, themeId),
+    applyTemplateToSlide: async (slideId, themeId, templateId) =>
+      (await single()).applyTemplate(set, get, slideId, themeId, templateId),
+    async applyTemplateRefToCurrentSlide(template) {
+      const { applyTemplate, themeOfRef } = await single()
+      const [{ activeSlideId }, theme] = [get(), themeOfRef(get, template)]
+      if (activeSlideId && theme) await applyTemplate(set, get, activeSlideId, theme.id, template.slideId)
+    },
+    resetSlideToTheme: async (slideId) => (await single()).resetSlideToTheme(set, get, slideId),
+    addSlideFromTemplateRef: async (template) => (await single()).addSlideFromTemplate(get, template),
+  } satisfies Partial<ThemesSlice>
+}
+
 export const createThemesSlice: SliceCreator<ThemesSlice> = (set, get) => ({
   themes: [],
   activeThemeId: null,
   recentThemeIds: [],
+  slideOverrides: {},
   themeSwatchTables: {},
   ...listActions(set, get),
+  ...slideActions(set, get),
   newThemeAndOpen: async (name, options = {}) => (await projects()).newTheme(get, name, options),
   createThemeFromBaseAction: async (options) => (await projects()).createThemeFromBase(get, options),
   saveCurrentDesignAsTheme: async (name) => (await projects()).saveCurrentDesignAsTheme(get, name),

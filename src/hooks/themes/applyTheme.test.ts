@@ -8,6 +8,7 @@ import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFile
 import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
 import { box, openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { loadTemplates } from './applyTheme.ts'
 
 const { getState, setState } = useEditorStore
 const text = (id: string, content: string): Layer => ({ ...createTextLayer(0, 0, content), id })
@@ -76,6 +77,26 @@ it('changes nothing after a no, and says why a theme has nothing to change', asy
   setState({ slides: [{ ...slides[0]!, designRole: 'countdown' }] })
   expect(await getState().requestThemeApplyToFile()).toBe(false)
   expect(toasts).toEqual(['“Stage” has no templates for these slides’ roles, so nothing changed.'])
+})
+
+it('begins a slide from a template, and gives one slide another look', async () => {
+  openSlides([slideOf('a', { 'en.hd': [text('t', 'Easter')] })])
+  chooseTheme('aurora')
+  const theme = getState().getActiveTheme()!
+  const templates = await loadTemplates(theme)
+  const idOf = (role: string) => templates.find(({ designRole }) => designRole === role)!.id
+  const quote = { projectId: theme.projectPath, fileId: '', slideId: idOf('quote') }
+  await getState().applyTemplateRefToCurrentSlide(quote)
+  expect(wordsOf('a')).toEqual(['Easter'])
+  expect(getState().slides[0]!.themeRef).toEqual({ themeId: theme.id, templateSlideId: quote.slideId })
+
+  const added = await getState().addSlideFromTemplateRef({ ...quote, projectId: '', slideId: idOf('lyrics') })
+  const slide = getState().slides.find(({ id }) => id === added)!
+  expect(slide).toMatchObject({ designRole: 'lyrics', name: 'Lyrics' })
+  expect(Object.keys(slide.variants)).toEqual(['en.hd.main'])
+  getState().undo()
+  getState().undo()
+  expect(getState().slides.map(({ id, themeRef }) => [id, themeRef])).toEqual([['a', undefined]])
 })
 
 it('restyles a file that is not the open one, which stays open', async () => {

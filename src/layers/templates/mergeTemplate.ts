@@ -142,10 +142,40 @@ function mergeLayers(template: Layer[], target: readonly Layer[], options: Param
   return resolveLayerAnchors(stack(merged, carried, Math.max(-Infinity, ...texts.map((text) => text.zIndex))))
 }
 
-function lendLayers(template: StoreSlide, key: VariantKey, to: Size): Layer[] {
+/** Copies for a slide that has none of them yet. No two slides of a file may share a layer's id; its variants do. */
+function lendLayers(
+  template: StoreSlide,
+  key: VariantKey,
+  to: Size,
+  ids: ReadonlyMap<string, string>,
+  themeId?: string,
+) {
   const layers = structuredClone(getVariantLayers(template, key))
   const from = template.variants[key]!.canvasSize
-  return from.width === to.width && from.height === to.height ? layers : fitLayersIntoCanvas(layers, from, to)
+  const isSameSize = from.width === to.width && from.height === to.height
+  const lent = { templateSlideId: template.id, ...(themeId && { themeId }) }
+  return remapLayerIds(isSameSize ? layers : fitLayersIntoCanvas(layers, from, to), ids).map((layer): Layer => {
+    const assetHash = assetHashOf(layer)
+    return { ...layer, templateProvenance: { ...lent, ...(assetHash && { assetHash }) } }
+  })
+}
+const freshIds = (template: StoreSlide) =>
+  new Map(
+    Object.keys(template.variants)
+      .flatMap((key) => getVariantLayers(template, key))
+      .map(({ id }) => [id, generateUuid()]),
+  )
+
+/** A new slide's content in each format, with the template's own words to be written over. */
+export function startFromTemplate(template: StoreSlide, formats: ReadonlyMap<VariantKey, Size>, themeId?: string) {
+  const ids = freshIds(template)
+  const variants = Array.from(formats, ([wanted, canvasSize]) => {
+    const key = findTemplateVariant(template, wanted) ?? Object.keys(template.variants)[0]!
+    const { backgroundColor, backgroundUrl } = template.variants[key]!
+    const background = { ...(backgroundColor && { backgroundColor }), ...(backgroundUrl && { backgroundUrl }) }
+    return [wanted, { canvasSize, ...background, layers: lendLayers(template, key, canvasSize, ids, themeId) }] as const
+  })
+  return Object.fromEntries(variants)
 }
 
 /** The background that the user gave the slide himself; one that came with a theme goes with it. */
@@ -166,10 +196,7 @@ export function mergeTemplateIntoTarget(
   { themeId, fitText = (layer) => layer }: MergeOptions = {},
 ): MergedSlide {
   const variants = { ...target.variants }
-  const lent = { templateSlideId: template.id, ...(themeId && { themeId }) }
-  const lentLayers = Object.keys(template.variants).flatMap((key) => getVariantLayers(template, key))
-  // No two slides of a file may share a layer's id; the variants of one slide do.
-  const ids = new Map(lentLayers.map(({ id }) => [id, generateUuid()]))
+  const ids = freshIds(template)
   for (const [key, variant] of Object.entries(target.variants)) {
     const donorKey = findTemplateVariant(template, key)
     if (!donorKey) continue
@@ -179,16 +206,18 @@ export function mergeTemplateIntoTarget(
       transition: _given,
       ...donor
     } = structuredClone(template.variants[donorKey]!)
-    const { canvasSize = donor.canvasSize, transition } = variant
+    const { canvasSize, transition } = variant
     const { languageCode, formatId, snapshotId, snapshotName, createdAt } = variant
-    const layers = remapLayerIds(lendLayers(template, donorKey, canvasSize), ids).map((layer) => ({
-      ...layer,
-      templateProvenance: { ...lent, ...(assetHashOf(layer) && { assetHash: assetHashOf(layer)! }) },
-    }))
+    const layers = lendLayers(template, donorKey, canvasSize, ids, themeId)
     variants[key] = {
       ...donor,
       ...ownBackground(target, variant),
-      ...{ languageCode, formatId, snapshotId, snapshotName, createdAt, canvasSize },
+      languageCode,
+      formatId,
+      snapshotId,
+      snapshotName,
+      createdAt,
+      canvasSize,
       ...(transition && { transition }),
       updatedAt: Date.now(),
       thumbnailDirty: true,

@@ -15,7 +15,8 @@ export async function seedBuiltInThemes(workspacePath: string): Promise<void> {
     const { foundationalKey: key, foundationalVersion: version = 0 } = manifest ?? {}
     if (key) known.set(key, { path, version })
   }
-  for (const theme of builtInThemes) {
+  // The newest is listed first.
+  for (const theme of builtInThemes.toReversed()) {
     const found = known.get(theme.key)
     if (found && found.version >= builtInThemesVersion) continue
     const { name, brand, key: foundationalKey } = theme

@@ -243,3 +243,8 @@ export const renameThemeProject = (projectPath: string, name: string): Promise<b
     name,
     ...(projectPath.replaceAll('\\', '/').includes('/Downloads/') && { packNameOverride: true }),
   })
+/** So that another workspace learns the roles of the theme's slides. */
+export const persistRoleDefinitionsOnProject = (projectPath: string, definitions: unknown[]): Promise<boolean> =>
+  changeFields('persistRoleDefinitionsOnProject', projectPath, {
+    roleDefinitions: definitions.length ? definitions : undefined,
+  })
