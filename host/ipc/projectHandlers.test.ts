@@ -85,6 +85,20 @@ it('never renames one presentation over another', async () => {
   expect(text('files/new/A.hesk')).toBe('"a"')
 })
 
+it("takes a file's versions along to its new name, and leaves those that another file had there", async () => {
+  const { heskfile } = host.page
+  const versionsOf = async (name: string) => (await heskfile.listVersions(at(`files/${name}.hesk`))).length
+  for (const name of ['a', 'b']) {
+    put(`files/${name}.hesk`, '{}')
+    await heskfile.write(at(`files/${name}.hesk`), { name })
+  }
+  await heskfile.rename(at('files/a.hesk'), at('files/Series/c.hesk'))
+  expect([await versionsOf('a'), await versionsOf('Series/c')]).toEqual([0, 1])
+  await heskfile.delete(at('files/b.hesk'))
+  await heskfile.rename(at('files/Series/c.hesk'), at('files/b.hesk'))
+  expect([await versionsOf('Series/c'), await versionsOf('b')]).toEqual([1, 1])
+})
+
 it('refuses what would leave the project', async () => {
   const { heskfile, preview, settings } = host.page
   const outside = `${at('files')}/../../x.hesk`

@@ -14,8 +14,9 @@ import {
   restoreFileVersion,
   snapshotFileNow,
   versionedWrite,
+  versionsFolder,
 } from '../../src/services/projectFolder/versionedFileWriter.ts'
-import { hostVfs, quickVfs } from '../files/hostVfs.ts'
+import { hostVfs, pathExists, quickVfs } from '../files/hostVfs.ts'
 import { renameWithoutLoss } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { stringifyInSteps } from '../files/stringifyInSteps.ts'
@@ -78,6 +79,14 @@ const refuseEscape = (...paths: unknown[]) => {
   if (paths.some(escapesProject)) throw new Error(ESCAPES)
 }
 
+/** As `moveFileVersions` does it, in one step. */
+async function moveVersions(oldPath: string, newPath: string): Promise<void> {
+  const [from, to] = [versionsFolder(oldPath), versionsFolder(newPath)]
+  if (!(await pathExists(from))) return
+  await mkdir(dirname(to), { recursive: true })
+  await renameWithoutLoss(from, to)
+}
+
 function registerProjectFiles(router: Router): void {
   const { heskfile } = desktopApi
   router.handle(heskfile.read, (_from, filePath) => (escapesProject(filePath) ? null : readJson(filePath)))
@@ -97,6 +106,7 @@ function registerProjectFiles(router: Router): void {
     await inPathOrder([oldPath, newPath], async () => {
       await mkdir(dirname(newPath), { recursive: true })
       await renameWithoutLoss(oldPath, newPath)
+      await moveVersions(oldPath, newPath).catch(() => {})
     })
   })
   router.handle(heskfile.delete, async (_from, filePath) => {
@@ -127,8 +137,7 @@ function registerFileVersions(router: Router): void {
   router.handle(heskfile.purgeVersions, async (_from, filePath) => {
     // Without a name the path would be that of every file's versions.
     if (escapesProject(filePath) || !basename(filePath)) return
-    const versions = join(dirname(filePath), '.hesk-versions', basename(filePath))
-    await rm(versions, { recursive: true, force: true }).catch(() => {})
+    await rm(versionsFolder(filePath), { recursive: true, force: true }).catch(() => {})
   })
 }
 

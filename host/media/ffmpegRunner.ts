@@ -5,6 +5,9 @@ import { createInterface } from 'node:readline'
 const keptErrorCharacters = 8000
 const toldErrorLines = 12
 
+/** Said on a full disk by an ffmpeg that then ends as if all were well. */
+const lostEnd = /^.*(Error writing trailer|Error closing file|No space left on device).*$/im
+
 export interface RunOptions {
   /** Of what is being made, to tell how far it is. */
   lengthSec?: number
@@ -45,6 +48,8 @@ export async function runFfmpeg(
     child.once('error', (error) => reject(new Error(`${job} failed: ${error.message}`)))
     child.once('close', resolve)
   })
+  const lost = lostEnd.exec(errors)?.[0]
+  if (code === 0 && lost) throw new Error(`${job} failed: ${lost}`)
   if (code === 0) return
   console.error(`[ffmpeg] ${job} exit ${code}\n  args: ${values.join(' ')}\n${errors}`)
   const tail = errors.trim().split('\n').slice(-toldErrorLines).join('\n') || '(no stderr captured)'

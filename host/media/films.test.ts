@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CutResolution } from '../../bridge/areas/media.ts'
 import { startInTestFolder } from '../files/testFolders.ts'
 import { registerMediaHandlers } from '../ipc/mediaHandlers.ts'
+import { runFfmpeg } from './ffmpegRunner.ts'
 import { atempoChain, estimateHighQualityBitrateKbps, selectH264Level } from './videoArguments.ts'
 
 let host: ReturnType<typeof startInTestFolder>
@@ -99,6 +100,11 @@ it('makes a film of numbered pictures, and leaves the former one when it fails',
   expect(readFileSync(outputPath).equals(before)).toBe(true)
   expect(readdirSync(host.at('home')).filter((name) => name.includes('.tmp-'))).toEqual([])
   expect(existsSync(host.at('elsewhere.mp4'))).toBe(false)
+})
+
+it('takes no half film for a whole one', async () => {
+  const told = 'Error writing trailer of film.mp4: No space left on device'
+  await expect(runFfmpeg('/bin/sh', 'ffmpeg', ['-c', `echo "${told}" >&2`])).rejects.toThrow(told)
 })
 
 it.each([

@@ -144,6 +144,8 @@ export interface Layer {
   scaleY?: number
   skewX?: number
   skewY?: number
+  /** Width and height keep their ratio when one of them is typed. */
+  aspectLocked?: boolean
   flipX?: boolean
   flipY?: boolean
   visible: boolean
@@ -175,6 +177,8 @@ export interface Layer {
   anchor?: LayerAnchor
   constraints?: { hMode: string; vMode: string }
   excludeFromTranslation?: boolean
+  /** Lent by a theme's template: the next theme takes it back. What the user put there himself never has it. */
+  templateProvenance?: { themeId?: string; templateSlideId: string; assetHash?: string }
   text?: TextRecord
   shape?: ShapeRecord
   vector?: VectorRecord

@@ -1,26 +1,41 @@
-import type { VideoFill } from '../fills/fill.ts'
+import type { Fill } from '../fills/fill.ts'
+import { getLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
 
-export interface LeadVideo extends Pick<VideoFill, 'assetHash' | 'src' | 'startTime' | 'endTime' | 'playbackRate'> {
+export interface LeadVideo {
   layerId: string
   fillId: string
+  assetHash?: string
+  src?: string
+  /** It never ends by itself. */
   looping: boolean
   manualStart: boolean
+  startTime?: number
+  endTime?: number
+  playbackRate?: number
 }
 
-/** The clip that a slide's length goes by: its background's, else the first one. */
-export function findLeadVideoFill(layers: readonly Layer[]): LeadVideo | null {
-  let first: LeadVideo | null = null
-  for (const { id: layerId, tier, fills, shape, text, vector } of layers) {
-    const own = [fills, shape?.fills, text?.fills, vector?.fills].flatMap((stack) => stack ?? [])
-    const fill = own.find((one) => one.type === 'video' && one.visible && one.video)
-    if (!fill) continue
-    const { playbackMode = 'loop', manualStart = false, assetHash, src, startTime, endTime, playbackRate } = fill.video!
-    const looping = playbackMode === 'loop' || playbackMode === 'bounce'
-    const source = { assetHash, src, startTime, endTime, playbackRate }
-    const lead = { layerId, fillId: fill.id, looping, manualStart, ...source }
-    if (tier === 'background') return lead
-    first ??= lead
+function record(layer: Layer, { id, video }: Fill): LeadVideo {
+  const { assetHash, src, playbackMode = 'loop', manualStart = false, startTime, endTime, playbackRate } = video!
+  return {
+    layerId: layer.id,
+    fillId: id,
+    ...(assetHash && { assetHash }),
+    ...(src && { src }),
+    looping: playbackMode === 'loop' || playbackMode === 'bounce',
+    manualStart,
+    ...(startTime !== undefined && { startTime }),
+    ...(endTime !== undefined && { endTime }),
+    ...(playbackRate !== undefined && { playbackRate }),
   }
-  return first
+}
+
+/** The clip that a slide lasts as long as: that of its background, else the first one. */
+export function findLeadVideoFill(layers: readonly Layer[]): LeadVideo | null {
+  const clips = layers.flatMap((layer) => {
+    const fill = getLayerFills(layer).find(({ type, video }) => type === 'video' && video)
+    return fill ? [{ layer, fill }] : []
+  })
+  const lead = clips.find(({ layer }) => layer.tier === 'background') ?? clips[0]
+  return lead ? record(lead.layer, lead.fill) : null
 }

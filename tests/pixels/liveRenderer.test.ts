@@ -90,12 +90,29 @@ it('covers the change to another slide size, and comes back after a lost graphic
   }, 5000)
 })
 
+it('builds the next slide out of sight, and shows another one all the same', async () => {
+  const { states, renderer, at } = await startOutput(slide('one', '#ff0000'))
+  const [two, three] = [slide('two', '#00ff00'), slide('three', '#0000ff')]
+  await renderer.prewarm(two)
+  await pause(100)
+  expect(at(300, 90)).toEqual([255, 0, 0, 255])
+  states.set(two)
+  await renderer.prewarm(two)
+  await vi.waitFor(() => expect(at(300, 90)).toEqual([0, 255, 0, 255]), { timeout: 5000 })
+  await renderer.prewarm(slide('never', '#ffffff'))
+  states.set(three)
+  await vi.waitFor(() => expect(at(300, 90)).toEqual([0, 0, 255, 255]), { timeout: 5000 })
+})
+
 it('holds no more textures after sixty slides than after ten', { timeout: 120_000 }, async () => {
   let shown: () => void = () => {}
-  const { states } = await startOutput(slide('first', '#ff0000'), { resolution: 1 / 4, onShown: () => shown() })
+  const options = { resolution: 1 / 4, onShown: () => shown() }
+  const { states, renderer } = await startOutput(slide('first', '#ff0000'), options)
   const change = async (index: number) => {
     const isShown = new Promise<void>((resolve) => (shown = resolve))
-    states.set(slide(`slide ${index}`, '#00ff00', { motion: { preset: 'dissolve', durationMs: 20 } }))
+    const next = slide(`slide ${index}`, '#00ff00', { motion: { preset: 'dissolve', durationMs: 20 } })
+    if (index % 2) await renderer.prewarm(next)
+    states.set(next)
     await isShown
   }
   for (let index = 0; index < 10; index++) await change(index)

@@ -53,17 +53,20 @@ it('makes pictures of all slides, with and without their words', async () => {
   expect(await app.processesLeft()).toEqual([])
 })
 
-it('gives a file to others as picture, archive, document and film', async () => {
-  const home = emptyFolder()
-  const at = (name: string) => join(home, 'sent', name)
-  mkdirSync(at(''))
+/** A file with words on its first slide and nothing on its second. */
+async function startWithTwoSlides(home: string): Promise<Program> {
   const app = await start({ home })
   await openNewFile(app, 'Easter')
   await writeWords(app, [200, 200, 960, 200], 'MMMM')
   await app.key('Escape')
   await app.press('Add slide')
   await within(5, () => app.has('Slide 2'))
+  return app
+}
 
+it('gives all slides to others as archives and documents', async () => {
+  const home = emptyFolder()
+  const app = await startWithTwoSlides(home)
   // A name that is taken: the archive gets another one.
   mkdirSync(join(home, 'Downloads'), { recursive: true })
   writeFileSync(join(home, 'Downloads/Easter.zip'), 'mine')
@@ -101,8 +104,13 @@ it('gives a file to others as picture, archive, document and film', async () => 
       .filter((name) => name !== 'manifest.json')
       .toSorted(),
   )
+})
 
-  await app.press('Slide 1')
+it('gives slides to others as picture and film', async () => {
+  const home = emptyFolder()
+  const at = (name: string) => join(home, 'sent', name)
+  mkdirSync(at(''))
+  const app = await startWithTwoSlides(home)
   await openExport(app, 'Quick Export Image...', 'File name')
   await app.press('2×')
   await app.press('Transparent background')

@@ -19,8 +19,8 @@ interface Clip {
   beganAt: number
 }
 const readClip = `(() => {
-  const [{ currentTime, muted, volume, paused }] = clips
-  return { isHeard: !paused && !muted && volume > 0, beganAt: Date.now() / 1000 - currentTime }
+  const { currentTime, muted, volume, paused } = [...clips].at(-1)
+  return { count: clips.size, paused, currentTime, isHeard: !paused && !muted && volume > 0, beganAt: Date.now() / 1000 - currentTime }
 })()`
 
 /** A minute, with a tone. */
@@ -54,7 +54,9 @@ it('plays a clip on two displays in step, and is heard from one of them', { time
   const read = () => Promise.all(outputs.map((page) => page.run<Clip>(readClip)))
   await within(patience, async () => {
     const [one, two] = (await read()) as [Clip, Clip]
-    return one.isHeard && !two.isHeard && Math.abs(one.beganAt - two.beganAt) < 0.06
+    const apartSec = Math.abs(one.beganAt - two.beganAt)
+    if (!one.isHeard || two.isHeard || apartSec > 0.06) throw new Error(JSON.stringify({ one, two, apartSec }))
+    return true
   })
   await outputs[0]!.key('Escape')
   await within(patience, async () => (await outputs[1]!.run<Clip>(readClip)).isHeard)

@@ -23,8 +23,10 @@ import { handleGestureKey } from './gesture.ts'
 import { LayerContextMenu, type ContextMenuPlace } from './LayerContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
 import { coveredByPanels, stageRect } from './stage.ts'
-import { watchTextEdits } from './textSession.ts'
+import { watchTextEdits } from './typing/textSession.ts'
 import { canvasToolCursor } from './toolCursor.ts'
+import { watchAreas } from './tools/areaTools.ts'
+import { watchInteracting } from './tools/interact.ts'
 import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
@@ -64,7 +66,14 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
     return listenToPointer(host.current!, input)
   }, [width, height, onContextMenu])
   useEffect(() => {
-    const ends = [onKeys('overlay', handleGestureKey), onKeys('mode', handleCanvasKey), watchTextEdits(), watchPen()]
+    const ends = [
+      onKeys('overlay', handleGestureKey),
+      onKeys('mode', handleCanvasKey),
+      watchTextEdits(),
+      watchPen(),
+      watchAreas(),
+      watchInteracting(),
+    ]
     return () => ends.forEach((end) => end())
   }, [])
   return { host, stage }

@@ -4,6 +4,7 @@ import { CollabPresenceBridge } from './overlays/CollabPresenceBridge.tsx'
 import { EmptySlideHint } from './overlays/EmptySlideHint.tsx'
 import { editModes } from './editModes.ts'
 import { AlignBar } from './overlays/AlignBar.tsx'
+import { AreaOutlines } from './overlays/AreaOutlines.tsx'
 import { BrushOutline } from './overlays/BrushOutline.tsx'
 import { CreationGhost, GradientGhost, PencilGhost, PenGhost } from './overlays/Ghosts.tsx'
 import { MarqueeBox, SnapLines } from './overlays/GestureMarks.tsx'
@@ -12,7 +13,7 @@ import { SelectionBoxes } from './overlays/SelectionBoxes.tsx'
 import { TextInset } from './overlays/TextInset.tsx'
 import { TransformHandles } from './overlays/TransformHandles.tsx'
 import { CompositionGuides, LayoutGrid, SafeAreas } from './overlays/ViewAids.tsx'
-import { TextField } from './TextField.tsx'
+import { TextEditing } from './typing/TextEditing.tsx'
 
 const looks = {
   position: 'absolute',
@@ -28,6 +29,8 @@ const looks = {
     borderRadius: '2px',
     boxShadow: '0 0 2px rgba(0, 0, 0, 0.5)',
   },
+  '& .warped': { border: '1px dashed #a855f7' },
+  '& .warped .resize-handle': { bgcolor: '#a855f7' },
   '& [data-narrow] > :is([data-handle-id=n], [data-handle-id=s])': { display: 'none' },
   '& [data-low] > :is([data-handle-id=e], [data-handle-id=w])': { display: 'none' },
   '& .empty-slide-hint': {
@@ -73,9 +76,10 @@ export const EditorOverlay = () => (
     {editModes.map(({ kind, Overlay }) => (
       <Overlay key={kind} />
     ))}
+    <AreaOutlines />
     <BrushOutline />
     <GradientGhost />
-    <TextField />
+    <TextEditing />
     <AlignBar />
     <EmptySlideHint />
     {isLiveCollabEnabled() && <CollabPresenceBridge />}

@@ -6,9 +6,10 @@ import type { Point } from '../../fills/fill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 
 const groups: readonly (readonly string[])[] = [
-  ['cut', 'copy', 'paste', 'duplicate', 'delete'],
+  ['cut', 'copy', 'paste', 'duplicate', 'delete', 'move-to-new-slide'],
   ['bring-to-front', 'bring-forward', 'send-backward', 'send-to-back'],
   ['group', 'ungroup', 'flip-horizontal', 'flip-vertical', 'lock'],
+  ['crop-picture', 'place-picture'],
   ['convert-to-outlines', 'convert-to-path', 'convert-to-masking-group', 'save-as-component', 'update-component'],
   ['export-layer-png', 'export-layer-svg'],
 ]

@@ -2,6 +2,7 @@ import { isInDialog, isTyping, matchesKeys, runCommand } from '../../app/index.t
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { penOverlay } from '../../geometry/penDraft.ts'
+import { pixelSelectionStore } from './areas/pixelSelection.ts'
 import { hasEditMode } from './editModes.ts'
 import { finishPen, isPenDrawing } from './tools/penTool.ts'
 
@@ -12,6 +13,7 @@ const directions: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
 }
 const farStep = 10
+const toolLetters: Record<string, string> = { t: 'text', p: 'pen', h: 'pan' }
 
 /** Tools that make something go back to the selection; with that, the key lets the layers go. */
 function letGo(state: EditorState): boolean {
@@ -28,6 +30,8 @@ function escape(state: EditorState): boolean {
   // These leave by themselves.
   else if (state.activeMode.kind === 'path' || state._distortEditLayerId) return false
   else if (state.textEditTargetId) state.endTextEdit()
+  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.cancelDraft()
+  else if (pixelSelectionStore.getSelection()) pixelSelectionStore.deselectAll()
   else return letGo(state)
   return true
 }
@@ -55,9 +59,18 @@ function chord(state: EditorState, event: KeyboardEvent): boolean {
   const isPressed = (keys: string) => matchesKeys(event, keys)
   if (isPressed('Mod+R')) return runCommand('view-rulers')
   if (isPressed('Mod+Shift+D')) return toggleDistort(state)
+  if (isPressed('Mod+Shift+C') && runCommand('copy-merged')) return true
   if (isPressed('Mod+Shift+C')) chosenAtSlideCopy = state.selectedLayerIds
   if (isPressed('Mod+Shift+V')) return state.selectedLayerIds !== chosenAtSlideCopy && runCommand('flip-vertical')
   return false
+}
+
+/** What is drawn press by press has no release that ends it. */
+function finishDrawing(): boolean {
+  if (isPenDrawing()) finishPen(false)
+  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.finishDraft()
+  else return false
+  return true
 }
 
 /** Keys that act on what is chosen on the canvas and would only crowd the menus. */
@@ -68,14 +81,16 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
   if (ctrlKey || metaKey) return chord(state, event)
   if (altKey) return false
   if (key === 'Escape') return escape(state)
-  if (key === 'Enter' && isPenDrawing()) {
-    finishPen(false)
-    return true
-  }
+  if (key === 'Enter' && finishDrawing()) return true
   const mode = { v: 'select', i: 'interact' } as const
   if (!shiftKey && (key.toLowerCase() === 'v' || key.toLowerCase() === 'i')) {
     state.setInteractionMode(mode[key.toLowerCase() as 'v' | 'i'])
     if (state.activeTool !== 'select') state.setActiveTool('select')
+    return true
+  }
+  const tool = shiftKey ? undefined : toolLetters[key.toLowerCase()]
+  if (tool && state.activeSlideId) {
+    state.setActiveTool(tool)
     return true
   }
   // With nothing chosen, the key goes to the next control as everywhere.

@@ -3,7 +3,7 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { dragOverlay, flushDragOverlay } from './dragOverlay.ts'
 
-export type GestureKind = 'move' | 'resize' | 'rotate' | 'marquee' | 'create' | 'paint'
+export type GestureKind = 'move' | 'resize' | 'rotate' | 'marquee' | 'create' | 'paint' | 'area'
 
 interface Running {
   kind: GestureKind

@@ -1,4 +1,5 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { leaveEditMode } from './editModes.ts'
 import { layerUnder, type CanvasInput, type Drag, type Press } from './canvasInput.ts'
 import { openUnderPointer } from './openLayer.ts'
 import { watchHeldKeys, type HeldKeys } from './heldKeys.ts'
@@ -39,6 +40,8 @@ function trackDrags(host: HTMLElement, input: CanvasInput, keys: HeldKeys): () =
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       if (state().isTextEditing) state().endTextEdit()
       event.preventDefault()
+      const isOnHandle = (event.target as Element).closest('[data-handle-id]') !== null
+      if (press !== pressPan && !isOnHandle && leaveEditMode(state().activeMode.kind)) return
       host.setPointerCapture(event.pointerId)
       drag = press(input, event)
     },

@@ -199,6 +199,15 @@ export function inHolder(layer: Layer, placement: Placement, point: Point): Poin
   return back && applyMatrix(back, point)
 }
 
+/** A point of the slide, counted from the corner of the layer's box. */
+export function pointInBox(layer: Layer, layers: readonly Layer[], point: Point): Point | null {
+  const placement = placeLayers(layers)
+  const laid = placement.laidOut(layer)
+  const at = inHolder(laid, placement, point)
+  const back = invertMatrix(getLayerMatrix(laid))
+  return at && back && applyMatrix(back, at)
+}
+
 /** A move on the slide as a move of the layer's own `x` and `y`. */
 export function moveInHolder(layer: Layer, placement: Placement, { x, y }: Point): Point {
   const [a, b, c, d] = placement.holderMatrix(layer)

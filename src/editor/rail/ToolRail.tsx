@@ -5,6 +5,10 @@ import DrawOutlined from '@mui/icons-material/DrawOutlined'
 import GestureOutlined from '@mui/icons-material/GestureOutlined'
 import GradientOutlined from '@mui/icons-material/GradientOutlined'
 import HealingOutlined from '@mui/icons-material/HealingOutlined'
+import HighlightAlt from '@mui/icons-material/HighlightAlt'
+import LassoIcon from '@mui/icons-material/AllOut'
+import PanoramaFishEye from '@mui/icons-material/PanoramaFishEye'
+import PolylineOutlined from '@mui/icons-material/PolylineOutlined'
 import TextFields from '@mui/icons-material/TextFields'
 import Box from '@mui/material/Box'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -36,6 +40,22 @@ const masking: readonly Tool[] = [
     label: 'Fade',
     hint: 'Drag across the layer to fade it out — hold Shift to snap the angle',
     Icon: GradientOutlined,
+  },
+]
+const marking: readonly Tool[] = [
+  {
+    id: 'select-rect',
+    label: 'Area',
+    hint: 'Mark a part of the slide to copy as a picture. Shift adds, Alt takes away.',
+    Icon: HighlightAlt,
+  },
+  { id: 'select-ellipse', label: 'Oval', hint: 'Mark an oval part of the slide', Icon: PanoramaFishEye },
+  { id: 'select-lasso', label: 'Lasso', hint: 'Mark a part of the slide by drawing around it', Icon: LassoIcon },
+  {
+    id: 'select-polygon',
+    label: 'Corners',
+    hint: 'Mark a part of the slide corner by corner. Enter closes it.',
+    Icon: PolylineOutlined,
   },
 ]
 const hand: Tool = {
@@ -78,6 +98,7 @@ export function ToolRail({ left }: { left: number }) {
       <ToolGroup name="Pencil and pen" tools={drawing} isDisabled={isDisabled} />
       <ToolGroup name="Frame" tools={[frame]} isDisabled={isDisabled} />
       <ToolGroup name="Hide and reveal" tools={masking} isDisabled={isDisabled} />
+      <ToolGroup name="Mark an area" tools={marking} isDisabled={isDisabled} />
       <ToolGroup name="Hand" tools={[hand]} isDisabled={isDisabled} />
     </Box>
   )

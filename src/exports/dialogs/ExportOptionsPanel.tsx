@@ -119,7 +119,7 @@ interface Props {
   document: DocumentProps
   chordChart: ChordChartProps
   /** What slides are made of. */
-  children: ReactNode
+  children?: ReactNode
 }
 /** The choices of one kind of PDF. It keeps none of them itself. */
 export function ExportOptionsPanel({ variant, document, chordChart, children }: Props) {

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import { errorLogger } from '../../services/app/errorLogger.ts'
 
 export interface ExportProgress {
   /** 0 to 1; null while nobody can tell. */
@@ -37,7 +36,6 @@ export function useExportRun(tag: string) {
     } catch (thrown) {
       if (controller.signal.aborted) return false
       console.error(`[${tag}] Export failed:`, thrown)
-      errorLogger.log(thrown instanceof Error ? thrown : new Error(String(thrown)), undefined, tag)
       setError(failureText(thrown, otherwise))
       return false
     } finally {

@@ -8,6 +8,7 @@ import { ContentsService } from '../../services/projectFolder/project/ContentsSe
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { claimProject, inUseMessage, type ProjectClaim } from '../../services/projectFolder/project/projectClaim.ts'
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { endsInTime } from '../../services/projectFolder/project/silentDrives.ts'
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { folderKey } from '../../services/projectFolder/storage/scopeBackend.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
@@ -75,6 +76,7 @@ function startManager(manager: ProjectManager | null, statusName: 'previewStatus
 function release(): void {
   for (const stop of openProject.stopManagers.splice(0)) stop()
   openProject.stopAutoSave?.()
+  openProject.sync?.end()
   slideStills.clear()
   clearConsolidationSnapshot()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
@@ -87,13 +89,18 @@ function release(): void {
   folderState.setState(nothingOpen())
 }
 
+async function endSync(): Promise<void> {
+  const { sync } = openProject
+  if (sync && useEditorStore.getState().projectNameDirty) await sync.flushSync()
+  // It reads the store until its end, and would write an emptied one.
+  while (sync?.isSyncing()) await sync.whenIdle()
+}
+
 /** Saves, then closes both services and empties the store. False when the user rather keeps the project open. */
 export async function leaveOpenProject({ mayLoseChanges = false } = {}): Promise<boolean> {
-  if (mayLoseChanges) await useEditorStore.getState().flushAutoSaveNow()
+  if (mayLoseChanges) await endsInTime(useEditorStore.getState().flushAutoSaveNow())
   else if (!(await saveBeforeLeaving())) return false
-  if (openProject.sync && useEditorStore.getState().projectNameDirty) await openProject.sync.flushSync()
-  // It reads the store until its end, and would write an emptied one.
-  while (openProject.sync?.isSyncing()) await openProject.sync.whenIdle()
+  await endsInTime(endSync())
   release()
   return true
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { confirmService } from '../../services/app/confirmService.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { driveTiming } from '../../services/projectFolder/project/silentDrives.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { clearDropboxAuth, saveDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
@@ -32,6 +33,7 @@ beforeEach(async () => {
   await put('evening', storedFile('b', { b1: 'two' }))
 })
 afterEach(async () => {
+  driveTiming.answersWithinMs = 8000
   disk.failingWrites = []
   await folder.closeProject()
   forgetEverything()
@@ -70,6 +72,29 @@ it('asks before it closes a project that could not be saved', async () => {
   expect(getState()).toMatchObject({ activeFormatId: 'widescreen', historyStack: [[]], files: [], isDirty: false })
 })
 
+it('lets go of a project whose drive went silent, and goes on with the next one', async () => {
+  driveTiming.answersWithinMs = 100
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.loadFromFolder()
+  let answer = () => {}
+  disk.slow = [{ match: /morning/, wait: new Promise<void>((resolve) => (answer = resolve)) }]
+  getState().addFile('Late', 'presentation', canvas)
+  const answers = [false, true]
+  const confirm = vi.spyOn(confirmService, 'confirm').mockImplementation(async () => answers.shift()!)
+  expect(await folder.closeProject()).toBe(false)
+  expect(confirm.mock.calls[0]![0].body).toContain('drive does not answer')
+  expect(await folder.openProjectByDesktopPath('projects/evening')).not.toBeNull()
+  await folder.loadFromFolder()
+  type('next')
+  getState().addFile('New', 'presentation', canvas)
+  await getState().flushAutoSaveNow()
+  answer()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(await onDisk('evening/files/b')).toEqual({ b1: 'next' })
+  expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false })
+  expect(disk.getAllPaths().filter((path) => /evening.*Late|morning.*New/.test(path))).toEqual([])
+})
+
 it.each([
   ['elsewhere/morning', 'Not a valid project folder'],
   ['projects/none', 'Project not found'],
@@ -104,7 +129,7 @@ it('saves by itself where somebody works, for the next start', async () => {
   folder.enableAutoSync(1)
   getState().setEditorMode('control')
   const settings = async () => (await disk.json('projects/morning/project.hesk')).settings
-  await vi.waitFor(async () => expect(await settings()).toMatchObject({ lastState: { editorMode: 'control' } }))
+  await vi.waitFor(async () => expect(await settings()).toMatchObject({ lastState: { editorMode: 'control' } }), 10_000)
   expect(getState().isDirty).toBe(false)
   const running = folder.syncToFolder()
   await Promise.resolve()

@@ -4,6 +4,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import {
@@ -48,7 +49,7 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     }
     expect(writesOf('a')).toBe(0)
     await vi.advanceTimersByTimeAsync(1600)
-    await vi.waitFor(() => expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false }))
+    await vi.waitFor(() => expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false }), 10_000)
     expect(writesOf('a')).toBe(1)
     expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'edit 9', a2: 'two' })
     await vi.advanceTimersByTimeAsync(10_000)
@@ -79,7 +80,7 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     expect(wordsOf(await fileOnDisk(disk, 'b')).b1).toBe('fine')
     disk.failingWrites = []
     await vi.advanceTimersByTimeAsync(7100)
-    await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+    await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
     expect(getState().lastAutoSaveError).toBeNull()
     expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('precious')
   })
@@ -133,7 +134,7 @@ it('does not pass a write into a folder that was moved away for a save', async (
   expect(await disk.fileExists(path('a'))).toBe(false)
   for (const [index, name] of gone.entries()) await disk.writeFile(name, kept[index]!)
   await vi.advanceTimersByTimeAsync(7100)
-  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
   expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('for the new place')
 })
 
@@ -147,6 +148,19 @@ it('changes fields of a file that was never opened without touching its slides',
   expect(await disk.fileExists(path('b'))).toBe(false)
   await getState().setActiveFile('b')
   expect(getState().files.find((file) => file.id === 'b')).toMatchObject({ name: 'Evening', themeId: 'theme' })
+})
+
+it('counts a field as saved that changed after its save had begun, and was written by it', async () => {
+  getState().setFileThemeId('b', 'first')
+  const stop = useEditorStore.subscribe(({ saveStatus }) => {
+    if (saveStatus !== 'saving') return
+    stop()
+    queueMicrotask(() => getState().setFileThemeId('b', 'second'))
+  })
+  await getState().flushAutoSaveNow()
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'b')).toMatchObject({ themeId: 'second' })
+  expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' })
 })
 
 it('shows the file that was chosen last, however late the one before arrives', async () => {

@@ -9,7 +9,7 @@ import {
 } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorGet, EditorState } from '../editorStore/state.ts'
-import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
+import { areOnlyFieldsChanged, pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
 import { buildFileContent, slidesOfFile } from './fileContent.ts'
 import { createIfMissing } from './fileDiskWork.ts'
 import { filesPlaced, inTurnOfFile } from './fileTurns.ts'
@@ -112,6 +112,8 @@ async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file
 /** For a file that was never opened: its changed fields go into what the disk holds. */
 async function writeFieldChanges(service: ProjectFileService, file: StoreFile): Promise<boolean> {
   const changes = pendingFieldChanges(file.id)
+  // The save before wrote them, and had begun before the last of them was made.
+  if (!changes && areOnlyFieldsChanged(file.id)) return true
   if (!changes) {
     console.warn(
       `[triggerAutoSave] Autosave skipped at flush — file "${file.id}" looks unloaded (content not yet confirmed). On-disk file left untouched.`,

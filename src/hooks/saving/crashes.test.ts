@@ -168,6 +168,8 @@ const rounds = Number(process.env.HESK_CRASH_ROUNDS ?? 100)
 
 async function playRound(random: Random, disk: MortalDisk): Promise<string> {
   const trail: string[] = []
+  // The last session deleted all and was killed before its new files were there.
+  if (!getState().files.length) getState().addFile('New', 'presentation', canvas)
   await finish(getState().setActiveFile(randomFile(random)))
   disk.writesLeft = random.pick([Infinity, random.below(40)])
   for (let step = random.below(25); step > 0 && !disk.isDead; step--) {
@@ -208,9 +210,12 @@ it.each(cases)(
       // What a person sees is what the store holds once a change is through.
       const stopWatching = useEditorStore.subscribe(() => queueMicrotask(remember))
       const place = `round ${round}, ${disk.slownessMs} ms, ${await playRound(random, disk)}`
-      if (!disk.isDead && random.below(3) === 0) await close(disk, place)
+      const isClosed = !disk.isDead && random.below(3) === 0
+      if (isClosed) await close(disk, place)
       stopWatching()
-      disk = await kill(disk)
+      // What a closed project has begun, such as reading a file, goes on while it is opened again.
+      if (isClosed) forgetEverything()
+      else disk = await kill(disk)
       await checkDisk(disk, place)
       await finish(openProject(disk))
     }

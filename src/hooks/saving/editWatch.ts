@@ -30,6 +30,11 @@ export type FileFields = Partial<Pick<StoreFile, (typeof fileFields)[number]>>
 
 /** Changes of files whose content was never read: they are written into what the disk holds. */
 const fieldChanges = new Map<string, FileFields>()
+/** For each file, its mark after the last such change. */
+const fieldMarks = new Map<string, number | undefined>()
+/** True when nothing but fields has changed since the file's last save. */
+export const areOnlyFieldsChanged = (fileId: string): boolean =>
+  saveState.isDirty(fileId) && saveState.markOf(fileId) === fieldMarks.get(fileId)
 export const pendingFieldChanges = (fileId: string): FileFields | undefined => fieldChanges.get(fileId)
 /** Fields that changed again since `written` was taken stay. */
 export function settleFieldChanges(fileId: string, written: FileFields): void {
@@ -39,7 +44,10 @@ export function settleFieldChanges(fileId: string, written: FileFields): void {
   if (left.length) fieldChanges.set(fileId, Object.fromEntries(left))
   else fieldChanges.delete(fileId)
 }
-export const forgetFieldChanges = (): void => fieldChanges.clear()
+export function forgetFieldChanges(): void {
+  fieldChanges.clear()
+  fieldMarks.clear()
+}
 
 const sameRecord = (a: object, b: object, except: Set<string>): boolean => {
   if (a === b) return true
@@ -79,11 +87,12 @@ function markFiles(files: readonly StoreFile[], previous: readonly StoreFile[]):
     if (!known || known === file) continue
     const changed = fileFields.filter((key) => known[key] !== file[key])
     if (!changed.length) continue
-    if (!isFileContentConfirmed(file.id)) {
-      const changes = Object.fromEntries(changed.map((key) => [key, file[key]]))
-      fieldChanges.set(file.id, { ...fieldChanges.get(file.id), ...changes })
-    }
+    const hadOthers = saveState.isDirty(file.id) && !areOnlyFieldsChanged(file.id)
     saveState.markDirty(file.id)
+    if (isFileContentConfirmed(file.id)) continue
+    const changes = Object.fromEntries(changed.map((key) => [key, file[key]]))
+    fieldChanges.set(file.id, { ...fieldChanges.get(file.id), ...changes })
+    if (!hadOthers) fieldMarks.set(file.id, saveState.markOf(file.id))
   }
 }
 

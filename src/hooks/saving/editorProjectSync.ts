@@ -42,11 +42,7 @@ export interface LoadOptions {
 interface LaterFields {
   ctrlActivePageId?: string | null
   defaultLanguageCode?: string
-  activeThemeId?: string | null
-  slideOverrides?: Record<string, unknown>
   handoffFileIdByDocumentId?: Record<string, string>
-  themes?: { id: string }[]
-  setActiveTheme?(themeId: string): void
 }
 const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
@@ -62,10 +58,18 @@ export const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageO
 export class EditorProjectSync {
   private readonly projectService: ProjectService
   private syncInProgress: Promise<SyncResult> | null = null
+  private isOver = false
   lastSyncTime = 0
 
   constructor(projectService: ProjectService) {
     this.projectService = projectService
+  }
+  /** When the project closes: a sync that a silent drive held up must not go on with the next project's state. */
+  end(): void {
+    this.isOver = true
+  }
+  private refuseEnded(): void {
+    if (this.isOver) throw new Error('The project was closed before its settings were saved')
   }
   getProjectService = (): ProjectService => this.projectService
   hasUnsavedChanges = (): boolean => laterState().isDirty
@@ -118,6 +122,7 @@ export class EditorProjectSync {
       ...(hasEntries(slideOverrides) && { slideOverrides }),
       ...(hasEntries(handoffFileIdByDocumentId) && { handoffFileIdByDocumentId }),
     })
+    this.refuseEnded()
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
@@ -144,10 +149,11 @@ export class EditorProjectSync {
     }
   }
   private async saveLastState(): Promise<void> {
+    this.refuseEnded()
     try {
       this.projectService.clearCache()
       const manifest = await this.projectService.loadProject()
-      if (!manifest) return
+      if (!manifest || this.isOver) return
       const { editorMode, activeSlideId, ctrlActivePageId } = laterState()
       const lastState = {
         editorMode,
@@ -202,7 +208,7 @@ export class EditorProjectSync {
     onProgress?.('Updating editor state...', 95)
     saveState.withoutMarks(() => useEditorStore.setState({ ...this.fieldsOf(manifest), files }))
     const { activeThemeId } = laterState()
-    if (activeThemeId) laterState().setActiveTheme?.(activeThemeId)
+    if (activeThemeId) laterState().setActiveTheme(activeThemeId)
     const active = files.find((file) => file.id === manifest.activeFileId) ?? files[0]
     if (active && !options.deferActiveFileHydration)
       await this.openActiveFile(active.id, manifest, Boolean(options.suppressEditorMode))
@@ -228,8 +234,8 @@ export class EditorProjectSync {
       ...(languages.length && { availableLanguages: languages }),
       ...(settings.defaultLanguage && { defaultLanguageCode: settings.defaultLanguage }),
       currentProjectName: manifest.name,
-      activeThemeId: themeId && (!themes?.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
-      slideOverrides: (manifest.slideOverrides as Record<string, unknown> | undefined) ?? {},
+      activeThemeId: themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
+      slideOverrides: (manifest.slideOverrides as EditorState['slideOverrides'] | undefined) ?? {},
       handoffFileIdByDocumentId: (manifest.handoffFileIdByDocumentId as Record<string, string> | undefined) ?? {},
       guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
     }

@@ -8,7 +8,7 @@ import {
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { filePlaced, holdFileWrites, inTurnOfPath } from './fileTurns.ts'
+import { filePlaced, forgetFileTurns, holdFileWrites, inTurnOfPath } from './fileTurns.ts'
 import { refuseGoneFolder } from './goneFolder.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'
 import { recordAutoSaveError, saveState } from './saveState.ts'
@@ -68,8 +68,13 @@ interface Place {
 const places = new Map<string, Place>()
 /** New files that are on no disk yet, with how to put them there. */
 const creations = new Map<string, () => Promise<unknown>>()
-/** When the project closes. */
-export const forgetCreations = (): void => creations.clear()
+/** When the project closes: on a silent drive its work never ends, and the next project would wait for it. */
+export function forgetDiskWork(): void {
+  creations.clear()
+  places.clear()
+  naming = Promise.resolve()
+  forgetFileTurns()
+}
 
 /** Runs a change of the file's place after those that were asked for before, in the project that is open now. */
 function changePlace<T>(file: StoreFile, filename: string, job: (place: Place) => Promise<T>): Promise<T> {
@@ -113,7 +118,9 @@ async function createFile(store: Store, fileId: string, place: Place, readConten
 type ReadContent = () => Promise<HeskFile | DocumentFile>
 /** Puts a new file into the project's folder and list, under a name that nothing has. Its first save waits for it. */
 export function createOnDisk(store: Store, file: StoreFile, readContent: ReadContent): void {
-  if (getProjectFileService().projectPath === null) return
+  const service = getProjectFileService()
+  const { session } = service
+  if (service.projectPath === null) return
   const create = ({ isRetry = true } = {}) => {
     const write = async (place: Place) => {
       await createFile(store, file.id, place, readContent)
@@ -129,6 +136,7 @@ export function createOnDisk(store: Store, file: StoreFile, readContent: ReadCon
   // Until it is on disk nobody may be told that everything is saved.
   saveState.markDirty(file.id)
   create({ isRetry: false }).catch((error: unknown) => {
+    if (service.session !== session) return
     recordAutoSaveError(file.id, error, `Creating "${file.name}"`)
     store.get().triggerAutoSave()
   })

@@ -13,6 +13,9 @@ export function holdFileWrites(fileId: string, work: Promise<unknown>): void {
   void settled.then(() => moves.get(fileId) === settled && moves.delete(fileId))
 }
 
+/** When the project closes: on a silent drive they never end, and the next project would wait for them. */
+export const forgetFileTurns = (): void => moves.clear()
+
 export const filePlaced = async (fileId: string): Promise<unknown> => moves.get(fileId)
 /** Once every file that was created, renamed or deleted until now has its place. */
 export const filesPlaced = (): Promise<unknown> => Promise.all(moves.values())

@@ -1,5 +1,6 @@
 import { confirmService } from '../../services/app/confirmService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { endsInTime } from '../../services/projectFolder/project/silentDrives.ts'
 import {
   getCurrentProjectService,
   setCurrentProjectService,
@@ -11,7 +12,7 @@ import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { cancelAutoSave } from './autoSave.ts'
 import { forgetFieldChanges } from './editWatch.ts'
-import { forgetCreations } from './fileDiskWork.ts'
+import { forgetDiskWork } from './fileDiskWork.ts'
 import { forgetLoadedFiles } from './loadedFiles.ts'
 import { forgetProjectSwatches } from './projectSwatches.ts'
 import { legacyTarget, projectTarget, saveState, sharedProjectTarget, swatchesTarget } from './saveState.ts'
@@ -52,7 +53,7 @@ export function forgetProject(): void {
   getProjectFileService().closeProject()
   forgetAllCollabDocuments()
   forgetLoadedFiles()
-  forgetCreations()
+  forgetDiskWork()
   forgetFieldChanges()
   forgetProjectSwatches()
   saveState.withoutMarks(() => useEditorStore.setState(emptyProject()))
@@ -75,17 +76,22 @@ export function describeUnsaved(): string | null {
   return names.length ? `Not everything could be saved: ${names.join(', ')}.${reason ? ` ${reason}.` : ''}` : null
 }
 
-/** False when something could not be saved and the user wants to keep it. */
-export async function saveBeforeLeaving(): Promise<boolean> {
+async function saveEverything(): Promise<void> {
   const { getState } = useEditorStore
   await getState().flushAutoSaveNow()
   // Edits of the meantime.
   if (getState().isDirty) await getState().flushAutoSaveNow()
+}
+
+/** False when something could not be saved and the user wants to keep it. */
+export async function saveBeforeLeaving(): Promise<boolean> {
+  const isAnswered = await endsInTime(saveEverything())
   const unsaved = describeUnsaved()
-  if (!unsaved) return true
+  if (isAnswered && !unsaved) return true
+  const silence = 'The project’s drive does not answer: your latest changes may not be on it.'
   return confirmService.confirm({
-    title: 'Close without saving?',
-    body: `${unsaved} Closing loses these changes.`,
+    title: isAnswered ? 'Close without saving?' : 'Close without waiting?',
+    body: isAnswered ? `${unsaved} Closing loses these changes.` : `${silence} Closing now can lose them.`,
     confirmLabel: 'Close and lose changes',
     cancelLabel: 'Keep open',
     confirmColor: 'error',

@@ -34,6 +34,8 @@ const marks = new Map<SaveTarget, number>()
 const failures = new Map<SaveTarget, { message: string; at: number }>()
 let changes = 0
 let running = 0
+/** Rises when a project closes. */
+let resets = 0
 let quiet = 0
 
 /** The store's fields follow from the marks: one file's success never hides another's failure. */
@@ -74,10 +76,13 @@ function markDirty(target: SaveTarget): void {
  */
 async function save(target: SaveTarget, write: () => Promise<boolean>, refusal: string): Promise<boolean> {
   const mark = marks.get(target)
+  const began = resets
   running++
   publish()
   try {
     const isWritten = await write()
+    // What became of a closed project's save says nothing about the one that is open now.
+    if (began !== resets) return isWritten
     if (isWritten) {
       if (marks.get(target) === mark) marks.delete(target)
       failures.delete(target)
@@ -86,8 +91,10 @@ async function save(target: SaveTarget, write: () => Promise<boolean>, refusal: 
     publish(isWritten ? { lastSavedAt: Date.now(), ...(!marks.size && !failures.size && { saveStatus: 'saved' }) } : {})
     return isWritten
   } catch (error) {
-    running--
-    fail(target, error)
+    if (began === resets) {
+      running--
+      fail(target, error)
+    }
     throw error
   }
 }
@@ -151,6 +158,8 @@ export const saveState = {
   forget,
   withoutMarks,
   pause,
+  /** Another number with every unsaved change. */
+  markOf: (target: SaveTarget): number | undefined => marks.get(target),
   isDirty: (target: SaveTarget): boolean => marks.has(target),
   dirtyTargets: (): SaveTarget[] => [...marks.keys()],
   hasFailed: (target: SaveTarget): boolean => failures.has(target),
@@ -161,6 +170,8 @@ export const saveState = {
   reset(): void {
     marks.clear()
     failures.clear()
+    running = 0
+    resets++
     publish({ saveStatus: 'idle' })
   },
 }

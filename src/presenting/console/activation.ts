@@ -6,7 +6,7 @@ import { pickVariantEntry } from '../../services/projectFolder/model/pickVariant
 import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { findPosition, isOverlayEntry, stepFrom } from './playOrder.ts'
 import { consolePorts, type PostOptions } from './ports.ts'
-import { postLiveSlide } from './posting.ts'
+import { postLiveSlide, prewarmNextSlide } from './posting.ts'
 import { normalizePresentationSettings } from './presentationSettings.ts'
 import { buildRenderPlan, type RenderPlan } from './renderPlan.ts'
 import { findBackgroundLayer, slideOfLive } from './renderStates.ts'
@@ -107,6 +107,7 @@ export async function ovcActivateSlide(
     const posted = postLiveSlide(slideId, live.entry, slide, live.file, plan, post)
     void Promise.resolve(consolePorts.audience.advance(slide, post)).catch(() => {})
     await posted
+    prewarmNextSlide(slideId).catch((error: unknown) => console.warn('[ovc] The next slide is not prepared:', error))
   } catch (error) {
     console.error('[ovcActivateSlide] activation failed mid-flight — re-arming auto-advance anyway:', error)
     toastService.error(`"${live.entry.name}" could not be shown. The screens keep what they show.`)

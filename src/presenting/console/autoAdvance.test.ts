@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { findLeadVideoFill } from '../../layers/leadVideo.ts'
 import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { startAutoAdvance } from './autoAdvance.ts'
@@ -12,8 +11,8 @@ import { advancePresentationTimers } from './presentationTimers.ts'
 
 vi.mock('./liveOutput.ts', () => ({ ensureLiveOutputRenderer: async () => {} }))
 
-const clip = (id: string, video: object, tier?: string) =>
-  layerOf(id, { tier, fills: [{ id: `${id}-fill`, type: 'video', visible: true, video }] as never })
+const clip = (id: string, video: object) =>
+  layerOf(id, { fills: [{ id: `${id}-fill`, type: 'video', visible: true, video }] as never })
 const live = () => useEditorStore.getState().ovcLiveSlide?.slideId
 
 beforeEach(() => void vi.useFakeTimers())
@@ -64,13 +63,6 @@ it.each([
 ])('plans the next slide of %j', (more, plan) => {
   const input = { enabled: true, intervalMs: 8000, loopAtEnd: false, slideCount: 5, currentIndex: 0 }
   expect(planAutoAdvance({ ...input, ...more })).toEqual(plan)
-})
-
-it('takes the clip of the background for the one that leads', () => {
-  const layers = [layerOf('words'), clip('small', { playbackMode: 'once' }), clip('behind', {}, 'background')]
-  expect(findLeadVideoFill(layers)).toMatchObject({ layerId: 'behind', looping: true })
-  expect(findLeadVideoFill(layers.slice(0, 2))).toMatchObject({ fillId: 'small-fill', looping: false })
-  expect(findLeadVideoFill(layers.slice(0, 1))).toBe(null)
 })
 
 it('keeps how long each item ran, and starts the clock of the new one', () => {

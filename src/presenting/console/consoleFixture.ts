@@ -7,10 +7,17 @@ import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/rec
 import { buildClearedDeck } from './renderStates.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
-/** For the console's tests: one output that is on, and what it was sent. */
+/** The slides that outputs were told to build ahead, by their keys. */
+export const prepared: string[] = []
+
+/** For the console's tests: one output that is on, and what it was sent to show. */
 export function startConsole() {
   const sent: OutputSlidePayload[] = []
-  const postSlide = async (_id: string, payload: OutputSlidePayload) => void sent.push(payload)
+  prepared.length = 0
+  const postSlide = async (_id: string, payload: OutputSlidePayload) => {
+    if (payload.prewarmState) prepared.push(payload.prewarmState.slideKey)
+    else sent.push(payload)
+  }
   vi.stubGlobal('desktopAPI', { orvanePopout: { postSlide } })
   const output = { id: 'room', kind: 'popout' as const, label: 'Room', status: 'armed' as const, opts: {} }
   const ovcWorkspace = { ...createDefaultWorkspace(), destinations: [output] }

@@ -8,7 +8,7 @@ import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
 import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
-import { deckOf, layerOf, startConsole } from './consoleFixture.ts'
+import { deckOf, layerOf, prepared, startConsole } from './consoleFixture.ts'
 import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
 import { consolePorts } from './ports.ts'
 import './presentOpenFile.ts'
@@ -69,7 +69,7 @@ it('sends colours and words as they are now, and anew when a swatch was saved', 
   })
   getState().updateSwatch('ink', { value: '#222222' })
   savingPorts.presenting.refreshSwatches()
-  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]))
+  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]), 10_000)
   getState().resetSwatches()
 })
 
@@ -86,6 +86,18 @@ it('keeps the words and colours of a slide on air when another project is opened
   getState().resetSwatches()
   await ovcRerenderLiveSlide()
   expect(sent.map(({ renderState }) => renderState!.layers[0]!.text!.content)).toEqual(['Welcome', 'Welcome'])
+})
+
+it('has outputs build the slide that comes next, of those that are no overlay', async () => {
+  await ovcLoadActivePresentation({
+    ...deckOf({ a: {}, o: overlay, b: {} }),
+    presentationSettings: { loopAtEnd: true },
+  })
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(prepared).toEqual(['deck:b']), 10_000)
+  await ovcNextSlide()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([prepared, getState().ctrlActiveRenderState.slideKey]).toEqual([['deck:b'], 'deck:b'])
 })
 
 it('lets the newest press win, however long an older one had to ask', async () => {

@@ -4,6 +4,7 @@ import type { OutputSlidePayload, SlideRenderState } from '../../layers/renderSt
 import { slideStills } from '../../previews/slideStills.ts'
 import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { isLocalDestination } from './destinationKinds.ts'
+import { findPosition, stepFrom } from './playOrder.ts'
 import { consolePorts, type PostOptions } from './ports.ts'
 import { buildRenderPlan, type RenderPlan } from './renderPlan.ts'
 import { slideOfLive } from './renderStates.ts'
@@ -49,6 +50,22 @@ export async function postLiveSlide(
       ? { renderState: { ...state, ...times } }
       : { thumbnailUrl: slideStills.get(file.id, slideId, formatId).url }
     await postOutputPayload(id, { slideId, ...picture })
+  })
+}
+
+/** Lets the outputs build the slide that comes next while the one on air stands. */
+export async function prewarmNextSlide(slideId: string): Promise<void> {
+  const { ovcLiveSlide: live } = getState()
+  if (live?.slideId !== slideId) return
+  const next = stepFrom(live.order, findPosition(live.order, slideId, live.stepIndex), 1, false)
+  const slide = live.file.slides.find(({ id }) => next !== null && id === live.order[next]!.id)
+  if (!slide) return
+  const plan = buildRenderPlan(slide, live.file, null, live.formatId, live.projectPath)
+  const targets = plan.armed.filter(({ kind }) => isLocalDestination(kind))
+  await postToEach(targets, async ({ id }) => {
+    const { formatId, themeId } = plan.formatByDest.get(id)!
+    const state = await plan.renderStateFor(formatId, themeId)
+    if (state && getState().ovcLiveSlide === live) await postOutputPayload(id, { prewarmState: state })
   })
 }
 

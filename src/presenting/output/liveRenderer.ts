@@ -41,6 +41,8 @@ export interface LiveRenderer {
   refresh(): void
   /** A transition runs that somebody sees. */
   isMoving: () => boolean
+  /** Builds the next slide out of sight, once the one before is up. */
+  prewarm(state: SlideRenderState): Promise<void>
   /** Hands over the canvas, which can be read only right now; false when there is none. */
   readPicture(read: (canvas: HTMLCanvasElement) => void): boolean
 }
@@ -84,6 +86,7 @@ class OutputRenderer implements LiveRenderer {
   private run = 0
   private shown: SlideRenderState | null = null
   private changes = 0
+  private showing: Promise<void> = Promise.resolve()
   private ends: (() => void)[] = []
 
   constructor(options: LiveRendererOptions) {
@@ -207,7 +210,29 @@ class OutputRenderer implements LiveRenderer {
     if (canvas && canvas === this.canvas) element.prepend(canvas)
   }
 
-  private async show(state: SlideRenderState | null): Promise<void> {
+  private show(state: SlideRenderState | null): Promise<void> {
+    this.showing = this.draw(state)
+    return this.showing
+  }
+  async prewarm(state: SlideRenderState): Promise<void> {
+    await this.start()
+    const { changes, showing } = this
+    // The slide that comes up now may still be taking over what was built for it.
+    await showing
+    const engine = this.ref.current
+    const screen = engine?.app?.screen
+    if (!engine || !screen || changes !== this.changes) return
+    // A slide of another size gets another surface.
+    if (screen.width !== state.width || screen.height !== state.height) return
+    await engine.prewarmScene(state.slideKey, drawnLayersOf(state), {
+      backgroundEnabled: false,
+      sourceCanvasSize: { width: state.width, height: state.height },
+      sourceProjectPath: state.ownerProjectPath ?? null,
+      buildStep: state.buildStep ?? null,
+    })
+  }
+
+  private async draw(state: SlideRenderState | null): Promise<void> {
     const { current: engine } = this.ref
     if (!engine) return
     const change = ++this.changes

@@ -1,5 +1,5 @@
 import type { DesktopApi } from '../../../bridge/contract.ts'
-import { isControlOnly, type OutputSlidePayload } from '../../layers/renderState.ts'
+import { isControlOnly, type OutputSlidePayload, type SlideRenderState } from '../../layers/renderState.ts'
 
 type PayloadApi = Pick<DesktopApi['orvanePopout'], 'onSlidePayload' | 'requestCurrentPayload'>
 
@@ -8,9 +8,11 @@ export function followPayloads(
   api: PayloadApi,
   outputKey: string | null,
   show: (payload: OutputSlidePayload) => void,
+  prewarm: (state: SlideRenderState) => void = () => {},
 ): () => void {
   let isOver = false
   const stop = api.onSlidePayload((payload) => {
+    if (payload.prewarmState) prewarm(payload.prewarmState)
     if (isControlOnly(payload)) return
     isOver = true
     show(payload)

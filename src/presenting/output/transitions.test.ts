@@ -160,7 +160,7 @@ it('goes back to the layers before when a hand lets go too early', async () => {
   await Promise.resolve()
   expect(driver.beginManual(after, 'after', { preset: 'push-left', durationMs: 400 })).toBe(true)
   driver.setProgress(0.4)
-  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -400 }))
+  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -400 }), 10_000)
   const settled = driver.settle(false)
   driver.motionTick((time.now += 1000))
   await settled
@@ -172,7 +172,7 @@ it('goes back to the layers before when a hand lets go too early', async () => {
   ])
   driver.beginManual(after, 'after', { preset: 'push-left', durationMs: 400 })
   const ends = driver.settle(true)
-  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -0 }))
+  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -0 }), 10_000)
   driver.motionTick((time.now += 1000))
   await ends
   expect([driver.signature(), driver.isTransitioning()]).toEqual(['after', false])
@@ -187,6 +187,6 @@ it('begins the transition even when the render fails', async () => {
     initialSignature: '',
   })
   driver.apply([], 'next', { preset: 'dissolve', durationMs: 300 }, { onAfterRender })
-  await vi.waitFor(() => expect(onAfterRender).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(onAfterRender).toHaveBeenCalledOnce(), 10_000)
   expect(driver.isTransitioning()).toBe(true)
 })

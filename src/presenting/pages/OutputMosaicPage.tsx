@@ -1,5 +1,6 @@
 import { useEffect, useRef, type CSSProperties } from 'react'
 import { planMosaicStrip, type MosaicSlot } from '../../geometry/mosaicStrip.ts'
+import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
 import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { followFonts, startOutputPicture, useTransparentBackground } from './outputPicture.ts'
@@ -22,13 +23,14 @@ videoManager.setForcedMuted(true)
 const strip = slotKeys.length ? planMosaicStrip(slotKeys.length, sizeOf('width', 1920), sizeOf('height', 1080)) : null
 
 /** What is meant for one of the outputs, as if it had the window to itself. */
-function followSlot(slotKey: string, show: Parameters<typeof followPayloads>[2]): () => void {
+function followSlot(slotKey: string, picture: ReturnType<typeof startOutputPicture>): () => void {
   const api = globalThis.desktopAPI?.orvanePopout
   if (!api) return () => {}
   const { requestCurrentPayload } = api
   const onSlidePayload: typeof api.onSlidePayload = (take) =>
     api.onMosaicSlidePayload((message) => message.slotKey === slotKey && take(message.payload))
-  return followPayloads({ onSlidePayload, requestCurrentPayload }, slotKey, show)
+  const take = ({ renderState }: OutputSlidePayload) => renderState && picture.show(renderState)
+  return followPayloads({ onSlidePayload, requestCurrentPayload }, slotKey, take, picture.prewarm)
 }
 
 function Band({ slotKey, slot }: { slotKey: string; slot: MosaicSlot }) {
@@ -36,7 +38,7 @@ function Band({ slotKey, slot }: { slotKey: string; slot: MosaicSlot }) {
   useEffect(() => {
     const fps = Number(address.get('fps')) || 60
     const picture = startOutputPicture({ element: ref.current!, surface: slotKey, fps })
-    const stop = followSlot(slotKey, ({ renderState }) => renderState && picture.show(renderState))
+    const stop = followSlot(slotKey, picture)
     return () => {
       stop()
       picture.stop()

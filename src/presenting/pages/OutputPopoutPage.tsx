@@ -57,7 +57,7 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
     }
     const stops = [followFonts(), keepClipsInStep()]
     const api = outputs()
-    const stop = api && followPayloads(api, address.get('outputKey'), show)
+    const stop = api && followPayloads(api, address.get('outputKey'), show, picture.prewarm)
     window.addEventListener('keydown', closeOnEscape)
     return () => {
       window.removeEventListener('keydown', closeOnEscape)

@@ -39,6 +39,7 @@ export function startOutputPicture({ element, surface, fps, onShown }: OutputPic
       states.set(state)
       void ensureRunning()
     },
+    prewarm: (state: SlideRenderState): void => void renderer.prewarm(state).catch(() => {}),
     stop: (): void => void renderer.stop(),
   }
 }

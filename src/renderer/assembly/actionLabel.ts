@@ -7,7 +7,8 @@ import { rendererPorts } from '../ports.ts'
 const ACCENT = '#2f6fed'
 const LABEL = '#ffffff'
 
-const isActionLayer = (layer: Layer): boolean => !!(layer as { action?: unknown }).action
+/** A button on the slide. */
+export const isActionLayer = (layer: Layer): boolean => !!(layer as { action?: unknown }).action
 
 /** The words of a button, and a ground for them when its shape has no colour of its own. */
 export function addActionLabel(ctx: BuildContext, node: Container, layer: Layer): void {

@@ -33,7 +33,8 @@ const split = (path: string) => {
   return { folder: at < 0 ? '' : clean.slice(0, at), name: clean.slice(at + 1) }
 }
 const join = (folder: string, name: string) => (folder ? `${folder}/${name}` : name)
-const versionsFolder = (path: string) => {
+/** Where the earlier states of a file lie. */
+export const versionsFolder = (path: string): string => {
   const { folder, name } = split(path)
   return join(folder, `.hesk-versions/${name}`)
 }
@@ -78,7 +79,11 @@ async function snapshot(fs: VersionedFs, targetPath: string, now: number): Promi
   // Whole or not at all: a version cut short would be listed, and restored, like any other.
   await atomicWriteFile(fs, `${versionsFolder(targetPath)}/${versionName(now)}`, current)
   snapshotTimes(fs).set(targetPath, now)
-  const tooMany = (await listNames(fs, targetPath)).slice(MAX_VERSIONS_PER_FILE)
+  const names = await listNames(fs, targetPath)
+  // After the clock was set back, the newest would have the oldest name, and go at once.
+  const isEarlier = (name: string) => name <= versionName(now)
+  const inOrder = [...names.filter(isEarlier), ...names.filter((name) => !isEarlier(name))]
+  const tooMany = inOrder.slice(MAX_VERSIONS_PER_FILE)
   for (const name of tooMany) await fs.deleteFile(`${versionsFolder(targetPath)}/${name}`)
   return true
 }
@@ -91,7 +96,8 @@ export const snapshotFileNow = (fs: VersionedFs, targetPath: string): Promise<bo
 export async function versionedWrite(fs: VersionedFs, targetPath: string, data: string | Uint8Array): Promise<void> {
   const now = Date.now()
   const last = snapshotTimes(fs).get(targetPath)
-  if (last === undefined || now - last >= SNAPSHOT_DEBOUNCE_MS) {
+  // Also when the clock was set back: it may take long to reach the last one again.
+  if (last === undefined || Math.abs(now - last) >= SNAPSHOT_DEBOUNCE_MS) {
     try {
       await snapshot(fs, targetPath, now)
     } catch (error) {
@@ -106,6 +112,16 @@ export async function listFileVersions(fs: VersionedFs, targetPath: string): Pro
   const folder = versionsFolder(targetPath)
   const names = await listNames(fs, targetPath)
   return names.map((name) => ({ id: name, timestamp: timestampOf(name), path: `${folder}/${name}` }))
+}
+
+/**
+ * After a file was renamed: people look for its versions under the new name. Those of another file that had it before
+ * would be taken for its own, so then both stay where they are.
+ */
+export async function moveFileVersions(fs: VersionedFs, from: string, to: string): Promise<void> {
+  if ((await listNames(fs, to)).length) return
+  for (const name of await listNames(fs, from))
+    await fs.rename(`${versionsFolder(from)}/${name}`, `${versionsFolder(to)}/${name}`)
 }
 
 export async function restoreFileVersion(fs: VersionedFs, targetPath: string, versionId: string): Promise<void> {

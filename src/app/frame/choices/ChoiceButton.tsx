@@ -17,7 +17,7 @@ export function ChoiceButton({ name, hint, isBusy = false, menu, children }: Cho
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   return (
     <>
-      <Tooltip title={hint}>
+      <Tooltip title={anchor ? '' : hint}>
         <ButtonBase
           disableRipple
           aria-label={name}

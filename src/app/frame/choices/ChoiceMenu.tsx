@@ -8,7 +8,9 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   if (!step) return
   const rows = Array.from(event.currentTarget.querySelectorAll<HTMLElement>('[data-choice-row]'))
-  rows.at((rows.indexOf(document.activeElement as HTMLElement) + step) % rows.length)?.focus()
+  const at = rows.indexOf(document.activeElement as HTMLElement)
+  // The menu itself has the focus at first.
+  rows.at(at < 0 && step < 0 ? -1 : (at + step) % rows.length)?.focus()
   event.preventDefault()
 }
 
@@ -44,6 +46,7 @@ export const ChoiceMenu = ({ name, anchor, onClose, children }: ChoiceMenuProps)
       paper: {
         role: 'dialog',
         'aria-label': name,
+        onKeyDown: moveFocus,
         sx: {
           mt: 0.5,
           width: 290,
@@ -56,6 +59,6 @@ export const ChoiceMenu = ({ name, anchor, onClose, children }: ChoiceMenuProps)
       },
     }}
   >
-    <Box onKeyDown={moveFocus}>{children}</Box>
+    {children}
   </Popover>
 )

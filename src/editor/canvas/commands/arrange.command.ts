@@ -1,5 +1,7 @@
 import { command, isOnCanvas, type Command } from '../../../app/index.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { findImageBearingSlot } from '../../../layers/imagePlacement.ts'
+import type { Layer } from '../../../layers/layer.ts'
 
 const hasSelection = (state: EditorState) => isOnCanvas(state) && state.selectedLayerIds.length > 0
 const firstChosen = (state: EditorState) => state.layers.find(({ id }) => id === state.selectedLayerIds[0])
@@ -23,6 +25,24 @@ const each = (name: 'bringForward' | 'sendBackward' | 'bringToFront' | 'sendToBa
   const order = name === 'bringForward' || name === 'sendToBack' ? stack.toReversed() : stack
   for (const { id } of order) state[name](id)
 }
+
+/** Of a layer that shows a picture. */
+const pictureModes = [
+  {
+    id: 'crop-picture',
+    title: 'Crop Picture',
+    enter: (state: EditorState, { id }: Layer) => state.enterActiveMode('crop', id),
+  },
+  {
+    id: 'place-picture',
+    title: 'Move Picture inside Its Box',
+    enter(state: EditorState, layer: Layer) {
+      const slot = findImageBearingSlot(layer)
+      if (slot?.kind !== 'fills') return void state.enterFillEditModeLegacy(layer.id)
+      state.enterFillEditMode(layer.id, slot.index, layer[slot.bag]!.fills![slot.index]!.id)
+    },
+  },
+]
 
 export default [
   onSelection('bring-to-front', 'Bring to Front', each('bringToFront'), 'Mod+Shift+]'),
@@ -48,6 +68,18 @@ export default [
     when: (state) => isOnCanvas(state) && firstChosen(state)?.type === 'group',
     run: ({ getState }) => getState().ungroupLayers(getState().selectedLayerIds[0]!),
   }),
+  ...pictureModes.map(({ id, title, enter }) =>
+    command({
+      id,
+      title,
+      menuAfter: 'select-all',
+      when: (state) => {
+        const layer = isOnCanvas(state) ? firstChosen(state) : undefined
+        return layer !== undefined && !layer.locked && findImageBearingSlot(layer) !== null
+      },
+      run: ({ getState }) => enter(getState(), firstChosen(getState())!),
+    }),
+  ),
   command({
     id: 'lock',
     title: 'Lock',

@@ -1,5 +1,8 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { isActionLayer } from '../../../renderer/assembly/actionLabel.ts'
+import { resizeHandles, turnCursor } from './handleLooks.ts'
 import { LayerFrames } from './LayerFrames.tsx'
 
 const resizePx = 10
@@ -7,22 +10,7 @@ const turnPx = 22
 /** From the corner to the middle of the zone in which a drag turns the layer, along both axes. */
 const turnOffsetPx = 14
 
-const resizeHandles = [
-  ['nw', 0, 0, 'nwse-resize'],
-  ['n', 0.5, 0, 'ns-resize'],
-  ['ne', 1, 0, 'nesw-resize'],
-  ['e', 1, 0.5, 'ew-resize'],
-  ['se', 1, 1, 'nwse-resize'],
-  ['s', 0.5, 1, 'ns-resize'],
-  ['sw', 0, 1, 'nesw-resize'],
-  ['w', 0, 0.5, 'ew-resize'],
-] as const
 const corners = resizeHandles.filter(([id]) => id.length === 2)
-
-const turnPicture = encodeURIComponent(
-  '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" fill="none" stroke-linecap="round" stroke-linejoin="round"><g id="a" stroke="#fff" stroke-width="4.5"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g><g stroke="#111" stroke-width="2"><path d="M5 12a7 7 0 1 1 3 5.7M5 12l-2.5-3M5 12l3.4-2"/></g></svg>',
-)
-const turnCursor = `url("data:image/svg+xml,${turnPicture}") 12 12, grab`
 
 /** `size` pixels around a point of the box, moved out by `offset` pixels. */
 const around = (x: number, y: number, size: number, offset = 0) => ({
@@ -34,19 +22,31 @@ const around = (x: number, y: number, size: number, offset = 0) => ({
 })
 
 /** The one chosen layer, when it can be taken by its box. */
-function heldId({ layers, selectedLayerIds, activeMode, editingLayerIds }: EditorState): string | null {
+function heldId(state: EditorState): string | null {
+  const { layers, selectedLayerIds, activeMode, activeTool, interactionMode } = state
   const [id] = selectedLayerIds
-  if (selectedLayerIds.length !== 1 || activeMode.kind === 'path' || editingLayerIds.has(id!)) return null
+  // Under any other tool a press there would begin something new.
+  if (selectedLayerIds.length !== 1 || activeMode.kind || activeTool !== 'select') return null
+  if (state.textEditTargetId === id || state.editingLayerIds.has(id!)) return null
   const layer = layers.find((one) => one.id === id)
-  return layer && layer.type !== 'adjustment' && !layer.locked ? layer.id : null
+  if (!layer || layer.type === 'adjustment' || layer.locked) return null
+  return interactionMode === 'interact' && isActionLayer(layer) ? null : layer.id
+}
+
+/** Warped letters reach beyond their box, which is drawn dashed; an envelope of theirs has handles of its own. */
+function warpOfText(layer: Layer | undefined): { hasWarp: boolean; hasEnvelope: boolean } {
+  const warp = layer?.type === 'text' ? (layer.text?.['warp'] as { envelope?: unknown } | undefined) : undefined
+  return { hasWarp: Boolean(warp), hasEnvelope: Boolean(warp?.envelope) }
 }
 
 /** They only mark where a drag begins: the press goes on to the canvas, which reads the handle's id. */
 export function TransformHandles() {
   const id = useEditorStore(heldId)
+  const layer = useEditorStore((state) => state.layers.find((one) => one.id === id))
   if (!id) return null
+  const { hasWarp, hasEnvelope } = warpOfText(layer)
   return (
-    <LayerFrames layerIds={[id]} mark="data-transform-handles">
+    <LayerFrames layerIds={[id]} mark="data-transform-handles" {...(hasWarp && { className: 'warped' })}>
       {corners.map(([corner, x, y]) => (
         <div
           key={corner}
@@ -54,7 +54,7 @@ export function TransformHandles() {
           style={{ ...around(x, y, turnPx, turnOffsetPx), cursor: turnCursor }}
         />
       ))}
-      {resizeHandles.map(([handle, x, y, cursor]) => (
+      {(hasEnvelope ? [] : resizeHandles).map(([handle, x, y, cursor]) => (
         <div
           key={handle}
           className="resize-handle"

@@ -5,6 +5,9 @@ import { hasMoved, layerUnder, slidePoint, type CanvasInput, type Drag, type Pre
 import * as gesture from '../gesture.ts'
 import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
 import { startMove } from './moveDrag.ts'
+import { startCrop } from '../modes/cropDrag.ts'
+import { startPathDrag } from '../modes/pathDrag.ts'
+import { startPicturePlacement } from '../modes/placePicture.ts'
 import { startTransform } from './transformDrag.ts'
 
 /** Two points of the slide, as the store holds them while the rectangle is drawn. */
@@ -82,6 +85,9 @@ function startMarquee(input: CanvasInput, press: PointerEvent): Drag {
 
 export const pressSelect: Press = (input, event) => {
   const handle = (event.target as Element).closest('[data-handle-id]')?.getAttribute('data-handle-id')
+  if (handle?.startsWith('crop-')) return startCrop(input, event, handle.slice('crop-'.length))
+  if (handle?.startsWith('fill-mask-')) return startPicturePlacement(input, event, handle.slice('fill-mask-'.length))
+  if (handle?.startsWith('path-')) return startPathDrag(input, event, handle)
   if (handle) return startTransform(input, event, handle)
   const { layers, selectedLayerIds } = useEditorStore.getState()
   const hit = layerUnder(input, event)

@@ -3,7 +3,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { createTextLayer } from '../../../layers/factories.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { layerUnder, slidePoint, type CanvasInput, type Press } from '../canvasInput.ts'
-import { beginNewText } from '../textSession.ts'
+import { beginNewText } from '../typing/textSession.ts'
 import { dragBox, wholeBox } from './boxDrag.ts'
 
 const newText = {

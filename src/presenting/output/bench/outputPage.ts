@@ -56,6 +56,7 @@ async function startOutput(resolution: number) {
         shown = resolve
         states.set(state)
       }),
+    prewarm: (state: SlideRenderState) => renderer.prewarm(state),
     end: async () => {
       await renderer.stop()
       element.remove()
@@ -64,19 +65,24 @@ async function startOutput(resolution: number) {
 }
 
 async function measureAt(resolution: number): Promise<Record<string, number>> {
-  const { show, end } = await startOutput(resolution)
+  const { show, prewarm, end } = await startOutput(resolution)
   const clicks: number[] = []
+  const prepared: number[] = []
   const late: number[] = []
-  for (let index = 1; index <= 20; index++) {
+  for (let index = 1; index <= 40; index++) {
+    const isPrepared = index % 2 === 0
+    const next = slide(index)
+    if (isPrepared) await prewarm(next)
     const startedAt = performance.now()
-    await show(slide(index))
-    clicks.push(performance.now() + PERIOD_MS - startedAt)
+    await show(next)
+    ;(isPrepared ? prepared : clicks).push(performance.now() + PERIOD_MS - startedAt)
     late.push(await lateFrames())
   }
   await end()
   const name = `resolution ${resolution.toFixed(2)}`
   return {
     [`new slide to its first changed frame, ms, ${name}`]: middle(clicks),
+    [`the same for a slide that was prepared, ms, ${name}`]: middle(prepared),
     [`late frames in a transition, %, ${name}`]: middle(late),
   }
 }

@@ -23,11 +23,13 @@ it('stores equal bytes once and never writes over other ones, whatever the case 
 
 it('renames a file without losing it or another one', async () => {
   await api.heskfile.write('p/files/sunday.hesk', { name: 1 })
-  await api.heskfile.write('p/files/b.hesk', { name: 2 })
+  for (const name of [2, 3]) await api.heskfile.write('p/files/b.hesk', { name })
   await expect(api.heskfile.rename('p/files/b.hesk', 'p/files/SUNDAY.hesk')).rejects.toThrow('already exists')
   for (const name of ['Sunday', 'Sunday']) await api.heskfile.rename('p/files/sunday.hesk', `p/files/${name}.hesk`)
   expect(await api.project.listFiles('p')).toEqual(['sunday.hesk', 'b.hesk'])
   expect(await api.heskfile.read('p/files/Sunday.hesk')).toEqual({ name: 1 })
+  await api.heskfile.rename('p/files/b.hesk', 'p/files/c.hesk')
+  expect(await api.heskfile.listVersions('p/files/c.hesk')).toHaveLength(1)
 })
 
 it('lets no path leave the project', async () => {

@@ -7,6 +7,7 @@ import { findManifestFilename, listHeskFilesRecursive } from '../projectListing.
 import {
   atomicWriteFile,
   listFileVersions,
+  moveFileVersions,
   restoreFileVersion,
   stripNullAttrsReplacer,
   versionedWrite,
@@ -77,6 +78,7 @@ const heskfileArea = ({ at, fs, readJson }: Place): ProjectFileApi['heskfile'] =
     if (foldName(at(from)) !== foldName(at(to)) && (await fs.fileExists(to)))
       throw new Error(`Cannot rename: "${to}" already exists`)
     await fs.rename(from, to)
+    await moveFileVersions(fs, at(from), at(to)).catch(() => {})
   },
   async delete(path) {
     if (!escapes(path)) await fs.deleteFile(path)

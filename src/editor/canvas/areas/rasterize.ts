@@ -1,0 +1,85 @@
+import type { Point } from '../../../fills/fill.ts'
+import { canvasToLayerContentPoint, getLayerContentFrame } from '../../../geometry/contentFrame.ts'
+import { framePointToImagePixel, getLayerImageFill, type ImagePlacement } from '../../../layers/imagePlacement.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import type { Size } from '../../../layers/mask.ts'
+import { knownPictureSize, loadImageElement } from '../../../renderer/canvas2d/pictures.ts'
+import { inHolder, placeLayers } from '../stage.ts'
+import type { PixelSelection } from './pixelSelection.ts'
+import { combinePolygon, outlineOf, type Coverage } from './shapes.ts'
+
+async function pictureSize(src: string): Promise<Size> {
+  const known = knownPictureSize(src)
+  if (known) return known
+  const picture = await loadImageElement(src).catch(() => null)
+  if (!picture) throw new Error('Could not load the picture for this selection.')
+  return { width: picture.naturalWidth, height: picture.naturalHeight }
+}
+
+const empty = (size: Size): Coverage => {
+  const [width, height] = [Math.max(1, Math.round(size.width)), Math.max(1, Math.round(size.height))]
+  return { alpha: new Uint8Array(width * height), width, height }
+}
+
+interface Picture extends Size {
+  /** From the slide to the picture's own pixels. */
+  pixelAt: (point: Point) => Point | null
+}
+async function pictureOf(layer: Layer, layers: readonly Layer[], design: Size): Promise<Picture | null> {
+  const placement: ImagePlacement | null = getLayerImageFill(layer)
+  if (!placement) return null
+  const size = await pictureSize(placement.src)
+  const placed = placeLayers(layers)
+  const laid = placed.laidOut(layer)
+  const frame = getLayerContentFrame(laid, design)
+  return {
+    ...size,
+    pixelAt: (point) => {
+      const at = inHolder(laid, placed, point)
+      return at && framePointToImagePixel(canvasToLayerContentPoint(frame, null, at.x, at.y), size, placement)
+    },
+  }
+}
+
+interface Ground {
+  layer: Layer
+  layers: readonly Layer[]
+  design: Size
+}
+
+/** In the pixels of the layer's picture; null for a layer without one. */
+export async function rasterizeSelectionInImage(
+  { ops, raster }: PixelSelection,
+  { layer, layers, design }: Ground,
+): Promise<Coverage | null> {
+  const picture = await pictureOf(layer, layers, design)
+  if (!picture) return null
+  const coverage = empty(picture)
+  if (raster?.alpha.length === coverage.alpha.length) coverage.alpha.set(raster.alpha)
+  for (const { mode, shape } of ops)
+    combinePolygon(
+      coverage,
+      outlineOf(shape).flatMap((point) => picture.pixelAt(point) ?? []),
+      mode,
+    )
+  return coverage
+}
+
+/** In pixels of the slide. */
+export async function rasterizeSelectionOnCanvas(
+  { ops, raster }: PixelSelection,
+  { layer, layers, design }: Ground,
+): Promise<Coverage> {
+  const coverage = empty(design)
+  const picture = raster && (await pictureOf(layer, layers, design))
+  // Each pixel of the slide asks the picture: the other way round, an enlarged one would leave holes.
+  if (raster && picture)
+    for (let index = 0; index < coverage.alpha.length; index++) {
+      const at = picture.pixelAt({ x: (index % coverage.width) + 0.5, y: Math.floor(index / coverage.width) + 0.5 })
+      const [x, y] = at ? [Math.floor(at.x), Math.floor(at.y)] : [-1, -1]
+      if (x >= 0 && y >= 0 && x < raster.width && y < raster.height)
+        coverage.alpha[index] = raster.alpha[y * raster.width + x]!
+    }
+  for (const { mode, shape } of ops) combinePolygon(coverage, outlineOf(shape), mode)
+  return coverage
+}

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { isTextLayer, type TextLayer } from '../../../renderer/text/textLayout.ts'
+import { LayerFrames } from '../overlays/LayerFrames.tsx'
+import { CaretEditor } from './CaretEditor.tsx'
+import { takesCaret } from './caretModel.ts'
+import { TextField } from './TextField.tsx'
+
+/** Words typed meanwhile must not change the way in which they are typed. */
+function Editor({ layer }: { layer: TextLayer }) {
+  const [hasCaret] = useState(() => takesCaret(layer))
+  if (hasCaret) return <CaretEditor layer={layer} />
+  return (
+    <>
+      <LayerFrames layerIds={[layer.id]} mark="data-text-edit-frame" className="text-frame" />
+      <TextField layer={layer} />
+    </>
+  )
+}
+
+/** Where the words of the text that is being edited are typed. */
+export function TextEditing() {
+  const layer = useEditorStore((state) => state.layers.find(({ id }) => id === state.textEditTargetId))
+  return layer && isTextLayer(layer) ? <Editor key={layer.id} layer={layer} /> : null
+}
