@@ -5,7 +5,6 @@ import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { AutoAdvanceTimer, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
-import { ensureLiveOutputRenderer } from './liveOutput.ts'
 import { findPosition, isOverlayEntry } from './playOrder.ts'
 import { normalizePresentationSettings } from './presentationSettings.ts'
 import { slideOfLive } from './renderStates.ts'
@@ -59,8 +58,9 @@ const timer = new AutoAdvanceTimer({
     })
   },
   onArmed({ currentMode }) {
-    // Its end is heard from the clip that plays in this window.
-    if (currentMode === 'afterVideo') ensureLiveOutputRenderer().catch(() => {})
+    if (currentMode !== 'afterVideo') return
+    // Its end is heard from the clip that plays in this window. All that draws slides comes with it: only when needed.
+    import('./liveOutput.ts').then((liveOutput) => liveOutput.ensureLiveOutputRenderer()).catch(() => {})
   },
 })
 

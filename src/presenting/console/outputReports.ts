@@ -8,6 +8,7 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
+import { startAutoAdvance } from './autoAdvance.ts'
 import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
@@ -41,10 +42,8 @@ async function start(): Promise<void> {
   if (readPageSettings(globalThis.location?.search).isSecondEditor) return
   followOutputs()
   startProgramFeedSender()
-  await ovcReapplyArmedIntent()
-  // With it comes all that draws slides: the editor's first screen must not wait for that.
-  const { startAutoAdvance } = await import('./autoAdvance.ts')
   startAutoAdvance()
+  await ovcReapplyArmedIntent()
 }
 let starting: Promise<void> | null = null
 /** Once: reads the outputs, and turns on again what was on. */
