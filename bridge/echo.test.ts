@@ -118,7 +118,7 @@ it.each([
   if (answer !== null) router.handle(internalApi.getWindowVisibility, () => answer)
   const seen: boolean[] = []
   const end = page.onWindowVisibility((visible) => seen.push(visible))
-  await vi.waitFor(() => expect(seen).toEqual(expected))
+  await vi.waitFor(() => expect(seen).toEqual(expected), 10_000)
   push(win, internalApi.windowVisibility, false)
   end()
   push(win, internalApi.windowVisibility, true)

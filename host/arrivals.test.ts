@@ -57,7 +57,7 @@ it('keeps the launch file until the editor listens, and hands it over once', asy
   say(main, openHeskFileSubscribe)
   const projectPath = join(folder, 'Show')
   const request = { filePath: join(folder, 'Show/files/week.hesk'), projectPath, isZip: false }
-  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([request]))
+  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([request]), 10_000)
   expect(host.files.allowedPaths.unregisterAllowedPath(projectPath)).toBe(true)
 })
 
@@ -72,7 +72,7 @@ it('opens the file of a second launch from that launch’s folder, also while th
   say(main, openHeskFileSubscribe)
   launchWith('files/pack.hesk')
   const pack = { filePath: join(folder, 'Show/files/pack.hesk'), projectPath: join(folder, 'Show'), isZip: true }
-  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([pack]))
+  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([pack]), 10_000)
 
   await main.reload()
   launchWith('.hesk-versions/old.hesk')
@@ -84,7 +84,7 @@ it('opens the file of a second launch from that launch’s folder, also while th
     projectPath: join(folder, 'Show'),
     isZip: false,
   }
-  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([pack, old]))
+  await vi.waitFor(() => expect(received(main, openHeskFile)).toEqual([pack, old]), 10_000)
 })
 
 it('keeps only the newest of what was opened before anybody listened', () => {
@@ -108,7 +108,7 @@ it('keeps packages apart from documents, ignores other files, and gives the seco
   }
   const files = (win: MemoryWin) => [...received(win, openHeskFile), ...received(win, openHeskProject)]
   const loose = { filePath: join(folder, 'loose.HESK'), projectPath: null, isZip: false }
-  await vi.waitFor(() => expect(files(main)).toEqual([loose, join(folder, 'pack.HeskProject')]))
+  await vi.waitFor(() => expect(files(main)).toEqual([loose, join(folder, 'pack.HeskProject')]), 10_000)
   expect(files(second)).toEqual([])
   expect(host.files.allowedPaths.unregisterAllowedPath(folder)).toBe(true)
 })

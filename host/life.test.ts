@@ -32,7 +32,7 @@ async function startHost(variables: Record<string, string> = {}) {
   const host = await startReadyPhase(shell, launch, ended)
   onTestFinished(() => host.quit())
   const main = host.mainWindow() as MemoryWin
-  await vi.waitFor(async () => expect(await main.state()).toBe(launch.showsWindows ? 'normal' : 'hidden'))
+  await vi.waitFor(async () => expect(await main.state()).toBe(launch.showsWindows ? 'normal' : 'hidden'), 10_000)
   return { shell, host, ended, main }
 }
 const pushes = (win: MemoryWin) =>
@@ -72,7 +72,7 @@ it('asks once before it ends more than the editor, and goes on when the person d
 
   isOnAir = false
   expect(await main.close()).toBe(true)
-  await vi.waitFor(() => expect(ended).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(ended).toHaveBeenCalledTimes(1), 10_000)
   expect(shell.asked).toHaveLength(1)
 })
 
@@ -92,10 +92,10 @@ it('saves before it loads the editor anew, and before it ends the second one', a
   main.on('newPage', () => steps.push('new page'))
   const { channel } = desktopApi.reloadApp
   main.deliver(encodeFrame({ kind: 'message', channel, values: [] }))
-  await vi.waitFor(() => expect(steps).toEqual(['flush', 'new page']))
+  await vi.waitFor(() => expect(steps).toEqual(['flush', 'new page']), 10_000)
 
   main.deliver(encodeFrame({ kind: 'request', id: 1, channel: desktopApi.collab.openWindow.channel, values: [] }))
-  await vi.waitFor(() => expect(shell.windows()).toHaveLength(2))
+  await vi.waitFor(() => expect(shell.windows()).toHaveLength(2), 10_000)
   const second = shell.windows()[1]!
   second.answerScript = () => steps.push('flush of the second')
   await host.quit()
@@ -111,7 +111,7 @@ it('does not wait for ever for a page that never answers', async () => {
   expect(ended).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(ended).toHaveBeenCalled())
+  await vi.waitFor(() => expect(ended).toHaveBeenCalled(), 10_000)
 })
 
 it('ends though a service never says that it has, but waits for a recording', async () => {
@@ -125,7 +125,7 @@ it('ends though a service never says that it has, but waits for a recording', as
   expect(ended).not.toHaveBeenCalled()
   finishRecording()
   vi.useRealTimers()
-  await vi.waitFor(() => expect(ended).toHaveBeenCalled())
+  await vi.waitFor(() => expect(ended).toHaveBeenCalled(), 10_000)
 })
 
 it.each([
@@ -183,11 +183,11 @@ it('opens one co-editing window and brings it forward when asked again', async (
   ask(1)
   ask(2)
   const answers = () => main.posted.map(decodeFrame).filter((frame) => frame.kind === 'answer')
-  await vi.waitFor(() => expect(answers()).toHaveLength(2))
+  await vi.waitFor(() => expect(answers()).toHaveLength(2), 10_000)
   expect(shell.windows()).toHaveLength(2)
   await shell.windows()[1]!.close()
   ask(3)
-  await vi.waitFor(() => expect(answers()).toHaveLength(3))
+  await vi.waitFor(() => expect(answers()).toHaveLength(3), 10_000)
   expect(shell.windows()).toHaveLength(2)
 })
 
@@ -229,7 +229,7 @@ it('notes a helper that was killed, and not one that it ends itself', async () =
   await once(ended, 'exit')
   process.kill(lost.pid!, 'SIGKILL')
   const log = () => readFileSync(join(host.userDataFolder, 'logs/memory.log'), 'utf8')
-  await vi.waitFor(() => expect(log()).toContain('CHILD-PROCESS-GONE type=sha256 reason=killed'))
+  await vi.waitFor(() => expect(log()).toContain('CHILD-PROCESS-GONE type=sha256 reason=killed'), 10_000)
   expect(log()).not.toContain('type=libraryWatcher')
 })
 

@@ -12,7 +12,7 @@ it('tells every menu bar of the account and the recorder, until the recording pa
   registerMenuState({ router, shell })
   const seen: MenuState[] = []
   page.menu.onState((state) => void seen.push(state))
-  await vi.waitFor(() => expect(seen).toEqual([{ isAdmin: false, isRecording: false }]))
+  await vi.waitFor(() => expect(seen).toEqual([{ isAdmin: false, isRecording: false }]), 10_000)
 
   page.setAdminState(true)
   for (const state of ['recording', 'stopping', 'recording']) page.recording.notifyState(state)

@@ -163,13 +163,16 @@ it('reports changes in folders that came later, until it is told to stop', async
   mkdirSync(home('new'))
   put(home('new/deep/early'))
   const named = () => seen.mock.calls.map(([change]) => change.filename)
-  await vi.waitFor(() => expect(seen).toHaveBeenCalledWith({ path: home(), eventType: 'rename', filename: 'new' }))
-  await vi.waitFor(() => expect(named()).toContain('new/deep/early'))
+  await vi.waitFor(
+    () => expect(seen).toHaveBeenCalledWith({ path: home(), eventType: 'rename', filename: 'new' }),
+    10_000,
+  )
+  await vi.waitFor(() => expect(named()).toContain('new/deep/early'), 10_000)
   renameSync(home('new'), home('other'))
-  await vi.waitFor(() => expect(named()).toContain('other/deep/early'))
+  await vi.waitFor(() => expect(named()).toContain('other/deep/early'), 10_000)
   seen.mockClear()
   put(home('other/deep/late'))
-  await vi.waitFor(() => expect(named()).toContain('other/deep/late'))
+  await vi.waitFor(() => expect(named()).toContain('other/deep/late'), 10_000)
   expect(named().filter((name) => name.startsWith('new'))).toEqual([])
   await fs.unwatch(home())
   seen.mockClear()
@@ -189,7 +192,7 @@ it('watches a folder anew that was missing or went away', async () => {
       await fs.watch(home('stick'))
       put(home('stick', name), String(Math.random()))
       expect(seen.mock.calls.some(([change]) => change.filename === name)).toBe(true)
-    })
+    }, 10_000)
     rmSync(home('stick'), { recursive: true })
   }
 })

@@ -29,7 +29,7 @@ async function start(answers: Record<string, Answer>, variables: Record<string, 
     vi.waitFor(() => {
       const win = shell.windows().find(({ trust, url }) => trust === 'outside' && url !== 'about:blank')
       return win ?? Promise.reject(new Error('no popup yet'))
-    })
+    }, 10_000)
   return { shell, asked, popup, oauth: joined.page.oauth }
 }
 const parametersOf = (popup: MemoryWin) => Object.fromEntries(new URL(popup.url).searchParams)

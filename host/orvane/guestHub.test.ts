@@ -12,6 +12,8 @@ import { registerGuestHub } from './guestHubHandlers.ts'
 
 const { guests, liveInputs } = desktopApi
 const { guest } = liveInputs
+/** The first picture brings its decoder. */
+const patience = { timeout: 20_000 }
 const tick = () => new Promise((resolve) => setTimeout(resolve, 5))
 afterEach(() => vi.unstubAllEnvs())
 
@@ -56,14 +58,14 @@ it('shows a guest to the operator alone until they are let in', async () => {
   await tick()
   const inputKey = 'guest:ABCD/1'
   paint()
-  await vi.waitFor(() => expect(hear(operator, guest.onFrame)).toHaveLength(1))
+  await vi.waitFor(() => expect(hear(operator, guest.onFrame)).toHaveLength(1), patience)
   expect(hear(operator, guest.onFrame)[0]).toMatchObject({ inputKey, seq: 1, xres: 1, yres: 1, lineStrideBytes: 4 })
   expect(hear(room, guest.onFrame)).toEqual([])
 
   say(operator, guests.setAdmitted, 'ABCD', 1, 1000)
   await new Promise((resolve) => setTimeout(resolve, 40))
   paint()
-  await vi.waitFor(() => expect(hear(room, guest.onFrame)).toHaveLength(1))
+  await vi.waitFor(() => expect(hear(room, guest.onFrame)).toHaveLength(1), patience)
   say(operator, guests.setCaptureHold, true)
   say(hub!, guests.reportHubState, 'connecting', true)
   await tick()

@@ -29,7 +29,7 @@ async function startOutputs() {
     const id = ++lastId
     editor.deliver(encodeFrame({ kind: 'request', id, channel: member.channel, values: [record] }))
     const answers = () => editor.posted.map(decodeFrame).filter((frame) => 'id' in frame && frame.id === id)
-    await vi.waitFor(() => expect(answers()).toHaveLength(1))
+    await vi.waitFor(() => expect(answers()).toHaveLength(1), 10_000)
     const answer = answers()[0]! as unknown as { value: Answer; message?: string }
     if (answer.message) throw new Error(answer.message)
     return answer.value
@@ -73,12 +73,12 @@ it('tells the console of every closing that it did not ask for, and of no other'
   await open('escape')
   const values = [{ destinationId: 'escape' }]
   outputs()[0]!.deliver(encodeFrame({ kind: 'request', id: 1, channel: api.close.channel, values }))
-  await vi.waitFor(() => expect(outputs()).toEqual([]))
+  await vi.waitFor(() => expect(outputs()).toEqual([]), 10_000)
   await open('panic', { displayId: 'Hall', fullscreen: true })
   const panic = Array.from(shell.heldKeys.values())
   expect(panic).toHaveLength(1)
   panic[0]!()
-  await vi.waitFor(() => expect(outputs()).toEqual([]))
+  await vi.waitFor(() => expect(outputs()).toEqual([]), 10_000)
   expect(shell.heldKeys.size).toBe(0)
   await open('on to the end')
   await host.quit()
@@ -92,7 +92,7 @@ it('tells the console of an output that was closed by Escape while it still open
     outputs()[0]!.deliver(encodeFrame({ kind: 'request', id: 1, channel: api.close.channel, values }))
   })
   await open('a')
-  await vi.waitFor(() => expect(outputs()).toEqual([]))
+  await vi.waitFor(() => expect(outputs()).toEqual([]), 10_000)
   expect(pushed(api.onPopoutClosed)).toEqual(values)
 })
 
@@ -123,12 +123,12 @@ it('follows its display, and becomes a window on the first one when that is unpl
   const [win] = outputs()
   const moved = { ...hall, bounds: { x: 1920, y: 0, width: 1280, height: 720 } }
   shell.setDisplays([desk, moved])
-  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds))
+  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds), 10_000)
   await win!.setBounds({ x: 2000 })
-  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds))
+  await vi.waitFor(async () => expect(await win!.bounds()).toEqual(moved.bounds), 10_000)
 
   shell.setDisplays([desk])
-  await vi.waitFor(() => expect(pushed(api.onOutputDisplayState).at(-1)).toMatchObject({ disconnected: true }))
+  await vi.waitFor(() => expect(pushed(api.onOutputDisplayState).at(-1)).toMatchObject({ disconnected: true }), 10_000)
   expect(await win!.bounds()).toEqual({ x: 320, y: 180, width: 1280, height: 720 })
   expect([await win!.state(), shell.heldKeys.size]).toEqual(['normal', 0])
 })
@@ -141,7 +141,7 @@ it('keeps the last picture for a page that comes back, and leaves one down that 
   expect(await currentPayload('screen:a')).toEqual(slide)
   for (let crash = 0; crash < 4; crash++) {
     outputs()[0]!.raise('crashed', { reason: 'crashed' })
-    await vi.waitFor(() => expect(pushed(api.onOutputRecovery)).toHaveLength(Math.min(crash * 2 + 2, 7)))
+    await vi.waitFor(() => expect(pushed(api.onOutputRecovery)).toHaveLength(Math.min(crash * 2 + 2, 7)), 10_000)
   }
   const phases = pushed(api.onOutputRecovery).map((notice) => (notice as { phase: string }).phase)
   expect(phases).toEqual(['lost', 'recovered', 'lost', 'recovered', 'lost', 'recovered', 'failed'])

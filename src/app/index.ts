@@ -9,14 +9,22 @@ export { fileDialogs } from './frame/files/fileDialogs.ts'
 export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
 export { askWhereToSave, rememberFolderOf } from './frame/files/saveLocation.ts'
 export { editTheme, openProjectAt } from './frame/files/openProject.ts'
+export { ProjectPicture } from './frame/projects/ProjectPicture.tsx'
+export { describeContents } from './frame/projects/projectTexts.ts'
+export { openProjectFile } from './frame/files/openProjectFile.ts'
 export { commitSlideNotes, SlideNotesEditor } from './frame/notes/SlideNotesEditor.tsx'
+export { ToastHost } from './notices/ToastHost.tsx'
+export { startWantedServers } from './settings/localServers.ts'
 export { openOutputs, openSettings } from './frame/panelRequests.ts'
 export { matchesKeys, showKeys } from './keys/chords.ts'
 export { isInDialog, isTyping, onKeys } from './keys/keyRouter.ts'
 export { framePorts, type Account, type DesignCheck, type FramePorts } from './ports.ts'
 export { projectFolder, type ProjectFolder } from './projectFolder.ts'
 export { projectStarted } from './startup/projectStart.ts'
+export { readSetupAssistantState } from './setup/setupState.ts'
 export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './theme/index.ts'
 
+/** Before the editor is first seen; nobody else loads it. */
+export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')

@@ -21,6 +21,8 @@ export interface SignedInUser {
 }
 export interface Account {
   user: SignedInUser | null
+  /** Nobody knows yet whether somebody is signed in. */
+  isLoading: boolean
   /** One of the product's own organisations: its account lives in the settings, not on the web site. */
   isOrganizationAccount: boolean
   isAdmin: boolean
@@ -42,7 +44,6 @@ export interface FramePorts {
   caretSlideId: string | null
   /** Lets the user pick a theme and puts it on a file. */
   chooseThemeFor: ((fileId: string) => unknown) | null
-  SettingsModal: ComponentType<{ section?: string; onClose: () => void }> | null
   OutputsPanel: ComponentType<{ focus: Partial<OutputFocus>; onClose: () => void }> | null
 }
 
@@ -51,6 +52,7 @@ export const framePorts = joined<FramePorts>({
   downloadPackItems: null,
   account: {
     user: null,
+    isLoading: false,
     isOrganizationAccount: false,
     isAdmin: false,
     logout: () => {},
@@ -61,6 +63,5 @@ export const framePorts = joined<FramePorts>({
   openCloudStorage: null,
   caretSlideId: null,
   chooseThemeFor: null,
-  SettingsModal: null,
   OutputsPanel: null,
 })

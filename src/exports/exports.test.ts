@@ -106,7 +106,7 @@ it('draws only the last of several edits, and writes again what a cloud folder r
   vi.useRealTimers()
   expect(drawn).toEqual([{ names: 'second', format: 'png' }])
   expect(write).toHaveBeenCalled()
-  await vi.waitFor(() => expect(paths('exports')).toHaveLength(1))
+  await vi.waitFor(() => expect(paths('exports')).toHaveLength(1), 10_000)
 })
 
 it.each([

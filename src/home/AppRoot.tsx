@@ -1,10 +1,12 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
-import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted } from '../app/index.ts'
+import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
+import { ThemeDialogs } from '../themes/index.ts'
+import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
@@ -81,15 +83,19 @@ export function AppRoot() {
     turnOutputsOn().catch((error: unknown) => console.error('[ovc] The outputs could not be started:', error))
   }, [])
   useEffect(() => {
+    startWantedServers().catch((error: unknown) => console.warn('[controlApi] It could not be started:', error))
+  }, [])
+  useEffect(() => {
     // The files that arrive and the last session's notes are for the main editor.
     if (readPageSettings(location.search).isSecondEditor) return
     void tellHowLastSessionEnded()
     return receiveArrivals()
   }, [])
   return (
-    <>
+    <Gates>
       <EditorFrame />
       <ExportDialogs />
-    </>
+      <ThemeDialogs />
+    </Gates>
   )
 }

@@ -1,23 +1,12 @@
 import type { DeepLinkAction, OpenedFileRequest } from '../../bridge/areas/app.ts'
-import { fileDialogs, filePorts, openProjectAt, projectStarted } from '../app/index.ts'
+import { fileDialogs, filePorts, openProjectFile, projectStarted } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
-import { foldName, storeFileFilename } from '../services/projectFolder/fileNames.ts'
-import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { handleLooseFileOpen } from './openLooseFiles.ts'
 
-const plain = (path: string) => foldName(path.replaceAll('\\', '/'))
-
 async function openInProject(projectPath: string, filePath: string): Promise<void> {
-  const { projectPath: openPath } = getProjectFileService()
-  const isOpen = openPath !== null && plain(openPath) === plain(projectPath)
-  if (!isOpen && !(await openProjectAt(projectPath))) return
-  const state = useEditorStore.getState()
-  const wanted = plain(filePath)
-  const file = state.files.find((one) => plain(`${projectPath}/files/${storeFileFilename(one)}`) === wanted)
   // The project's own document means the project.
-  if (file) await state.setActiveFile(file.id)
-  state.setEditorMode('design')
+  if ((await openProjectFile(projectPath, filePath)) !== false) useEditorStore.getState().setEditorMode('design')
 }
 
 const openFile = ({ filePath, projectPath }: OpenedFileRequest): Promise<void> =>

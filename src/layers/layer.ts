@@ -177,6 +177,8 @@ export interface Layer {
   anchor?: LayerAnchor
   constraints?: { hMode: string; vMode: string }
   excludeFromTranslation?: boolean
+  /** Lent by a theme's template: the next theme takes it back. What the user put there himself never has it. */
+  templateProvenance?: { themeId?: string; templateSlideId: string; assetHash?: string }
   text?: TextRecord
   shape?: ShapeRecord
   vector?: VectorRecord

@@ -88,7 +88,7 @@ export interface EffectPort {
   layerStyle(name: LayerStyleName, parameters: Record<string, unknown>): Filter | null
   generative(fill: Fill, options: GeneratedPaintOptions): Container | null
   /** Fades a video's picture in and out at the ends of what is played of it. */
-  fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill): void
+  fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill, surface: 'program' | 'editor'): void
 }
 export interface SlideRef {
   fileId: string

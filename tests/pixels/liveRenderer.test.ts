@@ -1,9 +1,8 @@
-import { afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
 import type { SlideRenderState } from '../../src/layers/renderState.ts'
-import { createLiveRenderer, type LiveRendererOptions } from '../../src/presenting/output/liveRenderer.ts'
-import { createRenderStates } from '../../src/presenting/output/renderStates.ts'
+import { before, frame, pause, startOutput } from './output.ts'
 import type { Rgba } from './picture.ts'
 
 const size = { width: 640, height: 360 }
@@ -20,22 +19,9 @@ const slide = (key: string, color: string, more: Partial<SlideRenderState> = {})
   backgroundMotion: dissolve,
   ...more,
 })
-const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 let textures = 0
 
-/** Changes what reaches a method of all objects of a kind. */
-function before(owner: object, name: string, change: (values: unknown[]) => unknown[]): void {
-  const methods = owner as Record<string, (...values: unknown[]) => unknown>
-  const method = methods[name]!
-  methods[name] = function (this: unknown, ...values) {
-    return Reflect.apply(method, this, change(values))
-  }
-}
 beforeAll(() => {
-  // Else a canvas can be read only in the very moment in which it was painted.
-  const readable = ([kind, options]: unknown[]) => [kind, { ...(options as object), preserveDrawingBuffer: true }]
-  before(HTMLCanvasElement.prototype, 'getContext', readable)
   const count = (by: number) => (values: unknown[]) => {
     textures += by
     return values
@@ -44,26 +30,6 @@ beforeAll(() => {
   before(WebGL2RenderingContext.prototype, 'deleteTexture', count(-1))
 })
 afterEach(() => vi.restoreAllMocks())
-
-async function startOutput(first: SlideRenderState | null, options: Partial<LiveRendererOptions> = {}) {
-  const element = document.body.appendChild(document.createElement('div'))
-  const states = createRenderStates(first)
-  const renderer = createLiveRenderer({ states, element, resolution: 1, fps: 60, ...options })
-  onTestFinished(async () => {
-    await renderer.stop()
-    element.remove()
-  })
-  await renderer.start()
-  const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
-  const at = (x: number, y: number): Rgba => {
-    pen.clearRect(0, 0, 1, 1)
-    // The canvas on top is what the room sees.
-    const canvas = [...element.querySelectorAll('canvas')].at(-1)!
-    pen.drawImage(canvas, x, y, 1, 1, 0, 0, 1, 1)
-    return [...pen.getImageData(0, 0, 1, 1).data] as Rgba
-  }
-  return { element, states, renderer, at }
-}
 
 it('dissolves from slide to slide without a dark frame, and loses none of the time to new texts', async () => {
   const { states, at } = await startOutput(slide('one', '#ff0000'))

@@ -153,11 +153,13 @@ test('a clip gets its settings, and moves only when its trim or poster changed',
   expect([seek.mock.calls, play.mock.calls]).toEqual([[[fill.id, 8]], []])
   expect(setVolume).toHaveBeenCalledWith(fill.id, 1, true)
   await build({ ...fill, video: { ...fill.video, startTime: 500, endTime: 600, manualStart: false } })
-  expect([seek.mock.lastCall, play.mock.calls]).toEqual([[fill.id, 500], [[fill.id]]])
+  expect([seek.mock.lastCall, play.mock.calls]).toEqual([[fill.id, 500], []])
+  // It starts when its slide is seen.
+  expect([...ctx.scene.media.waiting]).toContain(fill.id)
   seek.mockClear()
   vi.spyOn(video, 'peekVideo').mockReturnValue(clip.element)
   await build(fill, { purpose: 'detached' })
-  expect([seek.mock.calls, play.mock.calls.length]).toEqual([[], 1])
+  expect([seek.mock.calls, play.mock.calls]).toEqual([[], []])
 })
 
 test('a live input shows its poster, or a dark box, until it has a picture', async () => {

@@ -2,15 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
-
-/** The host's question for a path. */
-async function answerPath(app: Program, path: string, button: string): Promise<void> {
-  const question = await app.question()
-  await question.key('Mod+A')
-  await question.type(path)
-  await question.press(button)
-}
+import { answerPath, emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
 
 /** As "Save As" of an older version made it. */
 function projectInOneFile(): Uint8Array {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { emptyFolder, start, within } from './driver/index.ts'
@@ -55,7 +55,15 @@ it('has the last words on disk when the program is closed right after them', asy
     await __projectFolder.loadFromFolder()`)
   await run(`const { layers, updateLayer } = __editorStore.getState()
     updateLayer(layers[0].id, { text: { ...layers[0].text, content: 'the last words' } })`)
+  await run(`await desktopAPI.collab.openWindow()`)
+  const second = await app.page('Hesk Editor — Collab Test')
+  await within(20, () => second.run<boolean>(`Boolean(globalThis.__projectFolder)`))
+  // Two windows would overwrite each other's files.
+  await second.run(`__projectFolder.openProjectByDesktopPath(${JSON.stringify(folder)}).then(() => true)`)
+  const refusal = '"Sunday" is open in another window. Close it there first.'
+  await within(5, async () => (await second.run<string | null>(`__projectFolder.error`)) === refusal)
   await app.quit()
+  expect(readdirSync(folder).filter((name) => name.includes('.tmp-'))).toEqual([])
   const saved = JSON.parse(readFileSync(file, 'utf8')) as typeof songs
   expect(saved.slides).toHaveLength(200)
   expect(saved.slides[0]!.variants['en.hd.main'].layers[0]!.text.content).toBe('the last words')

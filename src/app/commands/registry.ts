@@ -1,8 +1,9 @@
-import { appMenu, listMenuItems } from '../../../bridge/appMenu.ts'
+import { appMenu, listMenuItems, type MenuEntry } from '../../../bridge/appMenu.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorLogger } from '../../services/app/errorLogger.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { chosenKeys } from '../keys/bindings.ts'
 import { matchesKeys } from '../keys/chords.ts'
 import { isInDialog, isTyping } from '../keys/keyRouter.ts'
 import { recordUserAction } from '../observability/userActions.ts'
@@ -11,14 +12,34 @@ import type { Command } from './command.ts'
 export interface ListedCommand extends Command {
   title: string
   keys: readonly string[]
+  /** Before anybody chose others. */
+  ownKeys: readonly string[]
 }
 const files = import.meta.glob<{ default: Command | Command[] }>('../../**/*.command.ts', { eager: true })
 const menuItems = new Map(appMenu.flatMap((menu) => listMenuItems(menu.entries)).map((item) => [item.id, item]))
 
+const plainLabel = (label: string) => label.replace(/(\.\.\.|…)$/, '')
+
+/** Outside its menu an entry needs the menu's word too: "Project" of the menu "New" is "New Project". */
+function titlesBelow(entries: readonly MenuEntry[], menuWord = ''): [id: string, title: string][] {
+  return entries.flatMap((entry): [string, string][] => {
+    if (entry === '—') return []
+    if ('entries' in entry) return titlesBelow(entry.entries, menuWord || plainLabel(entry.label))
+    const label = plainLabel(entry.label)
+    return [[entry.id, menuWord && !label.includes(menuWord) ? `${menuWord} ${label}` : label]]
+  })
+}
+const titles = new Map(appMenu.flatMap(({ entries }) => titlesBelow(entries)))
+
 function listed(command: Command): ListedCommand {
   const item = menuItems.get(command.id)
   const keys = [command.keys ?? item?.keys ?? []].flat()
-  return { ...command, keys, title: command.title ?? item?.label.replace(/(\.\.\.|…)$/, '') ?? command.id }
+  return {
+    ...command,
+    keys,
+    ownKeys: keys,
+    title: command.title ?? titles.get(command.id) ?? command.id,
+  }
 }
 let byId: Map<string, ListedCommand> | undefined
 /** At the first call: files of commands may import this module, and are empty until it has run. */
@@ -29,11 +50,15 @@ const commands = () =>
       .map((command) => [command.id, listed(command)]),
   ))
 
+function asChosen(command: ListedCommand): ListedCommand {
+  const keys = chosenKeys(command.id)
+  return keys ? { ...command, keys: [keys] } : command
+}
 export const listCommands = (): ListedCommand[] =>
-  [...commands().values()].filter((command) => command.isThere?.() ?? true)
+  [...commands().values()].filter((command) => command.isThere?.() ?? true).map(asChosen)
 export const findCommand = (id: string): ListedCommand | undefined => {
   const command = commands().get(id)
-  return (command?.isThere?.() ?? true) ? command : undefined
+  return command && (command.isThere?.() ?? true) ? asChosen(command) : undefined
 }
 export const canRun = (command: Command, state: EditorState): boolean =>
   (command.when?.(state) ?? true) && !command.disabledReason?.(state)

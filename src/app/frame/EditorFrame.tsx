@@ -3,6 +3,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import { Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
+import { MissingFontsNotice } from '../fonts/MissingFontsNotice.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
@@ -10,6 +11,8 @@ import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
+import { DraftDialogs } from '../drafts/DraftDialogs.tsx'
+import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
 import { BugReportOpener } from '../recording/BugReportOpener.tsx'
 import { RecorderScreen } from '../recording/recorderScreen.tsx'
 import { FileDialogs } from './FileDialogs.tsx'
@@ -51,12 +54,15 @@ export function EditorFrame() {
       </Box>
       {isPreviewOpen && <FullscreenSlidePreview />}
       <FileDialogs />
+      <DraftDialogs />
       <FramePanels />
+      <CommandPaletteHost />
       <SlideNotesWindow />
       <DesignCheckPanel />
       <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
+      <MissingFontsNotice />
       <BugReportOpener />
       <RecorderScreen />
       <GlobalConfirmDialog />

@@ -1,12 +1,14 @@
 /** Which output to bring into view. */
 export type OutputFocus = { renderSourceId: string } | { destinationId: string }
 
-const names = { settings: 'open-settings', outputs: 'open-outputs', about: 'open-about' }
+const names = { settings: 'open-settings', outputs: 'open-outputs', about: 'open-about', setup: 'open-setup-assistant' }
 const raise = (name: string, detail?: object) => void window.dispatchEvent(new CustomEvent(name, { detail }))
 
 /** Any screen can ask for these; the frame holds them. */
 export const openSettings = (section?: string): void => raise(names.settings, section ? { section } : undefined)
 export const openOutputs = (focus?: OutputFocus): void => raise(names.outputs, focus)
+/** At one of its steps, else at what is still to do. */
+export const openSetupAssistant = (section?: string): void => raise(names.setup, section ? { section } : undefined)
 export const openAbout = (): void => raise(names.about)
 
 export function onPanelRequest(

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { keysOf } from './bindings.ts'
 import { matchesKeys, showKeys, type KeyPress } from './chords.ts'
 
 const press = (key: string, held = '', code = ''): KeyPress => ({
@@ -28,4 +29,21 @@ it('names keys as the keyboard does', () => {
   expect(showKeys('Mod+Shift+S', true)).toBe('⇧⌘S')
   expect(showKeys('Mod+Shift+Escape', false)).toBe('Ctrl+Shift+Esc')
   expect(showKeys('ArrowRight', true)).toBe('→')
+})
+
+it.each([
+  [press('k', 'c', 'KeyK'), 'Mod+K'],
+  [press('K', 'ms', 'KeyK'), 'Mod+Shift+K'],
+  [press('π', 'a', 'KeyP'), 'Alt+P'],
+  // The letter that the keyboard types, wherever the key lies.
+  [press('z', 'c', 'KeyY'), 'Mod+Z'],
+  [press('!', 'cs', 'Digit1'), 'Mod+Shift+1'],
+  [press('F8'), 'F8'],
+  [press('ArrowUp', 'ca'), 'Mod+Alt+ArrowUp'],
+  [press('Control', 'c'), null],
+  [press('k'), null],
+  [press('Escape'), null],
+])('makes a shortcut of a press that finds it again (%#)', (event, keys) => {
+  expect(keysOf(event)).toBe(keys)
+  if (keys) expect(matchesKeys(event, keys)).toBe(true)
 })

@@ -17,13 +17,14 @@ function readChord(text: string): Chord {
   }
 }
 /** Alt and Shift change the letter that arrives, on a Mac even to a symbol: the key's place says which it is. */
-const placed = (code: string) => (/^(Key[A-Z]|Digit\d)$/.test(code) ? code.slice(-1).toLowerCase() : null)
+export const placedKey = (code: string): string | null =>
+  /^(Key[A-Z]|Digit\d)$/.test(code) ? code.slice(-1).toLowerCase() : null
 const isSymbol = (key: string) => key.length === 1 && !/[a-z0-9]/.test(key)
 
 export function matchesKeys(press: KeyPress, keys: string): boolean {
   const chord = readChord(keys)
   const pressed = press.key.toLowerCase()
-  const byPlace = (press.altKey || press.shiftKey) && placed(press.code) === chord.key
+  const byPlace = (press.altKey || press.shiftKey) && placedKey(press.code) === chord.key
   if (pressed !== chord.key && !byPlace && !(chord.key === '=' && pressed === '+')) return false
   const mod = press.ctrlKey || press.metaKey
   // Many keyboards need Shift to type "+" at all.

@@ -3,6 +3,8 @@ import { errorLogger, setCrashReporter } from '../../services/app/errorLogger.ts
 import { loadSecrets } from '../../services/app/secrets.ts'
 import { pushWorkspaceRootToMain } from '../../services/app/workspaceRoot.ts'
 import { captureCrashException, initCrashReporting } from '../observability/crashReports.ts'
+import { applySavedTokens } from '../theme/tokenOverrides.ts'
+import { adoptPendingWorkspaceRoot } from '../workspace/pendingWorkspaceRoot.ts'
 import { CrashLogger } from './CrashLogger.ts'
 
 async function startCrashReports(): Promise<void> {
@@ -20,12 +22,14 @@ const quietly = (work: Promise<unknown>, what: string) =>
   work.catch((error: unknown) => console.warn(`[startup] ${what} failed:`, error))
 
 async function prepare(): Promise<void> {
+  applySavedTokens()
   setCrashReporter(captureCrashException)
   errorLogger.init()
   CrashLogger()
   void quietly(startCrashReports(), 'Crash reporting')
   await quietly(runConfigMigration(), 'Moving sign-in records')
   await quietly(loadSecrets(), 'Reading sign-in records')
+  await adoptPendingWorkspaceRoot()
   void quietly(pushWorkspaceRootToMain(), 'Telling the host the workspace')
 }
 

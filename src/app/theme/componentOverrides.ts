@@ -1,8 +1,21 @@
 import type { ThemeOptions } from '@mui/material/styles'
 import { designTokens } from './tokens.ts'
 
-const { bg, text, border, radius, shadow, typography } = designTokens
+const { shadow, typography } = designTokens
 const { size } = typography
+
+/** By variable, so that whoever changes a token sees it at once; live screens of other windows have only the value. */
+const byVariable = <Name extends string>(group: string, tokens: Record<Name, string | number>) =>
+  Object.fromEntries(
+    Object.entries<string | number>(tokens).map(([name, value]) => [
+      name,
+      `var(--${group}-${name}, ${typeof value === 'number' ? `${value}px` : value})`,
+    ]),
+  ) as Record<Name, string>
+const bg = byVariable('bg', designTokens.bg)
+const text = byVariable('text', designTokens.text)
+const border = byVariable('border', designTokens.border)
+const radius = byVariable('radius', designTokens.radius)
 const line = `1px solid ${border.default}`
 
 /** How the kit's components look on every screen. */

@@ -26,6 +26,7 @@ import { coveredByPanels, stageRect } from './stage.ts'
 import { watchTextEdits } from './typing/textSession.ts'
 import { canvasToolCursor } from './toolCursor.ts'
 import { watchAreas } from './tools/areaTools.ts'
+import { watchInteracting } from './tools/interact.ts'
 import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
@@ -71,6 +72,7 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
       watchTextEdits(),
       watchPen(),
       watchAreas(),
+      watchInteracting(),
     ]
     return () => ends.forEach((end) => end())
   }, [])

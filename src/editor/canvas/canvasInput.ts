@@ -28,10 +28,20 @@ export const dragThresholdPx = 4
 export const hasMoved = (from: At, to: At): boolean =>
   Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) >= dragThresholdPx
 
-export const slidePoint = ({ stage }: CanvasInput, { clientX, clientY }: At): Point =>
-  toDesign(clientX, clientY, stage.getBoundingClientRect(), useEditorStore.getState().cameraZoom)
+/** Finer than any hand; without the traces of binary fractions, which would show in fields and files. */
+const tidy = (value: number) => Math.round(value * 100) / 100
+
+export function slidePoint({ stage }: CanvasInput, { clientX, clientY }: At): Point {
+  const { x, y } = toDesign(clientX, clientY, stage.getBoundingClientRect(), useEditorStore.getState().cameraZoom)
+  return { x: tidy(x), y: tidy(y) }
+}
+
+/** Screen pixels beside a thin line that still mean it. */
+const lineReachPx = 5
 
 export function layerUnder(input: CanvasInput, event: At, options: HitOptions = {}): Layer | null {
   const { x, y } = slidePoint(input, event)
-  return hitTestLayers(useEditorStore.getState().layers, x, y, input.engine(), { skipGroups: true, ...options })
+  const { layers, cameraZoom } = useEditorStore.getState()
+  const lineReach = lineReachPx / (cameraZoom || 1)
+  return hitTestLayers(layers, x, y, input.engine(), { skipGroups: true, lineReach, ...options })
 }

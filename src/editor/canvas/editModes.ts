@@ -11,11 +11,28 @@ export interface EditMode {
   Overlay: ComponentType
   /** A press beside its handles ends it, with everything done so far. */
   leave?: () => void
+  /** A double-click on one of its handles. */
+  openHandle?: (handleId: string) => void
 }
 const files = import.meta.glob<{ default: EditMode }>('./**/*.mode.tsx', { eager: true })
 
 export const editModes: readonly EditMode[] = Object.values(files).map((file) => file.default)
 export const hasEditMode = (kind: string): boolean => editModes.some((mode) => mode.kind === kind)
+
+/** While a mode is on, a double-click belongs to it. False when none is. */
+export function openModeHandle(
+  kind: string | null,
+  { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>,
+): boolean {
+  if (!kind) return false
+  // The press was caught by the canvas, and so is the double-click: its own target says nothing.
+  const handle = document
+    .elementFromPoint(clientX, clientY)
+    ?.closest('[data-handle-id]')
+    ?.getAttribute('data-handle-id')
+  if (handle) editModes.find((mode) => mode.kind === kind)?.openHandle?.(handle)
+  return true
+}
 
 /** The mode that is on, when it ends with a press elsewhere. */
 export const leaveEditMode = (kind: string | null): boolean => {

@@ -48,3 +48,16 @@ it('text on a circle is pressed at its letters', () => {
   expect(findTopLayerAt([text], 150, 45)).toBe(text)
   expect(findTopLayerAt([text], 150, 150)).toBeNull()
 })
+
+it('a thin line is pressed from beside it, and only there', () => {
+  const line = box('line', { x: 100, y: 200, width: 200, height: 1, type: 'vector', zIndex: 3 })
+  const near = (x: number, y: number) => {
+    const radii: number[] = []
+    const engine = {
+      alphaAtPoint: (id: string, _x: number, _y: number, radius = 0) => (radii.push(radius), id === 'line' ? 255 : 0),
+    }
+    return [hitTestLayers([line, square()], x, y, engine, { lineReach: 8 })?.id, radii[0]]
+  }
+  expect(near(150, 206)).toEqual(['line', 8])
+  expect(near(150, 190)[0]).toBeUndefined()
+})

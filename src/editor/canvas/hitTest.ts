@@ -13,6 +13,8 @@ export interface HitOptions {
   skipLocked?: boolean
   skipHidden?: boolean
   skipGroups?: boolean
+  /** Units of the slide beside a line that still count as the line: nobody presses it to the pixel. */
+  lineReach?: number
 }
 type Opacity = Pick<RenderEngine, 'alphaAtPoint'>
 
@@ -75,13 +77,17 @@ function* candidates(layers: readonly Layer[], point: Point, options: HitOptions
     if (at && !isCutOff(layer, placement, point)) yield { layer: laid === layer ? layer : laid, at }
   }
 }
-const isInFrame = ({ layer, at }: Candidate) => holds(at, layer.width, layer.height)
+const isLine = ({ type, shape }: Layer) => type === 'vector' || type === 'drawing' || shape?.type === 'line'
+const isInFrame = ({ layer, at }: Candidate, lineReach = 0) => {
+  const reach = isLine(layer) ? lineReach : 0
+  return holds({ x: at.x + reach, y: at.y + reach }, layer.width + 2 * reach, layer.height + 2 * reach)
+}
 const original = (layers: readonly Layer[], { layer }: Candidate) => layers.find(({ id }) => id === layer.id)!
 
 /** Every layer whose turned frame holds the point, the topmost first. */
 export const findLayersAt = (layers: readonly Layer[], x: number, y: number, options: HitOptions = {}): Layer[] =>
   Array.from(candidates(layers, { x, y }, options))
-    .filter(isInFrame)
+    .filter((candidate) => isInFrame(candidate, options.lineReach))
     .map((candidate) => original(layers, candidate))
 
 /** By shape alone, for when there is no picture to ask. */
@@ -89,7 +95,7 @@ export function findTopLayerAt(layers: readonly Layer[], x: number, y: number, o
   for (const candidate of candidates(layers, { x, y }, options)) {
     const { layer, at } = candidate
     const isBent = isTextLayer(layer) && (layer.text['path'] || layer.text['warp'])
-    if (isBent ? hitsText(layer, at) : isInFrame(candidate)) return original(layers, candidate)
+    if (isBent ? hitsText(layer, at) : isInFrame(candidate, options.lineReach)) return original(layers, candidate)
   }
   return null
 }
@@ -105,12 +111,15 @@ export function hitTestLayers(
   if (!engine) return findTopLayerAt(layers, x, y, options)
   let nearText: Candidate | null = null
   for (const candidate of candidates(layers, { x, y }, options)) {
-    if (!isInFrame(candidate)) continue
+    if (!isInFrame(candidate, options.lineReach)) continue
     const { layer, at } = candidate
     if (layer.type === 'text') {
       if (hitsText(layer, at)) return original(layers, candidate)
       nearText ??= candidate
-    } else if (layer.type === 'input' || engine.alphaAtPoint(layer.id, x, y, 0) >= tuning.leastAlpha)
+      continue
+    }
+    const reach = isLine(layer) ? (options.lineReach ?? 0) : 0
+    if (layer.type === 'input' || engine.alphaAtPoint(layer.id, x, y, reach) >= tuning.leastAlpha)
       return original(layers, candidate)
   }
   return nearText && original(layers, nearText)

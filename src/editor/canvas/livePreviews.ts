@@ -10,8 +10,12 @@ interface StateLook {
   opacity?: number
 }
 
+/** By the state's name. */
+export const looksOf = (layer: Layer): Record<string, StateLook> =>
+  (layer as { states?: Record<string, StateLook> }).states ?? {}
+
 function inState(layer: Layer, state: string): Layer {
-  const look = (layer as { states?: Record<string, StateLook> }).states?.[state]
+  const look = looksOf(layer)[state]
   if (!look) return layer
   const { fills, strokes, opacity } = look
   const paint = { ...(fills && { fills }), ...(strokes && { strokes }) }

@@ -2,7 +2,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { pixelSelectionStore } from './areas/pixelSelection.ts'
-import { hasEditMode } from './editModes.ts'
+import { hasEditMode, openModeHandle } from './editModes.ts'
 import { layerUnder, type CanvasInput } from './canvasInput.ts'
 import { finishPenAtDoubleClick, isPenDrawing } from './tools/penTool.ts'
 
@@ -35,7 +35,7 @@ function openMedia(layer: Layer): boolean {
 export function openUnderPointer(input: CanvasInput, event: MouseEvent): void {
   if (isPenDrawing()) return finishPenAtDoubleClick()
   if (pixelSelectionStore.getDraft()) return pixelSelectionStore.finishDraft()
-  if (state().activeMode.kind || state().activeTool !== 'select') return
+  if (openModeHandle(state().activeMode.kind, event) || state().activeTool !== 'select') return
   const hit = layerUnder(input, event)
   if (hit) openLayer(hit)
 }

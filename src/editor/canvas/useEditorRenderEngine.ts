@@ -28,6 +28,7 @@ async function start(engine: RenderEngine, { width, height, maxResolutionMultipl
   await engine.init({ width, height, backgroundColor, antialias: true, resolution, surface: 'editor' })
   engine.setBackgroundColor(backgroundColor)
   engine.setPreferProxyTextures(true)
+  engine.setEditorVideoHold(true)
 }
 
 /** The window's shared engine, started for a slide of this size. It stays alive when the canvas goes. */

@@ -60,7 +60,17 @@ export function InteractModeToggle({ isSelectToolActive, onSelectTool, isDisable
         }
       />
       {isInteracting && (
-        <Box role="status" sx={{ fontSize: 10, fontWeight: 700, textAlign: 'center', color: 'primary.main' }}>
+        <Box
+          role="status"
+          sx={{
+            width: 56,
+            overflowWrap: 'anywhere',
+            fontSize: 10,
+            fontWeight: 700,
+            textAlign: 'center',
+            color: 'primary.main',
+          }}
+        >
           {shownState ? `Showing: ${shownState}` : 'Interact'}
         </Box>
       )}

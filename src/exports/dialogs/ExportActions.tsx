@@ -11,15 +11,21 @@ interface Props {
   onExport: () => void
   /** While it runs, this ends the export; null where it can't be ended. */
   onCancel: (() => void) | null
+  /** For a wait without a progress bar. Where the processor draws the window, a turning wheel slows the export down. */
+  spins?: boolean
 }
-export const ExportActions = ({ label, busyLabel, Icon, isBusy, canExport, onExport, onCancel }: Props) => (
-  <>
-    <Button color="inherit" disabled={!onCancel} onClick={() => onCancel?.()}>
-      Cancel
-    </Button>
-    <Button variant="outlined" disabled={isBusy || !canExport} onClick={onExport} sx={{ gap: 1 }}>
-      {isBusy ? <CircularProgress aria-hidden size={16} color="inherit" /> : <Icon aria-hidden sx={{ fontSize: 18 }} />}
-      {isBusy ? busyLabel : label}
-    </Button>
-  </>
-)
+export function ExportActions(props: Props) {
+  const { label, busyLabel, Icon, isBusy, canExport, onExport, onCancel, spins = false } = props
+  const isSpinning = isBusy && spins
+  return (
+    <>
+      <Button color="inherit" disabled={!onCancel} onClick={() => onCancel?.()}>
+        Cancel
+      </Button>
+      <Button variant="outlined" disabled={isBusy || !canExport} onClick={onExport} sx={{ gap: 1 }}>
+        {isSpinning ? <CircularProgress aria-hidden size={16} color="inherit" /> : <Icon sx={{ fontSize: 18 }} />}
+        {isBusy ? busyLabel : label}
+      </Button>
+    </>
+  )
+}

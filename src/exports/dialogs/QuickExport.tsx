@@ -91,6 +91,7 @@ export function QuickExport({ onClose }: { onClose: () => void }) {
       busyLabel="Exporting…"
       Icon={ImageOutlined}
       isBusy={isBusy}
+      spins
       canExport
       onExport={() => void start()}
       onCancel={isBusy ? null : onClose}

@@ -77,7 +77,7 @@ interface LaterActions {
   commitHarvestLiterals?(): void
 }
 /** The theme of the program, for files that name none. */
-export const activeThemeId = (state: EditorState) => (state as { activeThemeId?: string }).activeThemeId
+export const activeThemeId = (state: EditorState): string | undefined => state.activeThemeId ?? undefined
 export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions
 
 /** After the canvas took another size: once the new one is laid out. */

@@ -8,7 +8,6 @@ interface LaterFields {
   activeBrandId?: string | null
   brandSnapshots?: { brandId: string; brandMeta?: { kit?: unknown } | null }[]
   brandSwatches?: () => Record<string, SwatchTable>
-  themeSwatchTables?: Record<string, SwatchTable>
 }
 
 let inputs: readonly unknown[] = []
@@ -19,8 +18,8 @@ let context: ResolverContext = {}
  * draws compares it.
  */
 export function buildResolverContext(state: EditorState): ResolverContext {
-  const { activeBrandId, brandSnapshots, brandSwatches, themeSwatchTables } = state as LaterFields
-  const { swatches, activeThemeMode, activeLanguageCode, activeSlideId } = state
+  const { activeBrandId, brandSnapshots, brandSwatches } = state as LaterFields
+  const { swatches, themeSwatchTables, activeThemeMode, activeLanguageCode, activeSlideId } = state
   const primaryLanguage =
     state.slides.find((slide) => slide.id === activeSlideId)?.primaryLanguage || activeLanguageCode
   const themeId = resolveEditorThemeId(state)
@@ -42,7 +41,7 @@ export function buildResolverContext(state: EditorState): ResolverContext {
     projectSwatches: swatches,
     ...(activeThemeMode !== defaultThemeMode && { activeMode: activeThemeMode }),
     activeThemeId: themeId,
-    ...(themeSwatchTables && { themeSwatches: themeSwatchTables }),
+    themeSwatches: themeSwatchTables,
     activeBrandId: activeBrandId ?? null,
     ...(brandSwatches && { brandSwatches: brandSwatches() }),
     brandKits: Object.fromEntries((brandSnapshots ?? []).map((brand) => [brand.brandId, brand.brandMeta?.kit])),

@@ -33,6 +33,7 @@ import { createSnapshotSlice } from './snapshotSlice.ts'
 import { createStackingSlice } from './stackingSlice.ts'
 import { createSwatchSlice } from './swatchSlice.ts'
 import { createTextEditSlice } from './textEditSlice.ts'
+import { createThemesSlice } from './themesSlice.ts'
 import { createUiSlice } from './uiSlice.ts'
 import type { EditorState, SliceCreator } from './state.ts'
 
@@ -73,5 +74,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createStackingSlice,
   createSwatchSlice,
   createTextEditSlice,
+  createThemesSlice,
   createUiSlice,
 ]

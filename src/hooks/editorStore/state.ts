@@ -34,6 +34,7 @@ import type { SnapshotActions } from './snapshotSlice.ts'
 import type { StackingActions } from './stackingSlice.ts'
 import type { SwatchSlice } from './swatchSlice.ts'
 import type { TextEditSlice } from './textEditSlice.ts'
+import type { ThemesSlice } from './themesSlice.ts'
 import type { UiSlice } from './uiSlice.ts'
 
 /**
@@ -78,6 +79,7 @@ export interface EditorState
     StackingActions,
     SwatchSlice,
     TextEditSlice,
+    ThemesSlice,
     UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void

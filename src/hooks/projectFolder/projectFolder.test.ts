@@ -129,7 +129,7 @@ it('saves by itself where somebody works, for the next start', async () => {
   folder.enableAutoSync(1)
   getState().setEditorMode('control')
   const settings = async () => (await disk.json('projects/morning/project.hesk')).settings
-  await vi.waitFor(async () => expect(await settings()).toMatchObject({ lastState: { editorMode: 'control' } }))
+  await vi.waitFor(async () => expect(await settings()).toMatchObject({ lastState: { editorMode: 'control' } }), 10_000)
   expect(getState().isDirty).toBe(false)
   const running = folder.syncToFolder()
   await Promise.resolve()

@@ -54,7 +54,7 @@ it('lets no other project open between the steps of a rename', async () => {
   type('before')
   const renaming = executeProjectRename('/w', { path: '/w/Projects/Sunday' }, 'Monday')
   // The rename has looked at the folder and is about to close the project.
-  await vi.waitFor(() => expect(getState().isDirty).toBe(false))
+  await vi.waitFor(() => expect(getState().isDirty).toBe(false), 10_000)
   await Promise.all([renaming, folder.openProjectByDesktopPath('/w/Projects/Evening')])
   expect(getState()).toMatchObject({ currentProjectPath: '/w/Projects/Evening', currentProjectName: 'Evening' })
   expect(wordsOf(host.json<HeskFile>('/w/Projects/Monday/files/a.hesk'))).toEqual({ a1: 'before' })

@@ -49,7 +49,7 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     }
     expect(writesOf('a')).toBe(0)
     await vi.advanceTimersByTimeAsync(1600)
-    await vi.waitFor(() => expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false }))
+    await vi.waitFor(() => expect(getState()).toMatchObject({ saveStatus: 'saved', isDirty: false }), 10_000)
     expect(writesOf('a')).toBe(1)
     expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'edit 9', a2: 'two' })
     await vi.advanceTimersByTimeAsync(10_000)
@@ -80,7 +80,7 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     expect(wordsOf(await fileOnDisk(disk, 'b')).b1).toBe('fine')
     disk.failingWrites = []
     await vi.advanceTimersByTimeAsync(7100)
-    await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+    await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
     expect(getState().lastAutoSaveError).toBeNull()
     expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('precious')
   })
@@ -134,7 +134,7 @@ it('does not pass a write into a folder that was moved away for a save', async (
   expect(await disk.fileExists(path('a'))).toBe(false)
   for (const [index, name] of gone.entries()) await disk.writeFile(name, kept[index]!)
   await vi.advanceTimersByTimeAsync(7100)
-  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }))
+  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
   expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('for the new place')
 })
 

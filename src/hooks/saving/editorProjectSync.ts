@@ -42,11 +42,7 @@ export interface LoadOptions {
 interface LaterFields {
   ctrlActivePageId?: string | null
   defaultLanguageCode?: string
-  activeThemeId?: string | null
-  slideOverrides?: Record<string, unknown>
   handoffFileIdByDocumentId?: Record<string, string>
-  themes?: { id: string }[]
-  setActiveTheme?(themeId: string): void
 }
 const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
@@ -212,7 +208,7 @@ export class EditorProjectSync {
     onProgress?.('Updating editor state...', 95)
     saveState.withoutMarks(() => useEditorStore.setState({ ...this.fieldsOf(manifest), files }))
     const { activeThemeId } = laterState()
-    if (activeThemeId) laterState().setActiveTheme?.(activeThemeId)
+    if (activeThemeId) laterState().setActiveTheme(activeThemeId)
     const active = files.find((file) => file.id === manifest.activeFileId) ?? files[0]
     if (active && !options.deferActiveFileHydration)
       await this.openActiveFile(active.id, manifest, Boolean(options.suppressEditorMode))
@@ -238,8 +234,8 @@ export class EditorProjectSync {
       ...(languages.length && { availableLanguages: languages }),
       ...(settings.defaultLanguage && { defaultLanguageCode: settings.defaultLanguage }),
       currentProjectName: manifest.name,
-      activeThemeId: themeId && (!themes?.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
-      slideOverrides: (manifest.slideOverrides as Record<string, unknown> | undefined) ?? {},
+      activeThemeId: themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
+      slideOverrides: (manifest.slideOverrides as EditorState['slideOverrides'] | undefined) ?? {},
       handoffFileIdByDocumentId: (manifest.handoffFileIdByDocumentId as Record<string, string> | undefined) ?? {},
       guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
     }

@@ -21,6 +21,7 @@ import { writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { buildFileContent, documentsOf, manifestFromStore, slidesOfFile } from './fileContent.ts'
 import { createOnDisk, deleteOnDisk, renameOnDisk } from './fileDiskWork.ts'
+import { filesPlaced } from './fileTurns.ts'
 import { confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
 import { clearCanvas, leaveOpenSlide, showSlide } from './openFileView.ts'
 import { saveState } from './saveState.ts'
@@ -109,6 +110,18 @@ export function createDraftPresentation(store: Store, name: string, size: Size, 
   // Nobody misses an empty draft: only edits of it count as unsaved.
   saveState.withoutMarks(() => addSlideFile(store, file, emptyContent(file), options.targetMode ?? 'document'))
   return file.id
+}
+
+/** A draft becomes a file of the open project, under a name that is free there. */
+export async function keepDraft(store: Store, fileId: string, name: string): Promise<void> {
+  const { isDraft: _draft, ...draft } = patchFile(store, fileId, { name, filename: fileNameForName(name) })!
+  leaveOpenSlide(store.get)
+  store.set((state) => ({ files: state.files.map((one) => (one.id === fileId ? draft : one)) }))
+  createOnDisk(store, draft, async () => {
+    const built = await buildFileContent(store.get(), draft, getProjectFileService())
+    return built!.content
+  })
+  await filesPlaced()
 }
 
 /** Changes fields of a file's record, and the document that its next save reads. Undefined removes a field. */

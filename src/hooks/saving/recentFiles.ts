@@ -1,6 +1,11 @@
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
-import { getWorkspaceRoot, getSettingsFilePath, readWorkspaceSettingsFile } from '../../services/app/workspaceRoot.ts'
+import {
+  getSettingsFilePath,
+  getWorkspaceRoot,
+  onWorkspaceRootChanged,
+  readWorkspaceSettingsFile,
+} from '../../services/app/workspaceRoot.ts'
 
 /** When each file was last opened, by file id. */
 export type RecentFileStamps = Record<string, number>
@@ -9,9 +14,17 @@ const writeDelayMs = 1000
 const maxStamps = 500
 
 let stamps: Promise<RecentFileStamps> | null = null
+let loaded: RecentFileStamps = {}
 /** Set for a registry that can't be read: it stays on disk as it is. */
 let isDamaged = false
 let timer: ReturnType<typeof setTimeout> | undefined
+// Another workspace has its own list, which this one must not replace.
+onWorkspaceRootChanged(() => {
+  clearTimeout(timer)
+  stamps = null
+  loaded = {}
+  isDamaged = false
+})
 
 const isStamps = (value: unknown): value is RecentFileStamps =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -31,7 +44,13 @@ async function readRegistry(): Promise<RecentFileStamps> {
   console.warn(`[recentFiles] ${fileName} is malformed — using empty registry without overwriting.`)
   return {}
 }
-export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= readRegistry().catch(() => ({})))
+async function loadRegistry(): Promise<RecentFileStamps> {
+  loaded = await readRegistry().catch(() => ({}))
+  return loaded
+}
+export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= loadRegistry())
+/** What is known at once: nothing before the first reading has ended. */
+export const getRecentFileStamps = (): Readonly<RecentFileStamps> => loaded
 
 async function writeRegistry(): Promise<void> {
   const fs = globalThis.desktopAPI?.fs

@@ -1,6 +1,7 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { createLiveRenderer, type LiveRenderer } from '../output/liveRenderer.ts'
 
 export const LIVE_OUTPUT_SURFACE = 'live-output'
@@ -16,6 +17,19 @@ interface LiveOutput {
   frame: HTMLElement
 }
 let liveOutput: LiveOutput | null = null
+
+/** The operator hears slides in this window until a screen has their sound. */
+function followScreenSound(): void {
+  const follow = ({ ovcWorkspace }: Pick<ReturnType<typeof useEditorStore.getState>, 'ovcWorkspace'>) => {
+    const isOnScreen = ovcWorkspace?.destinations.some(
+      ({ kind, status }) => status === 'armed' && (kind === 'popout' || kind === 'native-display'),
+    )
+    videoManager.setForcedMuted(isOnScreen ?? false)
+  }
+  follow(useEditorStore.getState())
+  useEditorStore.subscribe((state, before) => state.ovcWorkspace !== before.ovcWorkspace && follow(state))
+}
+
 const watchers = new Set<symbol>()
 
 async function whenIdle({ isMoving }: LiveRenderer) {
@@ -39,6 +53,7 @@ function getLiveOutput(): LiveOutput {
     isWatchedElsewhere: () => watchers.size > 0,
   })
   liveOutput = { renderer, frame }
+  followScreenSound()
   rendererPorts.liveOutput.whenIdle = () => whenIdle(renderer)
   return liveOutput
 }

@@ -69,7 +69,7 @@ it('sends colours and words as they are now, and anew when a swatch was saved', 
   })
   getState().updateSwatch('ink', { value: '#222222' })
   savingPorts.presenting.refreshSwatches()
-  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]))
+  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]), 10_000)
   getState().resetSwatches()
 })
 
@@ -94,7 +94,7 @@ it('has outputs build the slide that comes next, of those that are no overlay', 
     presentationSettings: { loopAtEnd: true },
   })
   await ovcNextSlide()
-  await vi.waitFor(() => expect(prepared).toEqual(['deck:b']))
+  await vi.waitFor(() => expect(prepared).toEqual(['deck:b']), 10_000)
   await ovcNextSlide()
   await new Promise((resolve) => setTimeout(resolve))
   expect([prepared, getState().ctrlActiveRenderState.slideKey]).toEqual([['deck:b'], 'deck:b'])

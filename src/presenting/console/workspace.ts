@@ -5,7 +5,7 @@ import type {
   RenderSource,
 } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { getSettingsFilePath, getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { getSettingsFilePath, getWorkspaceRoot, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 import { isRecord } from '../../services/projectFolder/model/equality.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { ovcRerenderLiveSlide } from './activation.ts'
@@ -115,6 +115,12 @@ async function restore(): Promise<void> {
 }
 /** Reads the outputs, once. */
 export const startWorkspace = (): Promise<void> => (starting ??= restore())
+// Another workspace has its own outputs: these here must not be written over them.
+onWorkspaceRootChanged(() => {
+  if (!starting) return
+  canSave = false
+  starting = restore()
+})
 
 export async function ovcSetRenderSourceIntent(
   id: string,

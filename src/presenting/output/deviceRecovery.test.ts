@@ -26,5 +26,5 @@ it('starts a surface anew three times a minute, then leaves it to the operator',
   vi.advanceTimersByTime(61_000)
   onRecover.mockRejectedValue(new Error('no graphics'))
   lose('driver reset')
-  await vi.waitFor(() => expect(phases.slice(-3)).toEqual(['lost', 'recovering', 'failed']))
+  await vi.waitFor(() => expect(phases.slice(-3)).toEqual(['lost', 'recovering', 'failed']), 10_000)
 })

@@ -1,4 +1,5 @@
 import { strokeFlowClock, videoFillClock, type FrameClock } from '../../renderer/clocks.ts'
+import { videoFades } from '../../renderer/video/videoFades.ts'
 import { connectLayerMotion, LayerMotionClock } from './LayerMotionClock.ts'
 
 /** All engines of a page share it, as they share the port. */
@@ -11,5 +12,6 @@ export function advanceClocks(nowMs: number, ...own: readonly (FrameClock | null
   for (const clock of clocks) clock.tick(nowMs / 1000)
   strokeFlowClock.tick(nowMs)
   layerMotionClock.tick(nowMs)
-  return [...clocks, strokeFlowClock, layerMotionClock].reduce((sum, clock) => sum + clock.getRevision(), 0)
+  videoFades.tick()
+  return [...clocks, strokeFlowClock, layerMotionClock, videoFades].reduce((sum, clock) => sum + clock.getRevision(), 0)
 }

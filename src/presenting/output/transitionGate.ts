@@ -65,11 +65,13 @@ export function createTransitionGate(
 
   return {
     onBeforeRender(state, { beforeCapture } = {}) {
+      const isSameSlide = state.slideKey === slideKey
       const commit = changeSlide(state, beforeCapture)
       if (!cues.isNew(state.cueAt)) return commit
+      cues.prepare(state.layers)
       return () => {
         commit()
-        if (cues.isLatest(state.cueAt)) cues.start(state.layers, state.overlayLayers ?? [], now())
+        if (cues.isLatest(state.cueAt)) cues.start(state.layers, state.overlayLayers ?? [], now(), isSameSlide)
       }
     },
     motionTick(time) {

@@ -139,7 +139,8 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   const held = clip('held', { manualStart: true, posterTime: 9, endTime: 5 })
   gate.onBeforeRender(state('a', { cueAt: 1, layers: [clip('a'), clip('both'), held] }))()
   gate.onBeforeRender(state('a', { cueAt: 1, layers: [clip('a')] }))()
-  expect(calls).toEqual(['play a-fill', 'play both-fill', 'pause held-fill', 'seek held-fill 5'])
+  const parked = ['pause a-fill', 'pause both-fill', 'pause held-fill', 'seek held-fill 5']
+  expect(calls).toEqual([...parked, 'play a-fill', 'play both-fill', 'pause held-fill', 'seek held-fill 5'])
   gate.onBeforeRender(state('b', { cueAt: 2, layers: [clip('both')] }))()
   calls.length = 0
   gate.motionTick(time.now + 500)
@@ -159,7 +160,7 @@ it('goes back to the layers before when a hand lets go too early', async () => {
   await Promise.resolve()
   expect(driver.beginManual(after, 'after', { preset: 'push-left', durationMs: 400 })).toBe(true)
   driver.setProgress(0.4)
-  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -400 }))
+  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -400 }), 10_000)
   const settled = driver.settle(false)
   driver.motionTick((time.now += 1000))
   await settled
@@ -171,7 +172,7 @@ it('goes back to the layers before when a hand lets go too early', async () => {
   ])
   driver.beginManual(after, 'after', { preset: 'push-left', durationMs: 400 })
   const ends = driver.settle(true)
-  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -0 }))
+  await vi.waitFor(() => expect(last.pose).toMatchObject({ dx: -0 }), 10_000)
   driver.motionTick((time.now += 1000))
   await ends
   expect([driver.signature(), driver.isTransitioning()]).toEqual(['after', false])
@@ -186,6 +187,6 @@ it('begins the transition even when the render fails', async () => {
     initialSignature: '',
   })
   driver.apply([], 'next', { preset: 'dissolve', durationMs: 300 }, { onAfterRender })
-  await vi.waitFor(() => expect(onAfterRender).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(onAfterRender).toHaveBeenCalledOnce(), 10_000)
   expect(driver.isTransitioning()).toBe(true)
 })

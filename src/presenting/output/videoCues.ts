@@ -1,6 +1,6 @@
 import type { Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
+import { collectVideoFills, mediaKeyOf } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 
 /** A clip this near its start has just been started: seeking again would stutter. */
@@ -38,12 +38,29 @@ export class VideoCues {
   }
   isLatest = (cueAt: number | undefined): boolean => cueAt === this.cueAt
 
-  start(layers: readonly Layer[], overlays: readonly Layer[], now: number): void {
+  /** Before the slide is drawn: its first frame must not be one from the middle of a clip. */
+  prepare(layers: readonly Layer[]): void {
     const { video } = rendererPorts
+    const onAir = this.elementsOnAir()
     for (const fill of videosOf(layers).values()) {
-      if (fill.video?.manualStart) video.pause(fill.id)
+      const element = video.peekVideo(fill.id)
+      if (!element || onAir.has(element)) continue
+      video.pause(fill.id)
       rewind(fill)
-      if (!fill.video?.manualStart) video.play(fill.id)
+    }
+  }
+
+  start(layers: readonly Layer[], overlays: readonly Layer[], now: number, isSameSlide: boolean): void {
+    const { video } = rendererPorts
+    const media = new Set([...this.shown.values()].map(mediaKeyOf))
+    for (const fill of videosOf(layers).values()) {
+      // A background goes on from slide to slide; the same slide again begins anew.
+      if (!isSameSlide && media.has(mediaKeyOf(fill)) && video.isFillPlaying(fill.id)) continue
+      const waits = fill.video?.manualStart
+      if (waits) video.pause(fill.id)
+      // Others stand on their start, or have just left it: going back there would show.
+      if (waits || isSameSlide) rewind(fill)
+      if (!waits) video.play(fill.id)
     }
     for (const [id, fill] of this.shown) this.leaving.set(id, fill)
     this.shown = videosOf([...layers, ...overlays])
@@ -54,7 +71,7 @@ export class VideoCues {
   park(now: number): void {
     if (!this.leaving.size || now - this.startedAt < PARK_DELAY_MS) return
     const { video } = rendererPorts
-    const inUse = new Set([...this.shown.keys()].map((id) => video.peekVideo(id)).filter((element) => element !== null))
+    const inUse = this.elementsOnAir()
     for (const [id, fill] of this.leaving) {
       const element = video.peekVideo(id)
       // The next slide may go on with the same clip under a name of its own.
@@ -63,6 +80,9 @@ export class VideoCues {
       rewind(fill)
     }
     this.leaving.clear()
+  }
+  private elementsOnAir(): ReadonlySet<HTMLVideoElement | null> {
+    return new Set([...this.shown.keys()].map((id) => rendererPorts.video.peekVideo(id)))
   }
   reset(): void {
     this.leaving.clear()

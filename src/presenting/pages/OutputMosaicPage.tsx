@@ -2,6 +2,7 @@ import { useEffect, useRef, type CSSProperties } from 'react'
 import { planMosaicStrip, type MosaicSlot } from '../../geometry/mosaicStrip.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
+import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { followFonts, startOutputPicture, useTransparentBackground } from './outputPicture.ts'
 
 const address = new URLSearchParams(location.hash.split('?')[1])
@@ -17,6 +18,8 @@ function readSlotKeys(): string[] {
   }
 }
 const slotKeys = readSlotKeys()
+// What it draws leaves for devices and streams; played here, it would sound in the room.
+videoManager.setForcedMuted(true)
 const strip = slotKeys.length ? planMosaicStrip(slotKeys.length, sizeOf('width', 1920), sizeOf('height', 1080)) : null
 
 /** What is meant for one of the outputs, as if it had the window to itself. */

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
+import { takeTurnsWithSound } from '../output/slideSound.ts'
 import { OutputCover } from './OutputCover.tsx'
 import { followFonts, startOutputPicture, useTransparentBackground } from './outputPicture.ts'
 
@@ -54,14 +55,14 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
       picture.show(payload.renderState ?? null)
       if (!payload.renderState) setCover(payload)
     }
-    const stopFonts = followFonts()
+    const stops = [followFonts(), takeTurnsWithSound()]
     const api = outputs()
     const stop = api && followPayloads(api, address.get('outputKey'), show, picture.prewarm)
     window.addEventListener('keydown', closeOnEscape)
     return () => {
       window.removeEventListener('keydown', closeOnEscape)
       stop?.()
-      stopFonts()
+      stops.forEach((end) => end())
       picture.stop()
     }
   }, [element])

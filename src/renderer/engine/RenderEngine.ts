@@ -1,5 +1,6 @@
 import type { Application, Rectangle, RenderTexture, Texture } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
+import '../video/connectVideo.ts'
 import type { MaskStroke, Size } from '../../layers/mask.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
 import { prewarmScene } from '../assembly/prewarm.ts'

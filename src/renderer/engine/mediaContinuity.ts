@@ -17,6 +17,9 @@ export interface MediaState {
   videoFillByMedia: ReadonlyMap<string, string>
   layerIdsByMedia: ReadonlyMap<string, readonly string[]>
   liveInputKeys: ReadonlySet<string>
+  /** Fills whose clip waits for the slide to be seen, and those that were started on it, with what they play. */
+  waiting: Set<string>
+  started: Map<string, string | null>
 }
 export const createMediaState = (): MediaState => ({
   layerIds: null,
@@ -24,6 +27,8 @@ export const createMediaState = (): MediaState => ({
   videoFillByMedia: new Map(),
   layerIdsByMedia: new Map(),
   liveInputKeys: new Set(),
+  waiting: new Set(),
+  started: new Map(),
 })
 
 export const paintFills = (layer: Layer): Fill[] =>
@@ -83,19 +88,41 @@ export function continueMedia(scene: SubScene, layers: readonly Layer[]): void {
     if (scene.media.layerIds) handOver(scene, layers, entries)
     remember(scene, layers, entries)
   }
+  keepStarted(scene, entries)
   scene.media.entries = entries
-  const fillIds = new Set([...entries.map((entry) => entry.fillId), ...scene.transition.carriedVideoFillIds])
-  video.setPinnedFills(scene.videoPinOwner, fillIds)
-  video.setOnGlassFills(scene.videoPinOwner, fillIds)
+  video.setPinnedFills(scene.videoPinOwner, shownFillIds(scene))
+}
+
+const shownFillIds = ({ media, transition }: SubScene): ReadonlySet<string> =>
+  new Set([...media.entries.map((entry) => entry.fillId), ...transition.carriedVideoFillIds])
+
+/** What stays on the slide is started only once: a rebuild must not start what was paused. */
+function keepStarted({ media }: SubScene, entries: readonly VideoFillEntry[]): void {
+  const kept = entries.filter(({ fillId, mediaKey }) => media.started.get(fillId) === mediaKey)
+  media.started = new Map(kept.map(({ fillId, mediaKey }) => [fillId, mediaKey]))
+  media.waiting.clear()
+}
+
+/** Once the slide is painted: its clips start with their first frame, and those of the slide before fall silent. */
+export function startShownMedia(scene: SubScene): void {
+  const { video } = rendererPorts
+  const { waiting, started, entries } = scene.media
+  for (const { fillId, mediaKey } of entries) {
+    if (!waiting.delete(fillId) || started.has(fillId)) continue
+    started.set(fillId, mediaKey)
+    video.play(fillId)
+  }
+  video.setOnGlassFills(scene.videoPinOwner, shownFillIds(scene))
 }
 
 function handOver(scene: SubScene, layers: readonly Layer[], entries: readonly VideoFillEntry[]): void {
   const { video } = rendererPorts
-  const { layerIds, videoFillByMedia } = scene.media
+  const { layerIds, videoFillByMedia, started } = scene.media
   const sameSlide = layers.some((layer) => layerIds!.has(layer.id))
   for (const { fillId, mediaKey, fill } of entries) {
     const before = mediaKey ? videoFillByMedia.get(mediaKey) : undefined
-    if (before && before !== fillId) video.reassignFill(before, fillId)
+    const goesOn = before && before !== fillId && video.reassignFill(before, fillId)
+    if (goesOn && started.has(before)) started.set(fillId, mediaKey)
     if (!before && !sameSlide && !video.resolveResidentFillId(fill)) video.seek(fillId, fill.video?.startTime ?? 0)
   }
 }

@@ -16,7 +16,7 @@ import { rendererPorts } from '../ports.ts'
 import { leavingLayers } from '../transitions/leavingLayers.ts'
 import { evictStaleEffects } from '../styles/effectCache.ts'
 import { noteRequest } from './fontArrivals.ts'
-import { continueMedia } from './mediaContinuity.ts'
+import { continueMedia, startShownMedia } from './mediaContinuity.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { computeRenderHash, passResolution } from './renderHash.ts'
 import { enqueue } from './renderQueue.ts'
@@ -129,6 +129,7 @@ async function showAndPaint(
   // Not earlier: a surface that changes its resolution is empty until the next paint.
   applyResolution(engine, passResolution(engine, options.renderScale))
   paintPass(engine, scene, options)
+  startShownMedia(scene)
   return true
 }
 

@@ -9,6 +9,12 @@ const KEPT_MS = 10_000
 
 const isStillShown = ({ scene, layers }: BuildContext) => layers.some(({ id }) => scene.media.layerIds?.has(id))
 
+/** For a layer that lacks something which can be had by now. */
+export function buildAgain(ctx: BuildContext): void {
+  ctx.claims.isOutdated = true
+  if (ctx.purpose === 'live' && isStillShown(ctx)) renderAgain(ctx.engine, ctx.scene)
+}
+
 /**
  * What arrives in time; null for what doesn't or fails. A medium that comes late to a slide on stage is shown then:
  * its layer is built anew.
@@ -27,8 +33,7 @@ export async function inTime<Medium extends object>(
   const arrive = (medium: Medium | null) => {
     if (!medium) return
     setTimeout(() => dispose(medium), KEPT_MS)
-    ctx.claims.isOutdated = true
-    if (ctx.purpose === 'live' && isStillShown(ctx)) renderAgain(ctx.engine, ctx.scene)
+    buildAgain(ctx)
   }
   // Its failure was told where it happened.
   loading.then(arrive, () => {})

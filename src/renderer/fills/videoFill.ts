@@ -5,12 +5,16 @@ import { own } from '../gpu/ownership.ts'
 import { rendererPorts } from '../ports.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
 import { createImageFill } from './imageFill.ts'
-import { inTime } from './lateMedia.ts'
+import { VideoLoadError } from '../video/loadVideo.ts'
+import { buildAgain, inTime } from './lateMedia.ts'
 import { mediaAddress } from './mediaAddress.ts'
 import { placeInBox, type Painted } from './mediaNode.ts'
 import { effectOptions, generatedPaintOptions, type PaintJob } from './paintJob.ts'
 import { hasPicture, isTaintedVideoElement, videoTexture } from './videoFrames.ts'
 import { configurePlayback, type VideoSurface } from './videoPlayback.ts'
+
+/** A timer may be early by a moment, and would be refused. */
+const RETRY_MARGIN_MS = 20
 
 function surfaceOf({ ctx }: PaintJob): VideoSurface {
   if (ctx.purpose !== 'live') return 'passive'
@@ -78,7 +82,9 @@ const firstPicture = (element: HTMLVideoElement): Promise<HTMLVideoElement | nul
       ends.abort()
       resolve(result)
     }
-    element.addEventListener('loadeddata', () => settle(element), ends)
+    // One that was loaded long ago has no picture for as long as it seeks.
+    for (const name of ['loadeddata', 'canplay', 'seeked'])
+      element.addEventListener(name, () => hasPicture(element) && settle(element), ends)
     element.addEventListener('error', () => settle(null), ends)
   })
 
@@ -89,15 +95,23 @@ async function loadElement(job: PaintJob, fill: Fill, url: string): Promise<HTML
   return firstPicture(current ?? (await video.getVideo(fill.id, url, fill.video!)))
 }
 
+/** The file may be on a drive that is only just coming: the slide shows the rest until then. */
+function retryLater({ ctx }: PaintJob, error: unknown): void {
+  if (ctx.purpose !== 'live' || !(error instanceof VideoLoadError) || error.retryInMs === null) return
+  setTimeout(() => buildAgain(ctx), error.retryInMs + RETRY_MARGIN_MS)
+}
+
 async function createFileVideoFill(job: PaintJob, fill: Fill, url: string): Promise<Painted | null> {
-  const element = await inTime(job.ctx, loadElement(job, fill, url))
+  const loading = loadElement(job, fill, url)
+  loading.catch((error: unknown) => retryLater(job, error))
+  const element = await inTime(job.ctx, loading)
   if (!element || isTainted(element)) return null
   const surface = surfaceOf(job)
-  configurePlayback(fill, element, surface)
+  configurePlayback(fill, element, surface, job.ctx.scene)
   const painted = paintElement(job, element, fill.video!)
   if (surface === 'passive') return painted
   // Not earlier: a clip that begins faded out would seem to cover nothing.
-  return { ...painted, settle: () => rendererPorts.effects.fadeVideo(painted.sprite, element, fill.video!) }
+  return { ...painted, settle: () => rendererPorts.effects.fadeVideo(painted.sprite, element, fill.video!, surface) }
 }
 
 /** A clip, a live input or a generated background: whatever a video fill plays, in frames and shapes alike. */

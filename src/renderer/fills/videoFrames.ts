@@ -17,6 +17,10 @@ class FrameSource extends TextureSource<HTMLVideoElement> {
   get isValid(): boolean {
     return hasPicture(this.resource)
   }
+  /** Without a picture, as while it seeks, the texture would turn black: it keeps the last one. */
+  override update(): void {
+    if (this.isValid) super.update()
+  }
   private watch(): void {
     this.callback = this.resource.requestVideoFrameCallback(() => {
       if (this.destroyed) return

@@ -1,4 +1,5 @@
 import type { Fill, VideoFill } from '../../fills/fill.ts'
+import type { SubScene } from '../engine/SubScene.ts'
 import { rendererPorts } from '../ports.ts'
 
 /** An editor's canvas holds its videos until they are played; a passive surface only looks. */
@@ -9,7 +10,7 @@ const lastTrims = new WeakMap<HTMLVideoElement, string>()
 /** Moves to the poster or into the trim, but only when those were changed: else each rebuild would jump. */
 function seekToTrim(fillId: string, element: HTMLVideoElement, video: VideoFill, surface: VideoSurface): void {
   const { startTime = 0, endTime, posterTime, manualStart } = video
-  const trim = JSON.stringify([fillId, startTime, endTime, posterTime, manualStart])
+  const trim = JSON.stringify([startTime, endTime, posterTime, manualStart])
   if (lastTrims.get(element) === trim) return
   lastTrims.set(element, trim)
   const end = endTime ?? (Number.isFinite(element.duration) ? element.duration : Infinity)
@@ -19,8 +20,13 @@ function seekToTrim(fillId: string, element: HTMLVideoElement, video: VideoFill,
   else if (element.currentTime < startTime || element.currentTime > end) rendererPorts.video.seek(fillId, startTime)
 }
 
-/** Gives the player the fill's settings, and starts what is to start by itself. */
-export function configurePlayback(fill: Fill, element: HTMLVideoElement, surface: VideoSurface): void {
+/** Gives the player the fill's settings. What is to start by itself does so when the scene is painted. */
+export function configurePlayback(
+  fill: Fill,
+  element: HTMLVideoElement,
+  surface: VideoSurface,
+  { media }: Pick<SubScene, 'media'>,
+): void {
   if (surface === 'passive') return
   const { video: player } = rendererPorts
   const { id, video = {} } = fill
@@ -30,5 +36,5 @@ export function configurePlayback(fill: Fill, element: HTMLVideoElement, surface
   player.setBounds(id, { startTime, endTime })
   player.setPlaybackMode(id, playbackMode)
   seekToTrim(id, element, video, surface)
-  if (surface === 'program' ? !manualStart : player.isFillPlaying(id)) player.play(id)
+  if (surface === 'program' && !manualStart) media.waiting.add(id)
 }

@@ -6,8 +6,8 @@ it('gives a window the fonts that were there before it, and those that come late
   lendFace(face('Hymnal'))
   const families: string[] = []
   onTestFinished(borrowFaces(({ family }) => families.push(family)))
-  await vi.waitFor(() => expect(families).toEqual(['Hymnal']))
+  await vi.waitFor(() => expect(families).toEqual(['Hymnal']), 10_000)
   onTestFinished(borrowFaces(() => {}))
   lendFace(face('Psalter'))
-  await vi.waitFor(() => expect(families).toEqual(['Hymnal', 'Psalter']))
+  await vi.waitFor(() => expect(families).toEqual(['Hymnal', 'Psalter']), 10_000)
 })

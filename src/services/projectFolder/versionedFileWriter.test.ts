@@ -50,6 +50,19 @@ it('keeps the ten newest and restores even the one that its own snapshot prunes'
   await expect(restoreFileVersion(fs, file, 'none.hesk')).rejects.toThrow(`Version not found: none.hesk for ${file}`)
 })
 
+it('goes on keeping versions when the clock is set back', async () => {
+  for (let count = 0; count < 12; count++) {
+    await versionedWrite(fs, file, `content ${count}`)
+    vi.advanceTimersByTime(400_000)
+  }
+  vi.setSystemTime(Date.now() - 365 * 24 * 3_600_000)
+  await versionedWrite(fs, file, 'after')
+  const versions = await listFileVersions(fs, file)
+  expect(versions.map(({ timestamp }) => timestamp.slice(0, 4))).toEqual([...Array(9).fill('2025'), '2024'])
+  await restoreFileVersion(fs, file, versions[9]!.id)
+  expect(await text()).toBe('content 11')
+})
+
 it('leaves the target and no temporary file when the write or the rename fails', async () => {
   await atomicWriteFile(fs, file, 'old')
   const broken = { ...fs, rename: () => Promise.reject(new Error('is a folder')) }

@@ -79,7 +79,11 @@ async function snapshot(fs: VersionedFs, targetPath: string, now: number): Promi
   // Whole or not at all: a version cut short would be listed, and restored, like any other.
   await atomicWriteFile(fs, `${versionsFolder(targetPath)}/${versionName(now)}`, current)
   snapshotTimes(fs).set(targetPath, now)
-  const tooMany = (await listNames(fs, targetPath)).slice(MAX_VERSIONS_PER_FILE)
+  const names = await listNames(fs, targetPath)
+  // After the clock was set back, the newest would have the oldest name, and go at once.
+  const isEarlier = (name: string) => name <= versionName(now)
+  const inOrder = [...names.filter(isEarlier), ...names.filter((name) => !isEarlier(name))]
+  const tooMany = inOrder.slice(MAX_VERSIONS_PER_FILE)
   for (const name of tooMany) await fs.deleteFile(`${versionsFolder(targetPath)}/${name}`)
   return true
 }
@@ -92,7 +96,8 @@ export const snapshotFileNow = (fs: VersionedFs, targetPath: string): Promise<bo
 export async function versionedWrite(fs: VersionedFs, targetPath: string, data: string | Uint8Array): Promise<void> {
   const now = Date.now()
   const last = snapshotTimes(fs).get(targetPath)
-  if (last === undefined || now - last >= SNAPSHOT_DEBOUNCE_MS) {
+  // Also when the clock was set back: it may take long to reach the last one again.
+  if (last === undefined || Math.abs(now - last) >= SNAPSHOT_DEBOUNCE_MS) {
     try {
       await snapshot(fs, targetPath, now)
     } catch (error) {

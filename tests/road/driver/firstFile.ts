@@ -20,3 +20,11 @@ export async function writeWords(app: Program, box: Box, words: string): Promise
   await app.dragBox(box)
   await app.type(words)
 }
+
+/** The host's question for a path. */
+export async function answerPath(app: Program, path: string, button: string): Promise<void> {
+  const question = await app.question()
+  await question.key('Mod+A')
+  await question.type(path)
+  await question.press(button)
+}

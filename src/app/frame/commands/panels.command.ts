@@ -6,7 +6,6 @@ export default [
   command({
     id: 'settings',
     whileTyping: true,
-    isThere: () => framePorts().SettingsModal !== null,
     run: () => openSettings(),
   }),
   command({

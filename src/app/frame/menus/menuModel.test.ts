@@ -7,6 +7,7 @@ const command = (id: string, more: Partial<ListedCommand> = {}): ListedCommand =
   id,
   title: id,
   keys: [],
+  ownKeys: [],
   run: () => {},
   ...more,
 })

@@ -1,11 +1,11 @@
 import type { Point } from '../../../fills/fill.ts'
-import { applyMatrix, getLayerMatrix } from '../../../geometry/transform.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { slidePoint, type CanvasInput, type Drag } from '../canvasInput.ts'
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { pointInBox } from '../stage.ts'
+import { reboxed } from './reboxed.ts'
 
 const leastSize = 20
 type Window = Pick<Layer, 'x' | 'y' | 'width' | 'height' | 'cropOrigin' | 'originalBounds'>
@@ -20,16 +20,8 @@ export function croppedBy(layer: Layer, side: string, { x: dx, y: dy }: Point): 
   if (side === 's') window.bottom = Math.min(originalBounds.height - origin.y, Math.max(height + dy, leastSize))
   const [left, top] = [Math.round(window.left), Math.round(window.top)]
   const size = { width: Math.round(window.right) - left, height: Math.round(window.bottom) - top }
-  const cropped: Layer = { ...layer, ...size }
-  // What still shows stays where it is, also in a turned layer, whose pivot moves with its size.
-  const [was, is] = [
-    applyMatrix(getLayerMatrix(layer), { x: left, y: top }),
-    applyMatrix(getLayerMatrix(cropped), { x: 0, y: 0 }),
-  ]
   return {
-    ...size,
-    x: layer.x + was.x - is.x,
-    y: layer.y + was.y - is.y,
+    ...reboxed(layer, { x: left, y: top, ...size }),
     cropOrigin: { x: origin.x + left, y: origin.y + top },
     originalBounds,
   }

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
+import { moveNodes } from '../../../geometry/editablePath.ts'
 import { applyMatrix, getLayerMatrix } from '../../../geometry/transform.ts'
 import { box } from '../../../hooks/editorStore/storeFixture.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { croppedBy } from './cropDrag.ts'
+import { pathOfLayer, withPath } from './pathDrag.ts'
 import { resizedPicture } from './placePicture.ts'
 
 const whole: Partial<Layer> = { x: 100, y: 100, width: 400, height: 200 }
@@ -35,4 +37,18 @@ it.each([
 ])('a picture pulled at %s keeps its opposite side', (handle, to, expected) => {
   const transform = { cx: 100, cy: 50, scale: 1, rotation: 0 }
   expect(resizedPicture(transform, { width: 200, height: 100 }, handle, to)).toMatchObject(expected)
+})
+
+it('a path grows with a node that is pulled out, and its other nodes stay on the slide', () => {
+  const vector = { pathData: 'M0,0 L100,0 L100,50', originalBounds: { width: 100, height: 50 } }
+  const layer = box('a', { type: 'vector', x: 10, y: 20, width: 200, height: 100, rotation: 30, vector })
+  const node = { sub: 0, index: 0 }
+  const after = { ...layer, ...withPath(layer, moveNodes(pathOfLayer(layer)!, [node], -60, -20)) }
+  expect([after.width, after.height]).toEqual([260, 120])
+  const [was, is] = [
+    applyMatrix(getLayerMatrix(layer), { x: 200, y: 100 }),
+    applyMatrix(getLayerMatrix(after), { x: 260, y: 120 }),
+  ]
+  expect(is.x).toBeCloseTo(was.x, 2)
+  expect(is.y).toBeCloseTo(was.y, 2)
 })

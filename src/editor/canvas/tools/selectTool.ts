@@ -6,6 +6,7 @@ import * as gesture from '../gesture.ts'
 import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
 import { startMove } from './moveDrag.ts'
 import { startCrop } from '../modes/cropDrag.ts'
+import { startPathDrag } from '../modes/pathDrag.ts'
 import { startPicturePlacement } from '../modes/placePicture.ts'
 import { startTransform } from './transformDrag.ts'
 
@@ -86,6 +87,7 @@ export const pressSelect: Press = (input, event) => {
   const handle = (event.target as Element).closest('[data-handle-id]')?.getAttribute('data-handle-id')
   if (handle?.startsWith('crop-')) return startCrop(input, event, handle.slice('crop-'.length))
   if (handle?.startsWith('fill-mask-')) return startPicturePlacement(input, event, handle.slice('fill-mask-'.length))
+  if (handle?.startsWith('path-')) return startPathDrag(input, event, handle)
   if (handle) return startTransform(input, event, handle)
   const { layers, selectedLayerIds } = useEditorStore.getState()
   const hit = layerUnder(input, event)

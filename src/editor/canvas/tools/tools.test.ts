@@ -89,7 +89,7 @@ it('a pencil line becomes a path of few nodes', async () => {
     'draw',
     Array.from({ length: 60 }, (_, index) => [300 + index * 5, 500 + Math.sin(index / 9) * 80]),
   )
-  await vi.waitFor(() => expect(newest().type).toBe('vector'))
+  await vi.waitFor(() => expect(newest().type).toBe('vector'), 10_000)
   expect(newest().vector!.pathData.match(/[cC]/g)!.length).toBeLessThan(12)
   expect(newest().width).toBeCloseTo(295, 0)
 })

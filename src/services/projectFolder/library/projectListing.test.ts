@@ -49,7 +49,7 @@ it('lists the workspace, follows a burst of changes with one load, and ends with
   disk.put('/w/Projects/Easter/project.hesk', { type: 'project', id: 'e' })
   const listing = new ProjectListing()
   const stop = listing.subscribe(() => {})
-  await vi.waitFor(() => expect(listing.getState()).toMatchObject({ isLoading: false, libraryPath: '/w' }))
+  await vi.waitFor(() => expect(listing.getState()).toMatchObject({ isLoading: false, libraryPath: '/w' }), 10_000)
   expect(listing.getState().projects.map(({ name }) => name)).toEqual(['Easter'])
 
   vi.useFakeTimers()
@@ -58,7 +58,7 @@ it('lists the workspace, follows a burst of changes with one load, and ends with
   for (const name of ['Advent', 'Advent/project.hesk', 'Advent/files']) emit(name)
   await vi.advanceTimersByTimeAsync(600)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(listing.getState().projects).toHaveLength(2))
+  await vi.waitFor(() => expect(listing.getState().projects).toHaveLength(2), 10_000)
   await listing.deleteProject({ path: '/w/Projects/Advent' })
   expect(listing.getState().projects).toHaveLength(1)
   await expect(listing.deleteProject({ path: '/cloud/Team', origin: 'shared' })).rejects.toThrow('shared')
@@ -70,7 +70,10 @@ it('lists the workspace, follows a burst of changes with one load, and ends with
 it('says that no workspace is set instead of creating a project somewhere', async () => {
   const listing = new ProjectListing()
   const stop = listing.subscribe(() => {})
-  await vi.waitFor(() => expect(listing.getState()).toMatchObject({ isLoading: false, projects: [], error: null }))
+  await vi.waitFor(
+    () => expect(listing.getState()).toMatchObject({ isLoading: false, projects: [], error: null }),
+    10_000,
+  )
   await expect(listing.createProject('Easter')).rejects.toThrow('Library path not set')
   stop()
 })

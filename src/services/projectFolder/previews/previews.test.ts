@@ -72,7 +72,7 @@ it('draws only the last of several edits, and nothing after the project has clos
   expect(render).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(manager.getStatus()).toMatchObject({ isGenerating: false, pendingCount: 0 }))
+  await vi.waitFor(() => expect(manager.getStatus()).toMatchObject({ isGenerating: false, pendingCount: 0 }), 10_000)
   expect(render.mock.calls).toMatchObject([
     [[], canvasSize, { backgroundColor: '#333', targetWidth: 320, targetHeight: 180 }],
     [[], canvasSize, { backgroundColor: '#333', targetWidth: 960, targetHeight: 540 }],

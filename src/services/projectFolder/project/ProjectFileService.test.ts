@@ -83,6 +83,15 @@ it('keeps fields that the editor never writes, and drops those that it removed',
   expect(await service.readFile('files/a.hesk')).toEqual({ id: 'g' })
 })
 
+it('keeps the fields of others also when the file that it has read is locked at the save', async () => {
+  const path = `${root}/files/a.hesk`
+  await disk.text(path, '{"id":"f","createdAt":"then","groupOverrides":[1],"slides":[]}')
+  await service.readFile('a.hesk')
+  disk.unreadable = [path]
+  await service.writeFile('a.hesk', { id: 'f', slides: [] })
+  expect(await disk.json(path)).toEqual({ id: 'f', createdAt: 'then', groupOverrides: [1], slides: [] })
+})
+
 it.each([
   { disk: 2, content: 0, written: false },
   { disk: 0, content: 0, written: true },

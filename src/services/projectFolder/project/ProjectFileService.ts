@@ -63,7 +63,8 @@ export class ProjectFileService {
   private resolver: AssetResolver | null = null
   private previewsPath: string | null = null
   private openings = 0
-  private readonly lastWritten = new Map<string, { stamp: string; fields: object }>()
+  /** What each file held beside its slides when it was last read or written here, and when that write was. */
+  private readonly known = new Map<string, { stamp: string | null; fields: object }>()
   private stopListening = () => {}
 
   constructor(api?: ProjectFileApi) {
@@ -189,7 +190,14 @@ export class ProjectFileService {
 
   /** Fails when there is none, or when it can't be read. */
   async readFile<T = ProjectFileRecord>(name: string): Promise<T | null> {
-    return (await this.api.heskfile.read(this.filePath(name))) as T | null
+    const path = this.filePath(name)
+    const found = (await this.api.heskfile.read(path)) as T | null
+    if (found && !this.known.get(path)?.stamp) this.note(path, found, null)
+    return found
+  }
+  private note(path: string, content: object, stamp: string | null): void {
+    const { slides: _slides, ...fields } = content as { slides?: unknown }
+    this.known.set(path, { stamp, fields })
   }
 
   async writeFile<T extends object>(name: string, content: T, options: WriteFileOptions = {}): Promise<T> {
@@ -200,18 +208,16 @@ export class ProjectFileService {
       const merged = mergeWithDisk(onDisk, content)
       await api.heskfile.write(path, await encodeProjectFile(merged, options))
       forgetProjectSlides(project)
-      const stamp = await stampOf(api, path)
-      const { slides: _slides, ...fields } = merged as T & { slides?: unknown }
-      if (stamp) this.lastWritten.set(path, { stamp, fields })
-      else this.lastWritten.delete(path)
+      this.note(path, merged, await stampOf(api, path))
       return merged
     })
   }
   /** Reading a large file holds up the page; while nobody else has written it, its fields are known. */
   private async readForMerge(api: ProjectFileApi, path: string): Promise<object | null> {
-    const known = this.lastWritten.get(path)
-    if (known && known.stamp === (await stampOf(api, path))) return known.fields
-    return api.heskfile.read(path).catch(() => null)
+    const known = this.known.get(path)
+    if (known?.stamp && known.stamp === (await stampOf(api, path))) return known.fields
+    // A file that is locked just now would lose what only others write into it.
+    return (await api.heskfile.read(path).catch(() => null)) ?? known?.fields ?? null
   }
 
   /** The autosave's road. Null when the write was refused and the file left as it was. */

@@ -1,7 +1,7 @@
 import { getSettingsFilePath, getWorkspaceRoot, onWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
 import { readWorkspaceSettingsFile } from '../../../app/workspaceRoot.ts'
 import { isRecord } from '../../model/equality.ts'
-import type { StoreSlide } from '../../model/records.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { UnreadableFileError } from '../../project/swatchesFile.ts'
 import {
   createRolesSeed,
@@ -198,7 +198,7 @@ export const listDesignRoles = (): { id: string; label: string }[] =>
     .filter(({ hidden }) => !hidden)
     .map(({ id, label }) => ({ id, label }))
 
-type RoleUser = Pick<StoreSlide, 'designRole' | 'variants'>
+type RoleUser = Pick<StoreSlide, 'designRole'> & { variants: Record<string, Pick<StoreVariant, 'layers'>> }
 /** What a theme project stores so that other workspaces learn the roles of its slides. */
 export function buildRoleDefinitions(used: readonly (string | RoleUser)[]): RoleRecord[] {
   const wanted = new Set<string>()

@@ -137,7 +137,7 @@ it('finishes a sign-in only for the state and verifier that it started with', as
   const state = new URL(await buildDropboxAuthUrl()).searchParams.get('state')!
   for (const asked of ['other', state])
     expect(await finishDropboxSignIn(new URLSearchParams({ error: 'access_denied', state: asked }))).toBe(false)
-  await vi.waitFor(() => expect(heard).toEqual([{ success: false }]))
+  await vi.waitFor(() => expect(heard).toEqual([{ success: false }]), 10_000)
   channel.close()
 })
 

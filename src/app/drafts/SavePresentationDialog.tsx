@@ -1,0 +1,146 @@
+import Close from '@mui/icons-material/Close'
+import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import CircularProgress from '@mui/material/CircularProgress'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import IconButton from '@mui/material/IconButton'
+import MenuItem from '@mui/material/MenuItem'
+import TextField from '@mui/material/TextField'
+import Typography from '@mui/material/Typography'
+import { useRef, useState, type SubmitEvent } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { useLibraryProjects } from '../../services/projectFolder/library/useLibraryProjects.ts'
+import { savePresentation, type SaveLocation } from './savePresentation.ts'
+
+const close = () => useEditorStore.getState().closeSavePresentationDialog()
+
+/** The projects that take files, the open one first. */
+function useProjects() {
+  const { projects } = useLibraryProjects()
+  const openPath = useEditorStore((state) => state.currentProjectPath)
+  return projects
+    .filter(({ available, readOnly }) => available !== false && !readOnly)
+    .toSorted((a, b) => Number(b.path === openPath) - Number(a.path === openPath) || a.name.localeCompare(b.name))
+}
+
+const locationOf = (place: string, projectName: string): SaveLocation => {
+  if (place === 'library') return { kind: 'library' }
+  return place === 'new' ? { kind: 'new', name: projectName } : { kind: 'project', folderPath: place }
+}
+
+interface ButtonsProps {
+  isReady: boolean
+  isSaving: boolean
+  /** The button that Enter presses opens the editor. */
+  prefersEditing: boolean
+  save: (isToEdit: boolean) => void
+}
+function Buttons({ isReady, isSaving, prefersEditing, save }: ButtonsProps) {
+  const emphasised = prefersEditing ? 'Save & Edit' : 'Save'
+  return (
+    <DialogActions sx={{ px: 3, pb: 2 }}>
+      <Button color="inherit" onClick={close}>
+        Cancel
+      </Button>
+      <Button disabled={!isReady} onClick={() => save(!prefersEditing)}>
+        {prefersEditing ? 'Just Save' : 'Save & Edit'}
+      </Button>
+      <Button
+        type="submit"
+        variant="contained"
+        disabled={!isReady}
+        startIcon={isSaving && <CircularProgress size={14} color="inherit" />}
+      >
+        {isSaving ? 'Saving…' : emphasised}
+      </Button>
+    </DialogActions>
+  )
+}
+
+/** A name and a place for a presentation that lives only in the editor. */
+export function SavePresentationDialog() {
+  const fileId = useEditorStore((state) => state.activeFileId)
+  const prefersEditing = useEditorStore((state) => state.savePresentationOpenInEditor)
+  const [name, setName] = useState(
+    () => useEditorStore.getState().files.find(({ id }) => id === fileId)?.name || 'Untitled',
+  )
+  const [place, setPlace] = useState('library')
+  const [projectName, setProjectName] = useState('')
+  const projectField = useRef<HTMLInputElement>(null)
+  const [isSaving, setSaving] = useState(false)
+  const projects = useProjects()
+  const isReady = Boolean(name.trim() && fileId && (place !== 'new' || projectName.trim())) && !isSaving
+  const save = async (isToEdit: boolean) => {
+    if (!isReady) return
+    setSaving(true)
+    const location = locationOf(place, projectName.trim())
+    const isSaved = await savePresentation({ fileId: fileId!, name: name.trim(), location })
+    setSaving(false)
+    if (!isSaved) return
+    close()
+    if (isToEdit) useEditorStore.getState().setEditorMode('design')
+  }
+  const onSubmit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void save(prefersEditing)
+  }
+  return (
+    <Dialog open onClose={() => !isSaving && close()} maxWidth="xs" fullWidth aria-labelledby="save-presentation-title">
+      <form onSubmit={onSubmit}>
+        <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.25, pl: 3, pr: 1.5, pt: 2 }}>
+          <SlideshowOutlined aria-hidden sx={{ color: 'primary.main' }} />
+          <Typography id="save-presentation-title" variant="h4" component="h2" sx={{ flex: 1 }}>
+            Save Presentation
+          </Typography>
+          <IconButton aria-label="Close" disabled={isSaving} onClick={close}>
+            <Close fontSize="small" />
+          </IconButton>
+        </Box>
+        <DialogContent sx={{ display: 'grid', gap: 2 }}>
+          <TextField
+            autoFocus
+            label="Name"
+            value={name}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setName(event.target.value)}
+          />
+          <TextField
+            select
+            label="Location"
+            value={place}
+            onChange={(event) => setPlace(event.target.value)}
+            // Only then: the closing list gives the focus back to the field above.
+            slotProps={{
+              select: { MenuProps: { slotProps: { transition: { onExited: () => projectField.current?.focus() } } } },
+            }}
+          >
+            <MenuItem value="library">Library</MenuItem>
+            {projects.map((project) => (
+              <MenuItem key={project.path} value={project.path}>
+                {project.name}
+              </MenuItem>
+            ))}
+            <MenuItem value="new">New project…</MenuItem>
+          </TextField>
+          {place === 'new' && (
+            <TextField
+              inputRef={projectField}
+              label="New project name"
+              value={projectName}
+              onChange={(event) => setProjectName(event.target.value)}
+            />
+          )}
+        </DialogContent>
+        <Buttons
+          isReady={isReady}
+          isSaving={isSaving}
+          prefersEditing={prefersEditing}
+          save={(edit) => void save(edit)}
+        />
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,114 @@
+import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
+import { keepDraft } from '../../hooks/saving/fileActions.ts'
+import { buildFileContent } from '../../hooks/saving/fileContent.ts'
+import { filesPlaced } from '../../hooks/saving/fileTurns.ts'
+import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
+import { saveState } from '../../hooks/saving/saveState.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { fileNameForName, foldName, freeName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
+import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
+import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { openProjectFile } from '../frame/files/openProjectFile.ts'
+import { writeIntoProject } from '../frame/files/writeIntoProject.ts'
+import { promptFileNameConflict } from './fileNameConflict.ts'
+
+export type SaveLocation = { kind: 'library' } | { kind: 'project'; folderPath: string } | { kind: 'new'; name: string }
+export interface SavePresentationRequest {
+  fileId: string
+  name: string
+  location: SaveLocation
+}
+
+const store = { set: useEditorStore.setState, get: useEditorStore.getState }
+const { get } = store
+const failed = (message: string) => (toastService.error(message), false)
+
+/** The project's folder; null when there is none, and the person was told why. */
+export async function resolveSaveLocation(location: SaveLocation): Promise<string | null> {
+  if (location.kind === 'project') return location.folderPath
+  try {
+    if (location.kind === 'new') {
+      const folder = await createWorkspaceProject(await getWorkspaceRoot(), location.name)
+      void getProjectListing().refresh()
+      return folder
+    }
+    await ensureLibraryReady()
+    const folder = await ensureLibraryProject()
+    if (!folder) toastService.error('Library path not set.')
+    return folder
+  } catch (error) {
+    toastService.error((error instanceof Error && error.message) || 'Could not create project.')
+    return null
+  }
+}
+
+const nameOf = (filename: string) => filename.replace(/\.hesk$/, '')
+
+interface Choice {
+  name: string
+  /** The file that makes room. */
+  replaced?: string
+}
+/** Null when the person cancelled. */
+async function settleName(folder: string, name: string): Promise<Choice | null> {
+  const names = (await listFolder(`${folder}/files`)).map((entry) => entry.name)
+  const filename = fileNameForName(name)
+  const taken = names.find((one) => foldName(one) === foldName(filename))
+  if (!taken) return { name }
+  const suggestedRename = nameOf(freeName(filename, names))
+  const answer = await promptFileNameConflict({ filename: nameOf(taken), suggestedRename })
+  if (answer.action === 'cancel') return null
+  return answer.action === 'replace' ? { name, replaced: taken } : { name: answer.filename }
+}
+
+/** Written there before it leaves the editor: whatever fails on the way, the draft is somewhere. */
+async function moveDraft(draft: StoreFile, name: string, folder: string): Promise<string | null> {
+  get().saveCurrentLayersToVariant()
+  const built = await buildFileContent(get(), draft, getProjectFileService())
+  const made = await writeIntoProject({ ...(built!.content as HeskFile), name }, folder)
+  get().deleteFile(draft.id)
+  const file = await openProjectFile(folder, `${folder}/files/${made.filename}`)
+  return file ? file.id : null
+}
+
+async function placeDraft(draft: StoreFile, name: string, folder: string): Promise<string | null> {
+  const { projectPath } = getProjectFileService()
+  if (projectPath === null || !isSameFolder(projectPath, folder)) return moveDraft(draft, name, folder)
+  await keepDraft(store, draft.id, name)
+  return draft.id
+}
+
+/** Only now, with the new file on the disk, the old one goes. */
+async function takePlaceOf(filename: string, fileId: string, name: string): Promise<void> {
+  const old = get().files.find((file) => file.id !== fileId && storeFileFilename(file) === filename)
+  if (old) get().deleteFile(old.id)
+  await filesPlaced()
+  get().renameFile(fileId, name)
+  await filesPlaced()
+}
+
+/** Gives a draft a name and a place. True when it lies there; what went wrong, the person is told. */
+export async function savePresentation({ fileId, name, location }: SavePresentationRequest): Promise<boolean> {
+  const draft = get().files.find(({ id }) => id === fileId)
+  if (!draft) return failed('Nothing to save — draft not found.')
+  const folder = await resolveSaveLocation(location)
+  const choice = folder && (await settleName(folder, name))
+  if (!choice) return false
+  try {
+    const savedId = await placeDraft(draft, choice.name, folder)
+    if (!savedId) return failed('Could not open the target project.')
+    if (choice.replaced) await takePlaceOf(choice.replaced, savedId, choice.name)
+    await get().flushAutoSaveNow()
+    if (saveState.isDirty(savedId)) return failed(describeUnsaved() ?? 'The presentation was not saved.')
+  } catch (error) {
+    return failed(`The presentation was not saved: ${error instanceof Error ? error.message : String(error)}`)
+  }
+  toastService.success(`Saved "${choice.name}"`)
+  return true
+}

@@ -1,0 +1,132 @@
+import Close from '@mui/icons-material/Close'
+import Alert from '@mui/material/Alert'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import IconButton from '@mui/material/IconButton'
+import MenuItem from '@mui/material/MenuItem'
+import TextField from '@mui/material/TextField'
+import Typography from '@mui/material/Typography'
+import { useState, type SubmitEvent } from 'react'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
+import { openNamedProject, type NewContentLocation } from './createPresentationFromMedia.ts'
+
+type Place = 'library' | 'currentProject' | 'otherProject'
+interface Named {
+  id: string
+  name: string
+}
+
+/** The workspace's projects beside the library and the open one. */
+function useOtherProjects(open: Named | null): Named[] {
+  useLibraryRevision()
+  return getLibraryService()
+    .listProjects()
+    .filter(({ id, role }) => role !== 'library' && id !== open?.id)
+}
+
+interface LocationProps {
+  open: Named | null
+  others: readonly Named[]
+  place: Place
+  setPlace: (place: Place) => void
+  otherId: string
+  setOtherId: (id: string) => void
+  disabled: boolean
+}
+const LocationFields = ({ open, others, place, setPlace, otherId, setOtherId, disabled }: LocationProps) => (
+  <>
+    <TextField
+      select
+      label="Save to"
+      value={place}
+      disabled={disabled}
+      onChange={(event) => setPlace(event.target.value as Place)}
+    >
+      <MenuItem value="library">Library</MenuItem>
+      {open && <MenuItem value="currentProject">{`Project: ${open.name}`}</MenuItem>}
+      <MenuItem value="otherProject">Choose another project…</MenuItem>
+    </TextField>
+    {place === 'otherProject' && (
+      <TextField
+        select
+        label="Project"
+        value={otherId}
+        disabled={disabled || !others.length}
+        onChange={(event) => setOtherId(event.target.value)}
+      >
+        {others.map(({ id, name }) => (
+          <MenuItem key={id} value={id}>
+            {name}
+          </MenuItem>
+        ))}
+      </TextField>
+    )}
+  </>
+)
+
+interface Props {
+  defaultName: string
+  onClose: () => void
+  /** Creates it, and says here how that went. */
+  onConfirm: (name: string, location: NewContentLocation) => void
+  isCreating?: boolean
+  error?: string | null
+}
+/** A name and a place for a presentation that is made from pictures and clips. Mount it anew for each. */
+export function NewPresentationDialog({ defaultName, onClose, onConfirm, isCreating = false, error }: Props) {
+  const [name, setName] = useState(defaultName)
+  const [place, setPlace] = useState<Place>('library')
+  const [otherId, setOtherId] = useState('')
+  const [open] = useState(openNamedProject)
+  const others = useOtherProjects(open)
+  const other = others.find(({ id }) => id === otherId)
+  const isReady = name.trim() !== '' && !isCreating && (place !== 'otherProject' || other !== undefined)
+  const project = place === 'currentProject' ? open : place === 'otherProject' ? (other ?? null) : null
+  const where = place === 'library' ? 'Library' : (project?.name ?? 'a project')
+  const confirm = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isReady) onConfirm(name.trim(), project ? { kind: 'project', projectId: project.id } : { kind: 'library' })
+  }
+  return (
+    <Dialog open onClose={() => !isCreating && onClose()} maxWidth="xs" fullWidth aria-labelledby="new-presentation">
+      <form onSubmit={confirm}>
+        <DialogTitle id="new-presentation">New Presentation</DialogTitle>
+        <IconButton
+          aria-label="Close"
+          disabled={isCreating}
+          onClick={onClose}
+          sx={{ position: 'absolute', right: 12, top: 12 }}
+        >
+          <Close fontSize="small" />
+        </IconButton>
+        <DialogContent sx={{ display: 'grid', gap: 2, '&&': { pt: 1 } }}>
+          <TextField
+            autoFocus
+            label="Presentation Name"
+            value={name}
+            disabled={isCreating}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => setName(event.target.value)}
+          />
+          <LocationFields {...{ open, others, place, setPlace, otherId, setOtherId }} disabled={isCreating} />
+          <Typography variant="body2" sx={{ color: 'text.secondary', overflowWrap: 'anywhere' }}>
+            {`Saved to ${where} › ${name.trim() || 'Untitled'}.hesk`}
+          </Typography>
+          {error && <Alert severity="error">{error}</Alert>}
+        </DialogContent>
+        <DialogActions sx={{ px: 3, pb: 2 }}>
+          <Button color="inherit" disabled={isCreating} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="contained" disabled={!isReady}>
+            {isCreating ? 'Creating…' : 'Create'}
+          </Button>
+        </DialogActions>
+      </form>
+    </Dialog>
+  )
+}

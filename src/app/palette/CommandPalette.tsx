@@ -1,0 +1,192 @@
+import SearchIcon from '@mui/icons-material/Search'
+import Box from '@mui/material/Box'
+import Dialog from '@mui/material/Dialog'
+import { styled } from '@mui/material/styles'
+import { Command } from 'cmdk'
+import { useEffect, useState, type KeyboardEvent } from 'react'
+import { findCommand } from '../commands/registry.ts'
+import { matchesKeys } from '../keys/chords.ts'
+import { onKeys } from '../keys/keyRouter.ts'
+import { PaletteActionsMenu } from './PaletteActionsMenu.tsx'
+import { PaletteProviderChips } from './PaletteProviderChips.tsx'
+import { PaletteResultRow } from './PaletteResultRow.tsx'
+import { commandPalette, usePaletteState } from './paletteState.ts'
+import type { PaletteAction, PaletteContext, PaletteGroup, PaletteResult } from './types.ts'
+import { usePaletteContext } from './usePaletteContext.ts'
+import { usePaletteSearch } from './usePaletteSearch.ts'
+
+const SearchInput = styled(Command.Input)({
+  flex: 1,
+  minWidth: 0,
+  padding: 0,
+  color: 'var(--text-primary)',
+  font: 'inherit',
+  fontSize: 16,
+  background: 'none',
+  border: 0,
+  outline: 'none',
+  '&::placeholder': { color: 'var(--text-disabled)' },
+})
+const List = styled(Command.List)({
+  maxHeight: '52vh',
+  overflowY: 'auto',
+  overscrollBehavior: 'contain',
+  padding: '0 8px 8px',
+  '& [cmdk-group-heading]': {
+    padding: '10px 8px 4px',
+    fontSize: 'var(--font-size-xs)',
+    fontWeight: 600,
+    color: 'var(--text-disabled)',
+  },
+  '& [cmdk-item]': {
+    display: 'flex',
+    padding: '6px 8px',
+    borderRadius: 'var(--radius-md)',
+    cursor: 'default',
+    scrollMarginBlock: 8,
+  },
+  '& [cmdk-item][data-selected=true]': { background: 'var(--bg-surface)' },
+})
+const Note = styled('div')({ padding: '14px 8px', color: 'var(--text-secondary)' })
+
+const identityOf = ({ id, title }: PaletteResult) => `${id}__${title}`
+
+interface GroupProps {
+  group: PaletteGroup
+  context: PaletteContext
+  select: (result: PaletteResult) => void
+}
+const ResultGroup = ({ group: { provider, results }, context, select }: GroupProps) => (
+  <Command.Group heading={provider.label}>
+    {results.length === 0 && <Note>Searching…</Note>}
+    {results.map((result) => (
+      <Command.Item
+        key={result.id}
+        value={identityOf(result)}
+        data-result-id={result.id}
+        onSelect={() => select(result)}
+      >
+        <PaletteResultRow result={result} context={context} />
+      </Command.Item>
+    ))}
+  </Command.Group>
+)
+
+/** The keys that open it close it again. */
+function useClosingKeys(): void {
+  useEffect(
+    () =>
+      onKeys('overlay', (event) => {
+        const isOwn = findCommand('command-palette')?.keys.some((keys) => matchesKeys(event, keys)) ?? false
+        if (isOwn) commandPalette.close()
+        return isOwn
+      }),
+    [],
+  )
+}
+
+/** After the palette has given the focus back: what the action opens must keep it. */
+function closeAndRun(action: PaletteAction | undefined, context: PaletteContext): void {
+  if (!action) return
+  commandPalette.close()
+  setTimeout(() => action.run(context))
+}
+
+interface MoreActions {
+  anchor: HTMLElement
+  actions: PaletteAction[]
+}
+function useMoreActions(groups: readonly PaletteGroup[], highlighted: string, context: PaletteContext) {
+  const [more, setMore] = useState<MoreActions | null>(null)
+  const openMore = (event: KeyboardEvent) => {
+    const result = groups.flatMap(({ results }) => results).find((one) => identityOf(one) === highlighted)
+    const anchor = result && document.querySelector<HTMLElement>(`[data-result-id="${CSS.escape(result.id)}"]`)
+    if (!anchor) return
+    event.preventDefault()
+    const actions = result.actions(context).slice(1)
+    if (actions.length) setMore({ anchor, actions })
+  }
+  return { more, openMore }
+}
+
+/** The first result, also when it arrives late, until the person goes to another. */
+function useHighlight(groups: readonly PaletteGroup[], query: string) {
+  const [chosen, setChosen] = useState({ value: '', query: '', isMoved: false })
+  const shown = groups.flatMap(({ results }) => results.map(identityOf))
+  const isOwnChoice = chosen.isMoved && chosen.query === query && shown.includes(chosen.value)
+  return {
+    highlighted: isOwnChoice ? chosen.value : (shown[0] ?? ''),
+    onValueChange: (value: string) => setChosen((known) => ({ ...known, value })),
+    move: () => setChosen((known) => ({ ...known, query, isMoved: true })),
+  }
+}
+const movingKeys = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End'])
+
+function PaletteContent() {
+  const [query, setQuery] = useState('')
+  const [providerId, setProviderId] = useState<string | null>(null)
+  const context = usePaletteContext()
+  const groups = usePaletteSearch(query, context, providerId)
+  const shown = groups.filter(({ results, isLoading }) => results.length > 0 || isLoading)
+  const { highlighted, onValueChange, move } = useHighlight(shown, query)
+  const { more, openMore } = useMoreActions(shown, highlighted, context)
+  useClosingKeys()
+  const select = (result: PaletteResult) => closeAndRun(result.actions(context)[0], context)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (movingKeys.has(event.key)) move()
+    if (event.key === 'ArrowRight' || (event.key === 'Enter' && event.altKey)) openMore(event)
+  }
+  return (
+    <Command
+      label="Search"
+      shouldFilter={false}
+      vimBindings={false}
+      value={highlighted}
+      onValueChange={onValueChange}
+      onKeyDown={onKeyDown}
+    >
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.25, px: 2, py: 1.75 }}>
+        <SearchIcon aria-hidden sx={{ color: 'text.secondary' }} />
+        <SearchInput
+          autoFocus
+          value={query}
+          onValueChange={setQuery}
+          placeholder="Search library, media, photos…  (or type a command)"
+        />
+      </Box>
+      <PaletteProviderChips chosenId={providerId} choose={setProviderId} />
+      <List label="Results" onPointerMove={move}>
+        {shown.length === 0 && <Note>No results</Note>}
+        {shown.map((group) => (
+          <ResultGroup key={group.provider.id} group={group} context={context} select={select} />
+        ))}
+      </List>
+      {more && (
+        <PaletteActionsMenu {...more} run={(action) => closeAndRun(action, context)} close={commandPalette.close} />
+      )}
+    </Command>
+  )
+}
+
+/** One search over everything that can be opened, used or done. */
+export function CommandPalette() {
+  const isDragging = usePaletteState((state) => state.isDragging)
+  return (
+    <Dialog
+      open
+      fullWidth
+      maxWidth="sm"
+      transitionDuration={0}
+      aria-label="Search"
+      onClose={commandPalette.close}
+      // The playlist behind must feel the drop.
+      sx={isDragging ? { pointerEvents: 'none', '& .MuiDialog-container': { pointerEvents: 'none' } } : {}}
+      slotProps={{
+        container: { sx: { alignItems: 'flex-start' } },
+        paper: { sx: { mt: '10vh', mx: 2, mb: 0, maxHeight: '70vh', pointerEvents: 'auto' } },
+      }}
+    >
+      <PaletteContent />
+    </Dialog>
+  )
+}

@@ -1,0 +1,137 @@
+import FormatColorFill from '@mui/icons-material/FormatColorFill'
+import ImageOutlined from '@mui/icons-material/ImageOutlined'
+import LibraryAddOutlined from '@mui/icons-material/LibraryAddOutlined'
+import { toastService } from '../../services/app/toastService.ts'
+import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
+import { storedAssetPath } from '../../services/projectFolder/assets/assetRecords.ts'
+import { importFileIntoProject } from '../../services/projectFolder/assets/projectCopies.ts'
+import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
+import type { LibraryOrigin, LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
+import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import type { PaletteAction, PaletteProvider, PaletteResult } from './types.ts'
+
+const providerId = 'assets'
+const listedForMs = 10_000
+
+interface ProjectPicture {
+  id: string
+  filename: string
+  filePath: string
+  projectId: string
+  projectPath: string
+  origin: LibraryOrigin
+  sharedLabel?: string
+  /** Of a picture that its project keeps by content. */
+  assetHash?: string
+}
+
+async function listStored(project: LibraryProjectEntry): Promise<ProjectPicture[]> {
+  const { id: projectId, folderPath: projectPath, origin, sharedLabel } = project
+  const assets = await getAssetServiceForProjectPath(projectPath)
+    ?.getAllAssets()
+    .catch(() => [])
+  return (assets ?? [])
+    .filter(({ mimeType }) => mimeType.startsWith('image/'))
+    .map((entry) => ({
+      id: `${projectId}/${entry.hash}`,
+      filename: entry.originalName,
+      filePath: `${projectPath}/${storedAssetPath(entry)}`,
+      assetHash: entry.hash,
+      projectId,
+      projectPath,
+      origin,
+      ...(sharedLabel && { sharedLabel }),
+    }))
+}
+
+/** What slides use, and what lies beside it in the projects' media folders. */
+async function listPictures(): Promise<ProjectPicture[]> {
+  await ensureLibraryReady()
+  const library = getLibraryService()
+  const projects = library.listProjects().filter(({ available, pack }) => available !== false && !pack)
+  const stored = await Promise.all(projects.map(listStored))
+  return [...stored.flat(), ...(await library.listMedia({ kind: 'image' }))]
+}
+let listing: { at: number; pictures: Promise<ProjectPicture[]> } | null = null
+/** Reading every project again for each pause in typing would keep the disk busy. */
+function recentListing(): Promise<ProjectPicture[]> {
+  if (!listing || Date.now() - listing.at > listedForMs) listing = { at: Date.now(), pictures: listPictures() }
+  return listing.pictures
+}
+
+/** The picture as the open project has it, after it was copied there where necessary. */
+async function assetForActiveProject(picture: ProjectPicture): Promise<{ src: string; assetHash?: string } | null> {
+  const { projectPath: target } = getProjectFileService()
+  const { filePath, projectPath, projectId, assetHash } = picture
+  const assets = getAssetServiceForProjectPath(target)
+  if (!target || !assets) return null
+  if (assetHash && isSameFolder(projectPath, target)) {
+    const src = await assets.getAssetUrl(assetHash)
+    return src ? { src, assetHash } : null
+  }
+  const copy = await importFileIntoProject({
+    absolutePath: filePath,
+    targetProjectPath: target,
+    sourceProjectPath: projectPath,
+    sourceProjectId: projectId,
+  })
+  return copy?.src ? { src: copy.src, assetHash: copy.hash } : null
+}
+
+const using = (picture: ProjectPicture, use: (asset: { src: string; assetHash?: string }) => void) => async () => {
+  const asset = await assetForActiveProject(picture)
+  if (asset) use(asset)
+  else toastService.error('Could not load that image.')
+}
+
+function pictureResult(picture: ProjectPicture): PaletteResult {
+  const { id, filename, filePath, origin, sharedLabel } = picture
+  const thumbnailUrl = globalThis.desktopAPI?.asset?.toProtocolUrl?.(filePath)
+  return {
+    id: `asset:${origin}:${id}`,
+    providerId,
+    title: filename,
+    subtitle: 'Project image',
+    kind: 'asset',
+    origin,
+    ...(thumbnailUrl && { thumbnailUrl }),
+    ...(sharedLabel && { sharedLabel }),
+    actions: ({ setImageFill, insertImageOnCanvas }): PaletteAction[] => [
+      ...(setImageFill
+        ? [
+            {
+              id: 'set-as-fill',
+              label: 'Set as fill of selection',
+              Icon: FormatColorFill,
+              run: using(picture, ({ src, assetHash }) => setImageFill(src, assetHash)),
+            },
+          ]
+        : []),
+      ...(insertImageOnCanvas
+        ? [
+            {
+              id: 'insert-layer',
+              label: 'Insert as new layer',
+              Icon: LibraryAddOutlined,
+              run: using(picture, ({ src }) => insertImageOnCanvas(src)),
+            },
+          ]
+        : []),
+    ],
+  }
+}
+
+export const mediaProvider: PaletteProvider = {
+  id: providerId,
+  label: 'Project Media',
+  Icon: ImageOutlined,
+  keywords: ['media', 'image', 'asset', 'picture', 'file'],
+  minQueryLength: 1,
+  search: async (query) => {
+    const wanted = query.trim().toLowerCase()
+    const pictures = await recentListing()
+    return pictures.filter(({ filename }) => filename.toLowerCase().includes(wanted)).map(pictureResult)
+  },
+}

@@ -1,0 +1,7 @@
+import { commandsProvider } from './commandsProvider.ts'
+import { libraryProvider } from './libraryProvider.ts'
+import { mediaProvider } from './mediaProvider.ts'
+import type { PaletteProvider } from './types.ts'
+
+/** In the order of the groups. An area that can be searched adds its own. */
+export const paletteProviders: readonly PaletteProvider[] = [libraryProvider, mediaProvider, commandsProvider]

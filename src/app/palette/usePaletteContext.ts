@@ -1,0 +1,73 @@
+import { useMemo } from 'react'
+import { createFill } from '../../fills/createFill.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import { withLayerFills } from '../../layers/fillLists.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import type { LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { openProjectAt } from '../frame/files/openProject.ts'
+import { openLibraryFile } from '../frame/files/openProjectFile.ts'
+import { usePaletteState } from './paletteState.ts'
+import { addToTarget, palettePlaylist } from './playlistPort.ts'
+import type { PaletteContext } from './types.ts'
+
+const { getState, setState } = useEditorStore
+
+async function openProject({ origin, id, name }: LibraryProjectEntry): Promise<void> {
+  const project = getLibraryService().getProjectByOrigin(origin, id)
+  if (!project) return toastService.error('Could not find that project.')
+  if (!(await openProjectAt(project.folderPath))) return
+  getState().setEditorMode('projects')
+  setState({ viewingProject: { name, path: project.folderPath } })
+}
+
+async function insertImage(source: string): Promise<void> {
+  const image = new Image()
+  image.src = source
+  try {
+    await image.decode()
+  } catch {
+    return toastService.error('Could not load that image.')
+  }
+  const { width, height } = getActiveCanvasSize(getState())
+  getState().addImageLayer(source, image.naturalWidth || width, image.naturalHeight || height)
+}
+
+/** Read anew: the picture may have come a while after it was chosen. */
+function setImageFill(layerId: string, src: string, assetHash?: string): void {
+  const layer = getState().layers.find(({ id }) => id === layerId)
+  if (!layer?.shape) return
+  const fill = { ...createFill('image'), image: { src, fit: 'cover' as const, ...(assetHash && { assetHash }) } }
+  const change = withLayerFills(layer, [fill])
+  getState().updateLayer(layerId, { ...change, shape: { ...layer.shape, ...change.shape, fillType: 'image' } })
+}
+
+/** What can be done with results now. */
+export function usePaletteContext(): PaletteContext {
+  const mode = useEditorStore((state) => state.editorMode)
+  const shapeId = useEditorStore(({ selectedLayerIds: ids, layers }) =>
+    ids.length === 1 && layers.find(({ id }) => id === ids[0])?.type === 'shape' ? ids[0]! : null,
+  )
+  const hasSlide = useEditorStore((state) => state.activeSlideId !== null)
+  const fillTarget = usePaletteState((state) => state.fillTarget)
+  const { target } = palettePlaylist.use()
+  return useMemo(() => {
+    const isDesigning = mode === 'design' && hasSlide
+    return {
+      mode,
+      openFile: (file) => void openLibraryFile(file),
+      openProject: (project) => void openProject(project),
+      setMode: (next) => getState().setEditorMode(next),
+      ...(isDesigning && { insertImageOnCanvas: (source: string) => void insertImage(source) }),
+      ...(isDesigning &&
+        shapeId && { setImageFill: (source: string, hash?: string) => setImageFill(shapeId, source, hash) }),
+      ...(target && {
+        addToCurrentPlaylist: (presentation) => void addToTarget(target, presentation, fillTarget),
+        addMediaToCurrentPlaylist: (media, defaultName) =>
+          usePaletteState.setState({ naming: { media, defaultName, fillTarget } }),
+        ...(fillTarget && { playlistFillTarget: { label: fillTarget.label } }),
+      }),
+    }
+  }, [mode, hasSlide, shapeId, fillTarget, target])
+}

@@ -1,0 +1,86 @@
+import Close from '@mui/icons-material/Close'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import IconButton from '@mui/material/IconButton'
+import Typography from '@mui/material/Typography'
+import { useState, type KeyboardEvent } from 'react'
+import type { ListedCommand } from '../commands/registry.ts'
+import { keysOf } from '../keys/bindings.ts'
+import { showKeys } from '../keys/chords.ts'
+
+const focusOnce = (area: HTMLElement | null) => area?.focus()
+
+interface AreaProps {
+  keys: string | null
+  capture: (keys: string) => void
+}
+function CaptureArea({ keys, capture }: AreaProps) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    // Whoever came by keyboard must get out again.
+    if (['Tab', 'Escape'].includes(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey) return
+    event.preventDefault()
+    event.stopPropagation()
+    const pressed = keysOf(event.nativeEvent)
+    if (pressed) capture(pressed)
+  }
+  return (
+    <Box
+      ref={focusOnce}
+      tabIndex={0}
+      role="group"
+      aria-label="Press a key combination…"
+      onKeyDown={onKeyDown}
+      sx={{
+        py: 3,
+        textAlign: 'center',
+        border: '1px solid var(--border-strong)',
+        borderRadius: 'var(--radius-lg)',
+        outline: 'none',
+        '&:focus': { borderColor: 'var(--accent-main)' },
+      }}
+    >
+      <Typography sx={{ color: 'text.secondary' }}>Press a key combination…</Typography>
+      <Typography aria-live="polite" sx={{ mt: 1, fontSize: 24, fontFamily: 'monospace' }}>
+        {keys ? showKeys(keys) : '—'}
+      </Typography>
+    </Box>
+  )
+}
+
+interface Props {
+  command: ListedCommand
+  others: readonly ListedCommand[]
+  onClose: () => void
+  onSave: (keys: string) => void
+}
+export function ChangeHotkeyDialog({ command, others, onClose, onSave }: Props) {
+  const [keys, setKeys] = useState<string | null>(null)
+  const owner = others.find((other) => keys && other.keys.includes(keys))
+  return (
+    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="change-hotkey-title">
+      <DialogTitle id="change-hotkey-title">Change hotkey</DialogTitle>
+      <IconButton aria-label="Close" onClick={onClose} sx={{ position: 'absolute', right: 12, top: 12 }}>
+        <Close fontSize="small" />
+      </IconButton>
+      <DialogContent>
+        <Typography sx={{ mb: 1.5 }}>{command.title}</Typography>
+        <CaptureArea keys={keys} capture={setKeys} />
+        <Typography role="status" variant="body2" sx={{ mt: 1, minHeight: 18, color: 'warning.main' }}>
+          {owner && `“${owner.title}” has these keys already.`}
+        </Typography>
+      </DialogContent>
+      <DialogActions sx={{ px: 3, pb: 2 }}>
+        <Button color="inherit" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button variant="contained" disabled={!keys || Boolean(owner)} onClick={() => onSave(keys!)}>
+          Save
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}

@@ -1,0 +1,138 @@
+import Close from '@mui/icons-material/Close'
+import Box from '@mui/material/Box'
+import ButtonBase from '@mui/material/ButtonBase'
+import CircularProgress from '@mui/material/CircularProgress'
+import Dialog from '@mui/material/Dialog'
+import IconButton from '@mui/material/IconButton'
+import Typography from '@mui/material/Typography'
+import { Suspense, useEffect, useId, useState, type KeyboardEvent } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
+import { listSections, type SettingsSection } from './sections.ts'
+
+interface GroupProps {
+  title: string
+  sections: readonly SettingsSection[]
+  activeId: string
+  onSelect: (id: string) => void
+}
+function SettingsSectionGroup({ title, sections, activeId, onSelect }: GroupProps) {
+  const titleId = useId()
+  if (!sections.length) return null
+  return (
+    <Box role="group" aria-labelledby={titleId} sx={{ mb: 2 }}>
+      <Typography
+        id={titleId}
+        variant="overline"
+        component="h3"
+        sx={{ px: 1.25, color: 'text.disabled', textTransform: 'uppercase' }}
+      >
+        {title}
+      </Typography>
+      {sections.map(({ id, label, Icon }) => (
+        <ButtonBase
+          key={id}
+          aria-current={id === activeId ? 'page' : undefined}
+          onClick={() => onSelect(id)}
+          sx={{
+            justifyContent: 'flex-start',
+            gap: 1.25,
+            width: '100%',
+            height: 32,
+            px: 1.25,
+            borderRadius: 'var(--radius-md)',
+            fontSize: 'var(--font-size-md)',
+            color: 'text.secondary',
+            '&:hover': { bgcolor: 'var(--bg-surface)' },
+            '&:focus-visible': { outline: '2px solid var(--accent-hover)', outlineOffset: -2 },
+            '&[aria-current]': { bgcolor: 'var(--accent-main)', color: '#0d1b2a', fontWeight: 600 },
+          }}
+        >
+          <Icon sx={{ fontSize: 16 }} />
+          {label}
+        </ButtonBase>
+      ))}
+    </Box>
+  )
+}
+
+/** Up and Down go through the list, as in a menu. */
+function moveInList(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  const buttons = Array.from(event.currentTarget.querySelectorAll('button'))
+  const next = buttons.at((buttons.indexOf(event.target as HTMLButtonElement) + step) % buttons.length)
+  event.preventDefault()
+  next?.focus()
+}
+
+const Waiting = () => (
+  <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>
+    <CircularProgress aria-label="Loading" size={24} />
+  </Box>
+)
+
+function Content({ sections, section }: { sections: readonly SettingsSection[]; section: string | undefined }) {
+  const [chosenId, setChosenId] = useState(section)
+  const active = sections.find(({ id }) => id === chosenId) ?? sections[0]!
+  const ofGroup = (group: SettingsSection['group']) => sections.filter((one) => one.group === group)
+  const group = { activeId: active.id, onSelect: setChosenId }
+  return (
+    <>
+      <Box
+        component="nav"
+        aria-label="Sections"
+        onKeyDown={moveInList}
+        sx={{ width: 208, flexShrink: 0, overflowY: 'auto', px: 1.5, borderRight: '1px solid var(--border-default)' }}
+      >
+        <SettingsSectionGroup title="App" sections={ofGroup('app')} {...group} />
+        <SettingsSectionGroup title="Project" sections={ofGroup('project')} {...group} />
+      </Box>
+      <Box component="section" aria-label={active.label} sx={{ flex: 1, minWidth: 0, overflowY: 'auto', px: 3, pb: 3 }}>
+        <Typography variant="h4" component="h3" sx={{ mb: 1.5 }}>
+          {active.label}
+        </Typography>
+        <ErrorBoundary key={active.id} componentName={`the ${active.label} settings`}>
+          <Suspense fallback={<Waiting />}>
+            <active.Panel />
+          </Suspense>
+        </ErrorBoundary>
+      </Box>
+    </>
+  )
+}
+
+interface Props {
+  /** Shown first; without it the first of the list. */
+  section?: string
+  onClose: () => void
+}
+export function SettingsModal({ section, onClose }: Props) {
+  const [sections, setSections] = useState<SettingsSection[] | null>(null)
+  // One of them is about the open project.
+  const projectPath = useEditorStore((state) => state.currentProjectPath)
+  useEffect(() => {
+    void listSections().then(setSections)
+  }, [projectPath])
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      maxWidth={false}
+      aria-labelledby="settings-title"
+      slotProps={{ paper: { sx: { width: 900, height: 640, m: 3 } } }}
+    >
+      <Box sx={{ display: 'flex', alignItems: 'center', pl: 2.75, pr: 1.5, py: 1.5 }}>
+        <Typography id="settings-title" variant="h3" component="h2" sx={{ flex: 1 }}>
+          Settings
+        </Typography>
+        <IconButton aria-label="Close" onClick={onClose}>
+          <Close fontSize="small" />
+        </IconButton>
+      </Box>
+      <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
+        {sections ? <Content sections={sections} section={section} /> : <Waiting />}
+      </Box>
+    </Dialog>
+  )
+}

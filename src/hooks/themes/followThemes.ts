@@ -1,0 +1,43 @@
+import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { themeWorkspace } from './themeProjects.ts'
+
+const { getState } = useEditorStore
+let loading: Promise<void> | null = null
+
+async function load(workspacePath: string): Promise<void> {
+  const { seedBuiltInThemes } = await import('../../services/themes/seedBuiltInThemes.ts')
+  await seedBuiltInThemes(workspacePath).catch((error: unknown) => {
+    console.warn('[themes] the built-in themes could not be prepared:', error)
+  })
+  await getState().loadThemesFromStorage(workspacePath)
+  await getState().ensureThemeSwatchTables()
+}
+
+/** The themes of the workspace as they are now. Fails outside the desktop app, with a sentence for the user. */
+export function refreshThemes(): Promise<void> {
+  loading ??= themeWorkspace()
+    .then(load)
+    .finally(() => (loading = null))
+  return loading
+}
+
+async function followNewWorkspace(): Promise<void> {
+  getState().setActiveTheme(null)
+  await loading?.catch(() => {})
+  await refreshThemes()
+  const { themes, activeThemeId } = getState()
+  const usual =
+    themes.find((theme) => theme.foundationalKey === 'stage') ?? themes.find((one) => one.source === 'default')
+  if (!activeThemeId && usual) getState().setActiveTheme(usual.id)
+}
+const tell = (error: unknown) => console.warn('[themes] the themes could not be read:', error)
+
+/** Keeps the list of themes that of the chosen workspace; the answer ends it. */
+export function followThemes(): () => void {
+  // Before there is a workspace, none is made: the first theme command does that.
+  void findWorkspace()
+    .then((workspace) => (workspace ? refreshThemes() : undefined))
+    .catch(tell)
+  return onWorkspaceRootChanged(() => void followNewWorkspace().catch(tell))
+}

@@ -1,0 +1,59 @@
+import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
+import { templateCandidates } from '../../layers/templates/themeApplyPlan.ts'
+import { drawStill, storeStill } from '../../previews/drawStill.ts'
+import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
+import { previewFilesOf, stillPath, webpBlob } from '../../previews/stillFiles.ts'
+import { readLivePreviewStamp, stampOfSlide } from '../../previews/stillStamps.ts'
+import { resolveLayerAssetSources } from '../../services/projectFolder/assets/assetRefs.ts'
+import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
+import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
+import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { enqueueThemeCoverGeneration } from '../../services/themes/themeCoverGenerationQueue.ts'
+import type { Theme } from '../../services/themes/themeRecords.ts'
+import { loadTemplates, pickOptions, restyle } from './applyTheme.ts'
+
+async function drawVariant(slide: StoreSlide, variant: StoreVariant, projectPath: string): Promise<Blob> {
+  const layers = await resolveLayerAssetSources(variant.layers, projectPath)
+  return enqueueThumbnailRender(() => drawStill({ ...variant, layers }, 'tile', { projectPath, slide }))
+}
+
+/** The small picture of a slide that lies in a folder which is not open: the stored one while it still fits. */
+export async function templatePicture(slide: StoreSlide, projectPath: string): Promise<Blob | null> {
+  const [key, found] = pickVariantEntry(slide, slide.primaryFormatId) ?? []
+  if (!key || !found) return null
+  const variant = { ...found, layers: variantLayers(slide, key) }
+  const address = { fileId: slide.fileId ?? '', slideId: slide.id, formatId: variant.formatId }
+  const stamp = stampOfSlide({ projectPath, slide }, variant)
+  const [stored, bytes] = await Promise.all([
+    readLivePreviewStamp(projectPath, address, 'tile').catch(() => null),
+    previewFilesOf(projectPath)
+      .then((files) => files?.read(stillPath(address, 'tile')))
+      .catch(() => null),
+  ])
+  if (bytes?.length && stored === stamp) return webpBlob(bytes)
+  return enqueueThemeCoverGeneration(`${projectPath} ${slide.id}`, async () => {
+    const image = await drawVariant(slide, variant, projectPath)
+    await storeStill({ projectPath, address, kind: 'tile', image, stamp }).catch(() => {})
+    return image
+  })
+}
+
+/** The slide that stands for a theme: the chosen one, else its title page. */
+export async function themeCoverSlide({ cover, projectPath }: Theme, templates: readonly StoreSlide[]) {
+  const chosen = cover?.kind === 'slide' ? templates.find(({ id }) => id === cover.slideId) : undefined
+  const slide = chosen ?? templates.find(({ designRole }) => designRole === 'title') ?? templates[0]
+  return slide ? templatePicture(slide, projectPath) : null
+}
+
+/** How a slide would look in a theme; null when the theme has nothing for it. */
+export async function previewSlideInTheme(slide: StoreSlide, theme: Theme): Promise<Blob | null> {
+  if (!theme.projectPath || theme.missing) return null
+  const templates = await loadTemplates(theme)
+  const options = { ...pickOptions, noLastResort: true }
+  const picked = pickTemplateForSlide(slide, templateCandidates(templates), 0, undefined, options)
+  const template = templates.find(({ id }) => id === picked?.slideId)
+  if (!template) return null
+  const merged = restyle(slide, template, theme.id)
+  const [key, variant] = pickVariantEntry(merged, slide.primaryFormatId) ?? []
+  return key && variant ? drawVariant(merged, variant, theme.projectPath) : null
+}

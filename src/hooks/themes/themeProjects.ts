@@ -1,0 +1,129 @@
+import { hasHost } from '../../services/app/hasHost.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import type { Size } from '../../layers/mask.ts'
+import { deleteProjectFolder, initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
+import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
+import { getThemesPath } from '../../services/projectFolder/project/workspaceFolders.ts'
+import { storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
+import {
+  designateProjectAsTheme,
+  renameThemeDesignation,
+  undesignateProject,
+} from '../../services/themes/themeDesignationRegistry.ts'
+import { copyAssetsForSlides } from '../../services/themes/themeAssets.ts'
+import {
+  createEmptyThemeProject,
+  createTheme,
+  excludeProjectFromThemes,
+  loadThemeSlides,
+  loadThemeSwatches,
+  renameThemeProject,
+} from '../../services/themes/themeProjectService.ts'
+import type { Theme } from '../../services/themes/themeRecords.ts'
+import type { EditorGet, EditorSet } from '../editorStore/state.ts'
+import { currentProjectPath } from './currentProject.ts'
+
+const noHostMessage = 'The theme library lives in the desktop app — get it there to save and manage themes.'
+/** The workspace's folder, complete, also before the person has chosen one. */
+export async function themeWorkspace(): Promise<string> {
+  if (!hasHost()) throw new Error(noHostMessage)
+  const root = await getWorkspaceRoot()
+  if (!root) throw new Error('Workspace folder is not configured. Open Settings → Storage → Workspace Folder first.')
+  await initLibraryFolder(root)
+  return root
+}
+
+export async function newTheme(get: EditorGet, name: string, options: { size?: Size; role?: string }) {
+  console.log('[themes:new] start', { name, ...options })
+  const folder = getThemesPath(await themeWorkspace())
+  const created = await createEmptyThemeProject(folder, name, options)
+  const theme = get().addTheme({ id: created.themeId, name: created.name, projectPath: created.projectPath })
+  return { themeId: theme.id, projectPath: theme.projectPath }
+}
+
+/** A theme of its own with the templates of another. */
+export async function createThemeFromBase(
+  get: EditorGet,
+  { baseThemeId, roles, name }: { baseThemeId: string; roles?: readonly string[]; name: string },
+): Promise<string> {
+  const base = get().getThemeById(baseThemeId)
+  if (!base) throw new Error(`createThemeFromBaseAction: base theme not found (${baseThemeId})`)
+  if (!base.projectPath) throw new Error(`createThemeFromBaseAction: base theme has no projectPath (${baseThemeId})`)
+  const folder = getThemesPath(await themeWorkspace())
+  const [slides, swatches] = await Promise.all([
+    loadThemeSlides(base.projectPath),
+    loadThemeSwatches(base.projectPath).catch(() => ({})),
+  ])
+  const wanted = roles ? slides.filter(({ designRole }) => designRole && roles.includes(designRole)) : slides
+  const created = await createTheme(folder, {
+    name,
+    slides: wanted.map((slide) => storeSlideToHeskSlide(slide)),
+    ...(base.brand && { brand: structuredClone(base.brand) }),
+    swatches: Object.values(swatches),
+  })
+  await copyAssetsForSlides(base.projectPath, created.projectPath, wanted)
+  return get().addTheme({
+    id: created.themeId,
+    name,
+    projectPath: created.projectPath,
+    ...(base.brand && { brand: base.brand }),
+  }).id
+}
+
+/** Marks the open project as a theme. Answers its id; null when there is nothing to save. */
+export async function saveCurrentDesignAsTheme(get: EditorGet, name: string): Promise<string | null> {
+  if (!get().slides.length) return null
+  const workspace = await themeWorkspace()
+  const projectPath = currentProjectPath(get())
+  if (!projectPath) throw new Error('Save the project before saving it as a theme.')
+  await designateProjectAsTheme(workspace, projectPath, name.trim() || 'Untitled Theme')
+  await get().loadThemesFromStorage(workspace)
+  return get().themes.find((theme) => theme.projectPath === projectPath)?.id ?? null
+}
+
+/** False when the new name could not be stored; the list keeps it until it is read again. */
+export async function renameTheme(get: EditorGet, themeId: string, given: string): Promise<boolean> {
+  const theme = get().getThemeById(themeId)
+  const name = given.trim()
+  if (!theme || !name) return false
+  get().updateTheme(themeId, { name })
+  if (!theme.projectPath || theme.missing) return true
+  if (!theme.designated) return renameThemeProject(theme.projectPath, name)
+  try {
+    await renameThemeDesignation(await themeWorkspace(), theme.projectPath, theme.projectPath, name)
+    return true
+  } catch (error) {
+    console.error('[themes] renameThemeDesignation failed', error)
+    return false
+  }
+}
+
+/** Only a theme that was made as one loses its folder: packs and projects stay where they are. */
+async function removeFromDisk({ source, designated, projectPath }: Theme): Promise<void> {
+  if (!projectPath) return
+  if (source === 'download' && !designated) {
+    if (!(await excludeProjectFromThemes(projectPath))) throw new Error('The pack could not be changed.')
+  } else if (designated) await undesignateProject(await themeWorkspace(), projectPath)
+  else {
+    // Open in the editor, its next save would bring the folder back.
+    await projectPorts.whileReleased(projectPath, async () => {
+      await deleteProjectFolder(projectPath)
+      return null
+    })
+  }
+}
+export async function deleteTheme(set: EditorSet, get: EditorGet, themeId: string): Promise<boolean> {
+  const theme = get().getThemeById(themeId)
+  if (!theme) return false
+  if (theme.readOnly) {
+    console.warn(`[themes] deleteTheme refused: "${theme.name}" is read-only`)
+    return false
+  }
+  await removeFromDisk(theme)
+  set((state) => ({
+    themes: state.themes.filter(({ id }) => id !== themeId),
+    recentThemeIds: state.recentThemeIds.filter((id) => id !== themeId),
+    ...(state.activeThemeId === themeId && { activeThemeId: null }),
+  }))
+  return true
+}

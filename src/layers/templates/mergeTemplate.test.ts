@@ -1,0 +1,101 @@
+import { expect, it } from 'vitest'
+import { createFill } from '../../fills/createFill.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
+import { createShapeLayer, createTextLayer } from '../factories.ts'
+import type { Layer } from '../layer.ts'
+import { mergeTemplateIntoTarget } from './mergeTemplate.ts'
+import { pickTemplateForSlide } from './pickTemplate.ts'
+
+const hd = { width: 1920, height: 1080 }
+const text = (id: string, content: string, more: Partial<Layer> = {}, fontSize = 40): Layer => {
+  const layer = createTextLayer(0, 0, content)
+  return { ...layer, id, zIndex: 5, ...more, text: { ...layer.text!, fontSize } }
+}
+const shape = (id: string, more: Partial<Layer> = {}): Layer => ({ ...createShapeLayer(0, 0, 'rect'), id, ...more })
+function slide(id: string, formats: Record<string, Layer[]>, more: Partial<StoreSlide> = {}): StoreSlide {
+  const variants = Object.entries(formats).map(([formatId, layers]) => [
+    `en.${formatId}.main`,
+    createMainVariant('en', formatId, layers, hd),
+  ])
+  const primaryFormatId = Object.keys(formats)[0]!
+  const layers = formats[primaryFormatId]!
+  const place = { order: 0, createdAt: 0, primaryLanguage: 'en', primaryFormatId }
+  return { id, name: id, ...place, layers, variants: Object.fromEntries(variants), ...more } as StoreSlide
+}
+const template = slide('t', {
+  hd: [
+    shape('backdrop', { zIndex: 0 }),
+    text('h', 'Title', { role: 'heading', zIndex: 1 }, 120),
+    text('s', 'Subtitle', { role: 'subheading', zIndex: 2 }, 60),
+  ],
+})
+const wordsOf = (layers: readonly Layer[] = []) => layers.flatMap((layer) => (layer.text?.content as string) || [])
+const merge = (layers: Layer[], into = template, more: Partial<StoreSlide> = {}) =>
+  mergeTemplateIntoTarget(slide('x', { hd: layers }, { designRole: 'title', ...more }), into, { themeId: 'theme' })
+
+it('keeps every word, whatever boxes the template has', () => {
+  const merged = merge([text('a', 'Sunday', {}, 30), text('b', 'Easter', {}, 90), text('c', 'Bring a friend', {}, 20)])
+  const layers = merged.layers!
+  expect(layers.find(({ role }) => role === 'heading')!.text!.content).toBe('Easter')
+  expect(layers.find(({ role }) => role === 'subheading')!.text!.content).toBe('Sunday')
+  expect(wordsOf(layers)).toContain('Bring a friend')
+
+  const onlyPicture = slide('p', { hd: [shape('backdrop')] })
+  expect(wordsOf(merge([text('a', 'Alone')], onlyPicture).layers)).toEqual(['Alone'])
+  const many = ['one', 'two', 'three', 'four'].map((word) => text(word, word, { role: 'heading' }))
+  expect(wordsOf(merge(many).layers).join('\n').split('\n').toSorted()).toEqual(['four', 'one', 'three', 'two'])
+})
+
+it('takes back what the last theme lent, and nothing that the user put there', () => {
+  const picture = createFill('image', { image: { src: 'x', assetHash: 'photo' } })
+  const first = merge([text('a', 'Easter'), shape('mine', { zIndex: 9 }), shape('photo', { fills: [picture] })])
+  const filled = first.layers!.map((layer) =>
+    layer.name === 'rect shape' && layer.templateProvenance
+      ? { ...layer, shape: { ...layer.shape!, fills: [picture] } }
+      : layer,
+  )
+  for (const [layers, shapes] of [
+    [first.layers!, 3],
+    [filled, 4],
+  ] as const) {
+    const again = merge(layers, slide('u', { hd: [shape('other'), text('h2', 'Title', { role: 'heading' })] })).layers!
+    expect(wordsOf(again)).toEqual(['Easter'])
+    expect(again.filter(({ type }) => type === 'shape')).toHaveLength(shapes)
+    expect(again.at(-1)!.id).toBe('mine')
+  }
+})
+
+it('leaves groups of the slide whole and other formats alone', () => {
+  const group: Layer = { ...shape('g'), type: 'group', group: {} }
+  const layers = [group, text('inside', 'Answer A', { parentId: 'g' }), text('a', 'Question')]
+  const target = slide('x', { hd: layers, square: [text('q', 'Square')] }, { designRole: 'title' })
+  const { variants } = mergeTemplateIntoTarget(target, template)
+  expect(variants['en.hd.main']!.layers.find(({ id }) => id === 'inside')).toMatchObject({ parentId: 'g' })
+  expect(variants['en.square.main']).toBe(target.variants['en.square.main'])
+})
+
+it('gives two slides layers of their own', () => {
+  const ids = [merge([text('a', 'A')]), merge([text('b', 'B')])].flatMap(({ layers }) => layers!.map(({ id }) => id))
+  expect(new Set(ids).size).toBe(ids.length)
+})
+
+it('goes through the templates of a role in turn, and leaves what fits none', () => {
+  const candidates = [
+    { slideId: 'A', role: 'lyrics' },
+    { slideId: 'B', role: 'lyrics' },
+    { slideId: 'G', role: 'generic' },
+    { slideId: 'Q', role: 'lyrics', templateForGame: 'quiz' },
+  ]
+  const pick = (fields: object, index = 0, group?: string) =>
+    pickTemplateForSlide(fields, candidates, index, group, {
+      noLastResort: true,
+      fallbackRoles: (role) => (role === 'kids' ? ['event', 'generic'] : []),
+    })?.slideId
+  expect([0, 1, 2, 3].map((index) => pick({ designRole: 'lyrics' }, index))).toEqual(['A', 'B', 'A', 'B'])
+  expect(pick({ designRole: 'lyrics', game: { gameId: 'quiz' } })).toBe('Q')
+  expect(pick({ designRole: 'kids' })).toBe('G')
+  expect(pick({ designRole: 'blank' })).toBeUndefined()
+  expect(pick({ designRole: 'lyrics', tier: 'overlay' })).toBeUndefined()
+  expect(pick({}, 0, 'B')).toBe('B')
+})

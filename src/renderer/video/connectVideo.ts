@@ -1,0 +1,7 @@
+import { rendererPorts } from '../ports.ts'
+import { videoFades } from './videoFades.ts'
+import { videoManager } from './VideoManager.ts'
+
+rendererPorts.video = videoManager
+rendererPorts.effects.fadeVideo = (node, element, video, surface) =>
+  videoFades.attach(node, element, video, surface !== 'program')

@@ -1,0 +1,53 @@
+import type { Swatch } from '../../fills/swatchRef.ts'
+import { isRecord, jsonValuesEqual } from '../projectFolder/model/equality.ts'
+import type { SwatchMap } from '../projectFolder/project/swatchesFile.ts'
+
+type Records = Record<string, unknown>
+
+/** Changes records from the innermost outwards; whatever holds no change stays the same object. */
+function mapRecords(value: unknown, change: (record: Records) => Records): unknown {
+  if (Array.isArray(value)) {
+    const next = value.map((entry) => mapRecords(entry, change))
+    return next.some((entry, at) => entry !== value[at]) ? next : value
+  }
+  if (!isRecord(value)) return value
+  const entries = Object.entries(value).map(([key, below]) => [key, mapRecords(below, change)] as const)
+  return change(entries.some(([key, below]) => below !== value[key]) ? Object.fromEntries(entries) : value)
+}
+const swatchIn = (reference: unknown, table: SwatchMap): Swatch | undefined =>
+  isRecord(reference) && typeof reference.swatchId === 'string' && reference.source !== 'brand'
+    ? table[reference.swatchId]
+    : undefined
+
+/** Colours beside the references that have none, for readers without the theme's swatches. */
+export const stampThemeSwatchLiterals = <T>(value: T, table: SwatchMap): T =>
+  mapRecords(value, (record) => {
+    const isPaint = record.type === 'color' || record.type === 'solid' || typeof record.offset === 'number'
+    if (!isPaint || record.color) return record
+    const swatch = swatchIn(record.colorRef, table)
+    return swatch?.kind === 'color' && swatch.value ? { ...record, color: swatch.value } : record
+  }) as T
+
+export interface LentSwatches<T> {
+  value: T
+  /** What the project lacks and the records refer to. */
+  added: SwatchMap
+}
+/**
+ * Takes a theme's records into a project with the swatches that they need. A project that calls another value by the same
+ * id keeps it: the theme's colour then stands by itself.
+ */
+export function lendThemeSwatches<T>(value: T, theme: SwatchMap, project: Readonly<SwatchMap>): LentSwatches<T> {
+  const added: SwatchMap = {}
+  const change = (record: Records): Records => {
+    const kept = Object.entries(record).filter(([key, reference]) => {
+      const swatch = key.endsWith('Ref') ? swatchIn(reference, theme) : undefined
+      if (!swatch) return true
+      const known = project[swatch.id]
+      if (!known) added[swatch.id] = swatch
+      return !known || jsonValuesEqual(known.value, swatch.value)
+    })
+    return kept.length === Object.keys(record).length ? record : Object.fromEntries(kept)
+  }
+  return { value: mapRecords(stampThemeSwatchLiterals(value, theme), change) as T, added }
+}

@@ -1,0 +1,42 @@
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogTitle from '@mui/material/DialogTitle'
+import List from '@mui/material/List'
+import ListItemButton from '@mui/material/ListItemButton'
+import ListItemText from '@mui/material/ListItemText'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { listDesignRoles } from '../services/projectFolder/library/roles/rolesRegistry.ts'
+
+/** What a slide is for decides which of a theme's templates it takes. */
+export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClose: () => void }) {
+  const current = useEditorStore((state) => state.slides.find(({ id }) => id === slideId)?.designRole)
+  const pick = (designRole: string) => {
+    useEditorStore.getState().setSlideRoleOverride(slideId, designRole)
+    useEditorStore.getState().updateSlide(slideId, { designRole })
+    onClose()
+  }
+  return (
+    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="change-role-title">
+      <DialogTitle id="change-role-title">Change role</DialogTitle>
+      <List dense aria-label="Roles" sx={{ overflowY: 'auto', px: 1 }}>
+        {listDesignRoles().map(({ id, label }) => (
+          <ListItemButton
+            key={id}
+            selected={id === current}
+            autoFocus={id === (current ?? 'generic')}
+            aria-current={id === current}
+            onClick={() => pick(id)}
+          >
+            <ListItemText primary={label} />
+          </ListItemButton>
+        ))}
+      </List>
+      <DialogActions>
+        <Button color="inherit" onClick={onClose}>
+          Cancel
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}

@@ -1,0 +1,35 @@
+import { command } from '../app/index.ts'
+import type { EditorState } from '../hooks/editorStore/state.ts'
+import type { ThemeDialog } from './themeDialogs.ts'
+
+const open = async (dialog: ThemeDialog) => (await import('./themeActions.ts')).openThemeDialog(dialog)
+const hasSlides = ({ slides, activeFileId }: EditorState) => activeFileId !== null && slides.length > 0
+
+export default [
+  command({ id: 'theme:new', run: () => open({ kind: 'new' }) }),
+  command({ id: 'new-theme', run: () => open({ kind: 'new' }) }),
+  command({ id: 'theme:switch', run: () => open({ kind: 'switch' }) }),
+  command({
+    id: 'theme:apply',
+    title: 'Apply Theme to This File...',
+    menuAfter: 'theme:switch',
+    when: (state) => hasSlides(state) && state.activeThemeId !== null,
+    run: ({ getState }) => getState().requestThemeApplyToFile({ confirm: true }),
+  }),
+  command({
+    id: 'theme:templates',
+    title: 'Slide from Theme Template...',
+    menuAfter: 'theme:switch',
+    when: ({ activeFileId, editorMode }) => activeFileId !== null && editorMode === 'design',
+    run: () => open({ kind: 'templates' }),
+  }),
+  command({
+    id: 'theme:slide-role',
+    title: 'Change Role of Slide...',
+    menuAfter: 'theme:switch',
+    when: ({ activeSlideId }) => activeSlideId !== null,
+    run: ({ getState }) => open({ kind: 'role', slideId: getState().activeSlideId! }),
+  }),
+  command({ id: 'theme:save-as', when: hasSlides, run: () => open({ kind: 'save-as' }) }),
+  command({ id: 'theme:manage', run: () => open({ kind: 'manage' }) }),
+]

@@ -1,0 +1,69 @@
+import { useEffect, useRef, useState } from 'react'
+import { themeCoverSlide } from '../hooks/themes/templatePictures.ts'
+import { loadTemplates } from '../hooks/themes/applyTheme.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { getAssetServiceForProjectPath } from '../services/projectFolder/assets/assetServices.ts'
+import type { Theme } from '../services/themes/themeRecords.ts'
+
+/** The picture of a theme; the caller releases its address. */
+export async function resolveThemeCoverUrl(theme: Theme): Promise<string | null> {
+  const { cover, projectPath, missing } = theme
+  if (!projectPath || missing) return null
+  if (cover?.kind === 'image') {
+    const image = cover.assetHash && (await getAssetServiceForProjectPath(projectPath)?.getAssetBlob(cover.assetHash))
+    if (image) return URL.createObjectURL(image)
+    if (cover.src) return cover.src
+  }
+  const picture = await themeCoverSlide(theme, await loadTemplates(theme))
+  return picture && URL.createObjectURL(picture)
+}
+export const releasePicture = (url: string): void => {
+  if (url.startsWith('blob:')) URL.revokeObjectURL(url)
+}
+
+type Covers = Readonly<Record<string, string>>
+const signatureOf = (themes: readonly Theme[]) =>
+  JSON.stringify(themes.map(({ id, cover, projectPath }) => [id, cover, projectPath]))
+
+/** Pictures by theme, as long as they are wanted. Renaming a theme draws nothing anew. */
+export function useThemeCoverUrls(isEnabled: boolean): Covers {
+  const signature = useEditorStore((state) => (isEnabled ? signatureOf(state.themes) : ''))
+  const [covers, setCovers] = useState<Covers>({})
+  const held = useRef(new Map<string, string>())
+  useEffect(() => {
+    const { themes } = useEditorStore.getState()
+    const urls = held.current
+    let isOver = false
+    const show = () => setCovers(Object.fromEntries(urls))
+    const put = (themeId: string, url: string | null) => {
+      const former = urls.get(themeId)
+      if (former === url || (url === null && !former)) return
+      if (former) releasePicture(former)
+      if (url) urls.set(themeId, url)
+      else urls.delete(themeId)
+      show()
+    }
+    const wanted = signature ? themes : []
+    for (const id of Array.from(urls.keys())) if (!wanted.some((theme) => theme.id === id)) put(id, null)
+    for (const theme of wanted) {
+      resolveThemeCoverUrl(theme).then(
+        (url) => {
+          if (url && isOver) releasePicture(url)
+          else if (url) put(theme.id, url)
+        },
+        (error: unknown) => console.warn('[useThemeCoverUrls] failed to resolve cover for', theme.id, error),
+      )
+    }
+    return () => {
+      isOver = true
+    }
+  }, [signature])
+  useEffect(() => {
+    const urls = held.current
+    return () => {
+      for (const url of urls.values()) releasePicture(url)
+      urls.clear()
+    }
+  }, [])
+  return covers
+}
