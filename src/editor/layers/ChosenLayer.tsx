@@ -4,6 +4,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listOutermost } from '../../layers/layerTree.ts'
 import { placeLayers } from '../canvas/stage.ts'
 import { ClipRow, findClip } from './ClipRow.tsx'
+import { FillList, takesFills } from './FillList.tsx'
 import { layerStyles, listLayerStyles, removeLayerStyle } from './layerStyles.ts'
 import { RoleField } from './RoleField.tsx'
 
@@ -41,6 +42,7 @@ export function ChosenLayer() {
           ))}
         </Box>
       )}
+      {takesFills(layer) && <FillList layer={layer} />}
       {clip && <ClipRow key={clip.id} layer={layer} fill={clip} />}
     </Box>
   )
