@@ -9,6 +9,7 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
+import { startAutoAdvance } from './autoAdvance.ts'
 import { watchLostDisplay } from './lostDisplays.ts'
 import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
@@ -45,6 +46,7 @@ async function start(): Promise<void> {
   if (readPageSettings(globalThis.location?.search).isSecondEditor) return
   followOutputs()
   startProgramFeedSender()
+  startAutoAdvance()
   await ovcReapplyArmedIntent()
   // The projector is often plugged in after the program has started.
   for (const { id, displayCoverage } of listDestinations())
