@@ -17,6 +17,7 @@ import type { Theme } from '../services/themes/themeRecords.ts'
 import { ThemeChooserCard } from './ChooserCards.tsx'
 import { duplicateTheme, editInDesigner, removalWording, removeTheme } from './themeActions.ts'
 import { themeDialogs } from './themeDialogs.ts'
+import { ThemeCoverPicker } from './ThemeCoverPicker.tsx'
 import { ThemeNameDialog } from './ThemeNameDialog.tsx'
 import { useThemeCoverUrls } from './useThemeCoverUrls.ts'
 
@@ -27,8 +28,9 @@ interface TileProps {
   coverUrl: string | undefined
   isActive: boolean
   rename: (theme: Theme) => void
+  chooseCover: (theme: Theme) => void
 }
-function ThemeTile({ theme, coverUrl, isActive, rename }: TileProps) {
+function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps) {
   const { id, name, readOnly, missing } = theme
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setOpen] = useState(false)
@@ -78,6 +80,7 @@ function ThemeTile({ theme, coverUrl, isActive, rename }: TileProps) {
         {entry('Edit in Designer', () => editInDesigner(id), missing)}
         <Divider />
         {entry('Rename…', () => rename(theme))}
+        {entry('Featured image…', () => chooseCover(theme), missing)}
         {entry('Duplicate', () => duplicateTheme(theme), missing)}
         {readOnly
           ? entry('Delete (built-in)', () => {}, true)
@@ -93,6 +96,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
   const activeThemeId = useEditorStore((state) => state.activeThemeId)
   const covers = useThemeCoverUrls(true)
   const [renamed, setRenamed] = useState<Theme | null>(null)
+  const [pictured, setPictured] = useState<Theme | null>(null)
   return (
     <Dialog open onClose={onClose} maxWidth="md" fullWidth aria-labelledby="manage-themes-title">
       <DialogTitle id="manage-themes-title">Themes</DialogTitle>
@@ -111,6 +115,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
               coverUrl={covers[theme.id]}
               isActive={theme.id === activeThemeId}
               rename={setRenamed}
+              chooseCover={setPictured}
             />
           ))}
         </Box>
@@ -122,6 +127,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
           Close
         </Button>
       </DialogActions>
+      {pictured && <ThemeCoverPicker theme={pictured} onClose={() => setPictured(null)} />}
       {renamed && (
         <ThemeNameDialog
           title="Rename Theme"

@@ -39,6 +39,9 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
     >
       {item('Rename', onRename)}
       {item('Duplicate', (slideId) => useEditorStore.getState().duplicateSlide(slideId))}
+      {item('Change role…', (slideId) =>
+        window.dispatchEvent(new CustomEvent('themes:change-role', { detail: { slideId } })),
+      )}
       {item('Delete', (slideId) => useEditorStore.getState().deleteSlide(slideId), isOnly)}
     </Menu>
   )
