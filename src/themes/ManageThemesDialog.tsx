@@ -6,12 +6,10 @@ import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
-import Divider from '@mui/material/Divider'
 import IconButton from '@mui/material/IconButton'
-import Menu from '@mui/material/Menu'
-import MenuItem from '@mui/material/MenuItem'
 import Typography from '@mui/material/Typography'
 import { useRef, useState } from 'react'
+import { OptionsMenu, type MenuOption } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 import { ThemeChooserCard } from './ChooserCards.tsx'
@@ -33,27 +31,29 @@ interface TileProps {
 function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps) {
   const { id, name, readOnly, missing } = theme
   const button = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
-  const entry = (label: string, act: () => unknown, isDisabled = false, color?: string) => (
-    <MenuItem
-      key={label}
-      disabled={isDisabled}
-      sx={{ ...(color && !isDisabled && { color }) }}
-      onClick={() => {
-        setOpen(false)
-        act()
-      }}
-    >
-      {label}
-    </MenuItem>
-  )
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const openMenu = () => setAnchor(button.current)
   const use = () => get().setActiveTheme(id)
+  const entries: MenuOption[] = [
+    {
+      label: isActive ? 'Already the global theme' : 'Switch global theme to this',
+      act: use,
+      isDisabled: isActive || missing,
+    },
+    { label: 'Edit in Designer', act: () => editInDesigner(id), isDisabled: missing },
+    { label: 'Rename…', act: () => rename(theme) },
+    { label: 'Featured image…', act: () => chooseCover(theme), isDisabled: missing },
+    { label: 'Duplicate', act: () => duplicateTheme(theme), isDisabled: missing },
+    readOnly
+      ? { label: 'Delete (built-in)', act: () => {}, isDisabled: true }
+      : { label: removalWording(theme).label, act: () => removeTheme(theme), isRisky: true },
+  ]
   return (
     <Box
       component="li"
       onContextMenu={(event) => {
         event.preventDefault()
-        setOpen(true)
+        openMenu()
       }}
       sx={{ position: 'relative', listStyle: 'none' }}
     >
@@ -62,7 +62,7 @@ function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps
         coverUrl={coverUrl}
         isSelected={false}
         label={missing ? name : isActive ? `Edit ${name} in Designer` : `Switch global theme to ${name}`}
-        onClick={() => (missing ? setOpen(true) : isActive ? void editInDesigner(id) : use())}
+        onClick={() => (missing ? openMenu() : isActive ? void editInDesigner(id) : use())}
       />
       {isActive && <Chip size="small" color="primary" label="Active" sx={{ position: 'absolute', top: 6, left: 6 }} />}
       <IconButton
@@ -70,22 +70,12 @@ function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps
         size="small"
         aria-label={`Options of ${name}`}
         aria-haspopup="menu"
-        onClick={() => setOpen(true)}
+        onClick={openMenu}
         sx={{ position: 'absolute', top: 6, right: 6, color: '#fff', bgcolor: 'rgba(0, 0, 0, 0.6)' }}
       >
         <MoreVert fontSize="small" />
       </IconButton>
-      <Menu open={isOpen} anchorEl={() => button.current} onClose={() => setOpen(false)}>
-        {entry(isActive ? 'Already the global theme' : 'Switch global theme to this', use, isActive || missing)}
-        {entry('Edit in Designer', () => editInDesigner(id), missing)}
-        <Divider />
-        {entry('Rename…', () => rename(theme))}
-        {entry('Featured image…', () => chooseCover(theme), missing)}
-        {entry('Duplicate', () => duplicateTheme(theme), missing)}
-        {readOnly
-          ? entry('Delete (built-in)', () => {}, true)
-          : entry(removalWording(theme).label, () => removeTheme(theme), false, 'error.main')}
-      </Menu>
+      <OptionsMenu entries={entries} anchor={anchor} close={() => setAnchor(null)} />
     </Box>
   )
 }
