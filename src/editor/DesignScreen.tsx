@@ -120,6 +120,8 @@ export function DesignScreen() {
   const { element, size } = useViewport()
   const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
   const leftWidth = useEditorStore((state) => state.leftPanelWidth)
+  // The panel has them at its foot.
+  const isRightOpen = useEditorStore((state) => state.rightPanelOpen)
   useFreeSides()
   return (
     <Box ref={element} component="main" sx={{ position: 'relative', height: '100%', overflow: 'hidden' }}>
@@ -131,7 +133,7 @@ export function DesignScreen() {
         <SafePanel key={panel.key} panel={panel} />
       ))}
       {hasSlide && <ToolRail left={leftWidth ? leftWidth + 24 : 12} />}
-      {hasSlide && <CanvasZoomControls />}
+      {hasSlide && !isRightOpen && <CanvasZoomControls />}
     </Box>
   )
 }

@@ -1,3 +1,4 @@
+import { resolveTextContent } from '../text/resolveText.ts'
 import type { Layer } from './layer.ts'
 
 const stepOf = (layer: Layer): number => {
@@ -13,4 +14,13 @@ export const layersAtStep = (layers: readonly Layer[], step: number | null | und
 export function revealedLines(layer: Layer, step: number | null | undefined): number | null {
   if (step === null || step === undefined || layer.text?.revealBy !== 'line') return null
   return Math.max(0, step - Math.max(1, stepOf(layer)) + 1)
+}
+
+/** The clicks after which a slide shows everything. */
+export function countBuildClicks(layers: readonly Layer[]): number {
+  const lastStep = (layer: Layer): number => {
+    if (!layer.visible || layer.text?.revealBy !== 'line') return stepOf(layer)
+    return Math.max(1, stepOf(layer)) + resolveTextContent(layer.text.content).split('\n').length - 1
+  }
+  return layers.reduce((most, layer) => Math.max(most, lastStep(layer)), 0)
 }

@@ -144,6 +144,8 @@ export interface Layer {
   scaleY?: number
   skewX?: number
   skewY?: number
+  /** Width and height keep their ratio when one of them is typed. */
+  aspectLocked?: boolean
   flipX?: boolean
   flipY?: boolean
   visible: boolean

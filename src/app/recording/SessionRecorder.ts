@@ -6,6 +6,7 @@ import { setActiveSessionRecorder } from '../observability/userActions.ts'
 import { attachEventSources } from './eventSources.ts'
 import { createJsonlBatcher, type JsonlBatcher } from './jsonlBatcher.ts'
 import { DisplayVideoCapture, WindowVideoCapture, type VideoCapture } from './videoCapture.ts'
+import { getRecordingsFolder } from './recordingsFolder.ts'
 
 export type RecorderStatus = 'idle' | 'starting' | 'recording' | 'stopping'
 export interface RecorderListener {
@@ -235,7 +236,9 @@ export class SessionRecorder {
     try {
       await Promise.all([spool.trace.drain(), spool.replay.drain()])
       const metaJson = JSON.stringify(meta, null, 2)
-      const written = await host()!.spoolFinalize({ dir: spool.dir, metaJson, readme: readme(known), filename })
+      const saveDir = getRecordingsFolder()
+      const request = { dir: spool.dir, metaJson, readme: readme(known), filename, ...(saveDir && { saveDir }) }
+      const written = await host()!.spoolFinalize(request)
       const { zipPath, bytes: sizeBytes, savedDir, usedFallback } = written
       this.spool = null
       tellWhereItIs(zipPath, savedDir, usedFallback)

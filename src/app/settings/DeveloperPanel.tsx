@@ -5,8 +5,10 @@ import {
   setStyledUnitBuilds,
   subscribeStyledUnitBuilds,
 } from '../../renderer/builds/styledUnitSwitch.ts'
+import { hasHost } from '../../services/app/hasHost.ts'
 import { screens } from '../frame/screens.ts'
 import { getUsageConsent, setUsageConsent } from '../observability/usageConsent.ts'
+import { RecordingsFolderCard } from './RecordingsFolderCard.tsx'
 import { Intro, SwitchCard } from './parts.tsx'
 
 /** Screens that only this switch brings. */
@@ -21,6 +23,7 @@ export function DeveloperPanel() {
       <Intro>
         Extra technical detail for troubleshooting — off by default, tucked out of the way for everyone else.
       </Intro>
+      {hasHost() && <RecordingsFolderCard />}
       <SwitchCard
         title="Experimental: per-letter styled effects"
         text="Lets text with an outline, drop shadow, gradient or image/effect fill build by line, word or letter instead of as one block. Each build bakes its pieces on the GPU first; the cost is logged to the console as [styled-units] and shown under Motion. Off by default."

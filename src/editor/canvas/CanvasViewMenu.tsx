@@ -118,7 +118,7 @@ function Rows({ onResize }: { onResize: () => void }) {
   // Higher than before, it would reach beyond the window.
   useLayoutEffect(onResize, [hasGrid, hasSafeAreas, onResize])
   return (
-    <Box role="group" aria-label="View" sx={{ p: 1.25, minWidth: 240 }}>
+    <Box sx={{ p: 1.25, minWidth: 240 }}>
       <Row aid="rulers" label="Rulers" keys="Mod+R" />
       <Row aid="guides" label="Guides" keys="Mod+;" />
       <Row aid="grid" label="Grid" keys="Mod+'" />
@@ -161,7 +161,8 @@ export function CanvasViewMenu() {
         onClose={() => setAnchor(null)}
         anchorOrigin={{ vertical: 'top', horizontal: 'left' }}
         transformOrigin={{ vertical: 'bottom', horizontal: 'left' }}
-        slotProps={{ paper: { sx: { mt: -1 } } }}
+        // Its keys are its own: Escape closes it, and the canvas keeps what is chosen.
+        slotProps={{ paper: { role: 'dialog', 'aria-label': 'View', sx: { mt: -1 } } }}
       >
         <Rows onResize={place} />
       </Popover>

@@ -6,7 +6,7 @@ import type { Point } from '../../fills/fill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 
 const groups: readonly (readonly string[])[] = [
-  ['cut', 'copy', 'paste', 'duplicate', 'delete'],
+  ['cut', 'copy', 'paste', 'duplicate', 'delete', 'move-to-new-slide'],
   ['bring-to-front', 'bring-forward', 'send-backward', 'send-to-back'],
   ['group', 'ungroup', 'flip-horizontal', 'flip-vertical', 'lock'],
   ['crop-picture', 'place-picture'],

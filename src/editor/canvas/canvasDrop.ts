@@ -5,7 +5,12 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { MEDIA_DRAG_TYPE, type PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { mediaKindOfFile, readDroppedMedia, takeDropped } from '../../services/projectFolder/assets/readDroppedMedia.ts'
+import {
+  mediaKindOfFile,
+  readDroppedMedia,
+  takeDropped,
+  type Dropped,
+} from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { toDesign } from './stage.ts'
 
@@ -53,6 +58,19 @@ async function placeDrawings(files: readonly File[], at: Point | undefined): Pro
   return others
 }
 
+/** Tells the person why a drop can't be taken. */
+export function isTakenDrop(dropped: Dropped): boolean {
+  if (!dropped.item && !dropped.files.some(mediaKindOfFile)) {
+    toastService.warning("Couldn't find a supported image or video in that drop.")
+    return false
+  }
+  const isShared = !getCurrentProjectService()?.assetService
+  const tooLarge = isShared && dropped.files.find(({ size }) => size > mostBytesInSlide)
+  if (tooLarge)
+    toastService.error(`“${tooLarge.name}” is too large to add here. Add it in the window that shares this project.`)
+  return !tooLarge
+}
+
 /** Brings dropped pictures and clips into the project and onto the slide. With Alt, one becomes its background. */
 export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   // What the drop was about is gone after the first wait.
@@ -66,16 +84,8 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
     toastService.error('Open a slide to add this media to.')
     return
   }
-  if (!dropped.item && !dropped.files.some(mediaKindOfFile)) {
-    toastService.warning("Couldn't find a supported image or video in that drop.")
-    return
-  }
+  if (!isTakenDrop(dropped)) return
   const assets = getCurrentProjectService()?.assetService ?? null
-  const tooLarge = assets ? undefined : dropped.files.find(({ size }) => size > mostBytesInSlide)
-  if (tooLarge) {
-    toastService.error(`“${tooLarge.name}” is too large to add here. Add it in the window that shares this project.`)
-    return
-  }
   const pictures = isSlideOpen && !isBackground ? await placeDrawings(dropped.files, at) : dropped.files
   const { medias } = await readDroppedMedia({ ...dropped, files: pictures }, assets)
   // Another file may have been opened meanwhile: its slides are not those that were dropped on.
@@ -85,7 +95,7 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   else await placeAt(activeSlideId!, medias, at, assets)
 }
 
-const isMediaDrag = ({ dataTransfer }: DragEvent) =>
+export const isMediaDrag = ({ dataTransfer }: Pick<DragEvent, 'dataTransfer'>) =>
   ['Files', MEDIA_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
 
 /** What an element needs to take pictures and clips. */

@@ -13,6 +13,7 @@ const directions: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
 }
 const farStep = 10
+const toolLetters: Record<string, string> = { t: 'text', p: 'pen', h: 'pan' }
 
 /** Tools that make something go back to the selection; with that, the key lets the layers go. */
 function letGo(state: EditorState): boolean {
@@ -85,6 +86,11 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
   if (!shiftKey && (key.toLowerCase() === 'v' || key.toLowerCase() === 'i')) {
     state.setInteractionMode(mode[key.toLowerCase() as 'v' | 'i'])
     if (state.activeTool !== 'select') state.setActiveTool('select')
+    return true
+  }
+  const tool = shiftKey ? undefined : toolLetters[key.toLowerCase()]
+  if (tool && state.activeSlideId) {
+    state.setActiveTool(tool)
     return true
   }
   // With nothing chosen, the key goes to the next control as everywhere.

@@ -3,10 +3,14 @@ import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import Refresh from '@mui/icons-material/Refresh'
 import Box from '@mui/material/Box'
 import Tooltip from '@mui/material/Tooltip'
-import type { DragEvent, MouseEvent, ReactNode, Ref } from 'react'
+import type { MouseEvent, ReactNode, Ref } from 'react'
+import { useSlideGroup } from '../../services/projectFolder/library/useSlideGroups.ts'
+import { SlideBuildDots } from './SlideBuildDots.tsx'
 import { SlideName } from './SlideName.tsx'
+import { formatLength } from './videoLengths.ts'
 
 export interface TileSlide {
+  id: string
   name: string
   thumbnail?: string | null
   /** Of a slide that holds nothing to make a picture of. */
@@ -14,6 +18,11 @@ export interface TileSlide {
   isTransparent?: boolean
   previewOnly?: boolean
   tier?: unknown
+  groupId?: string | null
+  /** Of the clip that the slide lasts as long as. */
+  videoLenSec?: number
+  /** Clicks until everything shows. */
+  buildStepCount?: number
 }
 interface Props {
   slide: TileSlide
@@ -27,12 +36,12 @@ interface Props {
   /** The picture shows an older state. */
   thumbnailDirty?: boolean
   renderCornerBadge?: () => ReactNode
-  onDragStart: (event: DragEvent) => void
-  onDragEnd: () => void
   onClick: () => void
   onContextMenu: (event: MouseEvent) => void
   insertBefore?: boolean
   insertAfter?: boolean
+  /** What is dropped now goes onto the slide. */
+  bodyDropActive?: boolean
   tileRef?: Ref<HTMLDivElement>
   pictureRef?: Ref<HTMLDivElement>
 }
@@ -106,10 +115,38 @@ const TilePicture = ({ slide, isOld }: { slide: TileSlide; isOld: boolean }) => 
   )
 }
 
+const Length = ({ seconds, isRaised }: { seconds: number; isRaised: boolean }) => (
+  <Badge text={formatLength(seconds)} tip="Length of the video" place={{ bottom: isRaised ? 9 : 4, left: 4 }} />
+)
+
+function GroupStrip({ groupId }: { groupId: string | null | undefined }) {
+  const group = useSlideGroup(groupId)
+  if (!group) return null
+  return (
+    <Tooltip title={group.name}>
+      <Box
+        role="img"
+        aria-label={`Group: ${group.name}`}
+        sx={{ position: 'absolute', left: 0, right: 0, bottom: 0, height: 5 }}
+        style={{ background: group.displayColor }}
+      />
+    </Tooltip>
+  )
+}
+
 const insertionBar = (edge: 'top' | 'bottom') => (
   <Box
     aria-hidden
-    sx={{ position: 'absolute', left: 0, right: 0, [edge]: -5, height: 3, bgcolor: 'error.main', borderRadius: 2 }}
+    sx={{
+      position: 'absolute',
+      left: 0,
+      right: 0,
+      [edge]: 0,
+      zIndex: 1,
+      height: 3,
+      bgcolor: 'error.main',
+      borderRadius: 2,
+    }}
   />
 )
 
@@ -121,9 +158,8 @@ export function SlideTile(props: Props) {
     <Box
       ref={props.tileRef}
       data-testid="slide-tile"
+      data-slide-id={slide.id}
       draggable={!isRenaming}
-      onDragStart={props.onDragStart}
-      onDragEnd={props.onDragEnd}
       onClick={props.onClick}
       onContextMenu={props.onContextMenu}
       sx={{
@@ -136,6 +172,7 @@ export function SlideTile(props: Props) {
         borderRadius: 'var(--radius-md)',
         bgcolor: isActive ? 'rgba(74,158,255,0.1)' : 'transparent',
         '&:hover': { bgcolor: isActive ? 'rgba(74,158,255,0.14)' : 'var(--bg-elevated)' },
+        ...(props.bodyDropActive && { outline: '2px solid var(--accent-main)', outlineOffset: -4 }),
         '& .grip': { opacity: 0 },
         '&:hover .grip': { opacity: 1 },
       }}
@@ -171,6 +208,8 @@ export function SlideTile(props: Props) {
             place={{ bottom: 4, right: 4 }}
           />
         )}
+        {slide.videoLenSec !== undefined && <Length seconds={slide.videoLenSec} isRaised={Boolean(slide.groupId)} />}
+        <GroupStrip groupId={slide.groupId} />
         <Box sx={{ position: 'absolute', top: 4, right: 4 }}>{props.renderCornerBadge?.()}</Box>
         <DragIndicator
           className="grip"
@@ -185,6 +224,7 @@ export function SlideTile(props: Props) {
           }}
         />
       </Box>
+      <SlideBuildDots count={slide.buildStepCount ?? 0} />
       <Box
         sx={{
           display: 'flex',

@@ -4,58 +4,69 @@ import Box from '@mui/material/Box'
 import IconButton from '@mui/material/IconButton'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { memo, useEffect, useMemo, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { countBuildClicks } from '../../layers/buildSteps.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import { onKeys } from '../../app/index.ts'
 import { addSlide, listOpenSlides, moveSlideBy } from './fileSlides.ts'
-import { SlideMenu, type MenuPlace } from './SlideMenu.tsx'
+import { groupOf, SlideMenu, type MenuPlace } from './SlideMenu.tsx'
 import { panelInsetPx, SlidesPanelShell } from './SlidesPanelShell.tsx'
 import { SlideTile } from './SlideTile.tsx'
 import { useSlideDrag } from './useSlideDrag.ts'
+import { useSlideVideoLengths } from './useSlideVideoLengths.ts'
 
 const openWidthPx = 240
 const { getState } = useEditorStore
 const open = (slideId: string) => void getState().setActiveSlide(slideId)
 
-type Drag = ReturnType<typeof useSlideDrag>
 interface RowProps {
   slide: StoreSlide
   index: number
-  isLast: boolean
-  drag: Drag
+  /** The language, format and snapshot that are being edited. */
+  place: string
+  videoLenSec: number | undefined
+  insertBefore: boolean
+  insertAfter: boolean
+  bodyDropActive: boolean
   isRenaming: boolean
   onRenaming: (slideId: string | null) => void
   onMenu: (place: MenuPlace) => void
 }
 
-function SlideRow({ slide, index, isLast, drag, isRenaming, onRenaming, onMenu }: RowProps) {
+const variantAt = (slide: StoreSlide, place: string) =>
+  slide.variants[findVariantKey(slide, place as VariantKey) ?? ''] ?? Object.values(slide.variants)[0]
+
+/** Drawn again only when something of it changes: a file may have hundreds. */
+const SlideRow = memo(function SlideRow(props: RowProps) {
+  const { slide, index, place, videoLenSec, isRenaming, onRenaming, onMenu } = props
   const isActive = useEditorStore((state) => state.activeSlideId === slide.id)
   const layers = useEditorStore((state) => (state.activeSlideId === slide.id ? state.layers : null))
   const formatId = useEditorStore((state) => state.activeFormatId)
-  const key = useEditorStore((state) => findVariantKey(slide, placeKey(activePlace(state))))
   const changedBy = useMemo(() => ({ slide, layers }), [slide, layers])
   const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, changedBy)
-  const variant = slide.variants[key ?? ''] ?? Object.values(slide.variants)[0]
-  const tile = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (isActive) tile.current!.scrollIntoView({ block: 'nearest' })
-  }, [isActive, index])
+  const variant = useMemo(() => variantAt(slide, place), [slide, place])
   const { width, height } = variant?.canvasSize ?? { width: 16, height: 9 }
   return (
     <SlideTile
       slide={{
+        id: slide.id,
         name: slide.name,
         thumbnail: still.url,
         ...(still.fresh && still.url === null && { blankColor: variant?.backgroundColor ?? 'transparent' }),
         isTransparent: !variant?.backgroundColor || variant.backgroundColor === 'transparent',
         previewOnly: slide.previewOnly ?? false,
         tier: slide.tier,
+        groupId: groupOf(slide),
+        ...(videoLenSec !== undefined && { videoLenSec }),
+        buildStepCount: countBuildClicks(layers ?? variant?.layers ?? []),
       }}
       number={index + 1}
       isActive={isActive}
@@ -69,14 +80,13 @@ function SlideRow({ slide, index, isLast, drag, isRenaming, onRenaming, onMenu }
         event.preventDefault()
         onMenu({ slideId: slide.id, left: event.clientX, top: event.clientY })
       }}
-      insertBefore={drag.gap === index}
-      insertAfter={isLast && drag.gap === index + 1}
-      tileRef={tile}
+      insertBefore={props.insertBefore}
+      insertAfter={props.insertAfter}
+      bodyDropActive={props.bodyDropActive}
       pictureRef={still.place}
-      {...drag.ofTile(slide.id)}
     />
   )
-}
+})
 
 /** Keys of the slide that has the focus. With layers selected they belong to the canvas. */
 function actByKey(event: KeyboardEvent, rename: (slideId: string) => void): boolean {
@@ -99,32 +109,99 @@ function actByKey(event: KeyboardEvent, rename: (slideId: string) => void): bool
 function focusSlide(slideId: string | null | undefined): void {
   if (!slideId) return
   open(slideId)
-  requestAnimationFrame(() =>
-    document.querySelector<HTMLElement>('[data-testid=slide-tile] [aria-current=true]')?.focus(),
+  // A slide that was out of sight has no tile until the list has moved to it.
+  let tries = 0
+  const focus = () => {
+    const tile = document.querySelector<HTMLElement>(`[data-slide-id="${CSS.escape(slideId)}"] [role=button]`)
+    if (tile) tile.focus()
+    else if (tries++ < 10) requestAnimationFrame(focus)
+  }
+  requestAnimationFrame(focus)
+}
+
+/** Layers of the slides as they are shown, for what is read from them. */
+function useShownLayers(slides: readonly StoreSlide[], place: string) {
+  return useMemo(
+    () => slides.map((slide) => ({ id: slide.id, layers: variantAt(slide, place)?.layers ?? [] })),
+    [slides, place],
   )
+}
+
+const gapPx = 8
+/** Of a tile beside its picture: border, padding and name. */
+const aroundPicturePx = 34
+
+/** Only the tiles in sight exist: hundreds would make every edit and every scroll slow. */
+function useTilesInSight(slides: readonly StoreSlide[], place: string, draggedId: string | null) {
+  const list = useRef<HTMLDivElement>(null)
+  const activeAt = useEditorStore((state) => slides.findIndex(({ id }) => id === state.activeSlideId))
+  const draggedAt = slides.findIndex(({ id }) => id === draggedId)
+  // Its answers change without a new object, which only a compiler of components would mind.
+  // eslint-disable-next-line react-hooks/incompatible-library
+  const virtualizer = useVirtualizer({
+    count: slides.length,
+    getScrollElement: () => list.current?.parentElement ?? null,
+    getItemKey: (index) => slides[index]!.id,
+    estimateSize: (index) => {
+      const { width, height } = variantAt(slides[index]!, place)?.canvasSize ?? { width: 16, height: 9 }
+      return ((openWidthPx - 34) * height) / width + aroundPicturePx
+    },
+    gap: gapPx,
+    overscan: 4,
+    // A drag ends without a word when its tile goes, and the keys would lose theirs.
+    rangeExtractor: (range) => {
+      const kept = [activeAt, draggedAt].filter((index) => index >= 0)
+      return Array.from(new Set([...defaultRangeExtractor(range), ...kept])).toSorted((a, b) => a - b)
+    },
+  })
+  useEffect(() => {
+    if (activeAt >= 0) virtualizer.scrollToIndex(activeAt, { align: 'auto' })
+  }, [virtualizer, activeAt])
+  return { list, virtualizer }
 }
 
 function SlideList() {
   const slides = useEditorStore(useShallow(listOpenSlides))
+  const place = useEditorStore((state) => placeKey(activePlace(state)))
+  const lengths = useSlideVideoLengths(useShownLayers(slides, place))
   const drag = useSlideDrag()
+  const { list, virtualizer } = useTilesInSight(slides, place, drag.draggedId)
   const [renaming, setRenaming] = useState<string | null>(null)
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   useEffect(() => onKeys('mode', (event) => actByKey(event, setRenaming)), [])
   return (
     <>
-      <Box sx={{ display: 'grid', gap: 1, minHeight: '100%', alignContent: 'start' }} {...drag.ofList}>
-        {slides.map((slide, index) => (
-          <SlideRow
-            key={slide.id}
-            slide={slide}
-            index={index}
-            isLast={index === slides.length - 1}
-            drag={drag}
-            isRenaming={renaming === slide.id}
-            onRenaming={setRenaming}
-            onMenu={setMenu}
-          />
-        ))}
+      <Box
+        ref={list}
+        {...drag.list}
+        sx={{ position: 'relative', minHeight: '100%' }}
+        style={{ height: virtualizer.getTotalSize() }}
+      >
+        {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+          const slide = slides[index]!
+          const zone = drag.mediaTarget?.slideId === slide.id ? drag.mediaTarget.zone : null
+          return (
+            <div
+              key={key}
+              ref={virtualizer.measureElement}
+              data-index={index}
+              style={{ position: 'absolute', left: 0, right: 0, top: start }}
+            >
+              <SlideRow
+                slide={slide}
+                index={index}
+                place={place}
+                videoLenSec={lengths.get(slide.id)}
+                insertBefore={drag.gap === index || zone === 'before'}
+                insertAfter={(index === slides.length - 1 && drag.gap === index + 1) || zone === 'after'}
+                bodyDropActive={zone === 'body'}
+                isRenaming={renaming === slide.id}
+                onRenaming={setRenaming}
+                onMenu={setMenu}
+              />
+            </div>
+          )
+        })}
       </Box>
       <SlideMenu place={menu} onClose={() => setMenu(null)} onRename={setRenaming} />
     </>

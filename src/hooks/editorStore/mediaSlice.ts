@@ -35,7 +35,7 @@ export interface MediaPlacement {
 }
 /** Pictures and videos on slides, the open one or another. */
 export interface MediaActions {
-  setSlideBackground(slideId: string, media: PlaceableMedia): void
+  setSlideBackground(slideId: string, background: PlaceableMedia | { kind: 'gradient' }): void
   addForegroundMediaLayer(slideId: string, media: PlaceableMedia): void
   /** Each as large as it is, as far as the slide has room; one step for all. */
   placeMediaLayers(slideId: string, placements: readonly MediaPlacement[]): void
@@ -62,14 +62,19 @@ function changeOtherSlide(get: EditorGet, slideId: string, { label, change }: Ot
   const before = getVariantLayers(slide, key)
   const layers = change(before, slide.variants[key]!.canvasSize ?? getActiveCanvasSize(get()))
   if (layers === before) return
-  const options = { regenThumbnail: true, clearStaleReformatStamp: label !== undefined }
+  const options = { clearStaleReformatStamp: label !== undefined }
   const write = () => get().updateVariant(slideId, key, { layers, thumbnailDirty: true }, options)
   if (label) withFileMutation(get, slide.fileId, label, write)
   else write()
 }
 
-function setSlideBackground(set: EditorSet, get: EditorGet, slideId: string, media: PlaceableMedia): void {
-  const create = (canvasSize: Size) => createBackgroundLayer({ ...media, canvasSize })
+function setSlideBackground(
+  set: EditorSet,
+  get: EditorGet,
+  slideId: string,
+  paint: PlaceableMedia | { kind: 'gradient' },
+): void {
+  const create = (canvasSize: Size) => createBackgroundLayer({ ...paint, canvasSize })
   if (slideId !== get().activeSlideId) {
     const change = (layers: Layer[], size: Size) => withBackgroundLayer(layers, create(size))
     changeOtherSlide(get, slideId, { label: 'Set background', change })
@@ -187,7 +192,6 @@ function insertSlidesWithMedia(get: EditorGet, before: string | undefined, media
         variants: { [key]: { canvasSize, layers: [createBackgroundLayer({ ...medium, canvasSize })] } },
         ...(before && { insertBeforeSlideId: before }),
         setActive: index === 0,
-        regenThumbnail: true,
       }),
     ),
   )

@@ -210,9 +210,12 @@ it.each(cases)(
       // What a person sees is what the store holds once a change is through.
       const stopWatching = useEditorStore.subscribe(() => queueMicrotask(remember))
       const place = `round ${round}, ${disk.slownessMs} ms, ${await playRound(random, disk)}`
-      if (!disk.isDead && random.below(3) === 0) await close(disk, place)
+      const isClosed = !disk.isDead && random.below(3) === 0
+      if (isClosed) await close(disk, place)
       stopWatching()
-      disk = await kill(disk)
+      // What a closed project has begun, such as reading a file, goes on while it is opened again.
+      if (isClosed) forgetEverything()
+      else disk = await kill(disk)
       await checkDisk(disk, place)
       await finish(openProject(disk))
     }

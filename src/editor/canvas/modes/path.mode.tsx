@@ -62,9 +62,8 @@ function NodeMarks({ at, node, zoom, isChosen }: NodeProps) {
   )
 }
 
-function usePathKeys(isOpen: boolean, hasPath: boolean): void {
+function usePathKeys(hasPath: boolean): void {
   useEffect(() => {
-    if (!isOpen) return
     if (!hasPath) return leave()
     return onKeys('overlay', ({ key, target }) => {
       if (isTyping(target)) return false
@@ -73,21 +72,19 @@ function usePathKeys(isOpen: boolean, hasPath: boolean): void {
       else return false
       return true
     })
-  }, [isOpen, hasPath])
+  }, [hasPath])
 }
 
 /** The nodes of a path, to be moved one by one. A double-click bends a corner or straightens a curve. */
-function PathNodes() {
-  const { kind, layerId } = useEditorStore((state) => state.activeMode)
+function PathNodes({ layerId }: { layerId: string | null }) {
   const stored = useEditorStore((state) => state.layers)
   const zoom = useEditorStore((state) => state.cameraZoom)
   const chosen = useSyncExternalStore(chosenNode.subscribe, chosenNode.get)
   useSyncExternalStore(watchDrag, dragOverlay.getRevision)
-  const isOpen = kind === 'path'
   const layers = dragOverlay.applyToAll(stored)
-  const layer = isOpen ? layers.find(({ id }) => id === layerId) : undefined
+  const layer = layers.find(({ id }) => id === layerId)
   const path = layer && pathOfLayer(layer)
-  usePathKeys(isOpen, Boolean(path))
+  usePathKeys(Boolean(path))
   if (!layer || !path) return null
   const outline = serializePathData(path)
   return (
@@ -108,4 +105,9 @@ function PathNodes() {
   )
 }
 
-export default { kind: 'path', Overlay: PathNodes, leave, openHandle: toggleNode } satisfies EditMode
+function PathMode() {
+  const { kind, layerId } = useEditorStore((state) => state.activeMode)
+  return kind === 'path' && <PathNodes layerId={layerId} />
+}
+
+export default { kind: 'path', Overlay: PathMode, leave, openHandle: toggleNode } satisfies EditMode

@@ -36,16 +36,15 @@ function useShownPlacement(layer: Layer | undefined, editing: FillMaskEditingSta
   }, [layer, editing])
 }
 
-function useEndKeys(isOpen: boolean, hasLayer: boolean): void {
+function useEndKeys(hasLayer: boolean): void {
   useEffect(() => {
-    if (!isOpen) return
     if (!hasLayer) return store().exitFillMaskEditMode(false)
     return onKeys('overlay', ({ key }) => {
       if (key === 'Escape') store().exitFillMaskEditMode(false)
       if (key === 'Enter') store().exitFillMaskEditMode(true)
       return key === 'Escape' || key === 'Enter'
     })
-  }, [isOpen, hasLayer])
+  }, [hasLayer])
 }
 
 /** Places a picture inside its layer, while all of it can be seen. */
@@ -53,10 +52,10 @@ function PicturePlacement() {
   const editing = useEditorStore((state) => state.fillMaskEditingState)
   const layers = useEditorStore((state) => state.layers)
   const zoom = useEditorStore((state) => state.cameraZoom)
-  const { isEditing, transform, mediaDimensions: media } = editing
-  const layer = isEditing ? layers.find(({ id }) => id === editing.layerId) : undefined
+  const { transform, mediaDimensions: media } = editing
+  const layer = layers.find(({ id }) => id === editing.layerId)
   useShownPlacement(layer, editing)
-  useEndKeys(isEditing, layer !== undefined)
+  useEndKeys(layer !== undefined)
   if (!layer || !media) return null
   const { width, height } = drawnSize(transform, media)
   const content = uncroppedBox(layer) ?? { x: 0, y: 0 }
@@ -111,8 +110,13 @@ function PicturePlacement() {
   )
 }
 
+function PictureMode() {
+  const isOpen = useEditorStore((state) => state.fillMaskEditingState.isEditing)
+  return isOpen && <PicturePlacement />
+}
+
 export default {
   kind: 'fill-mask-transform',
-  Overlay: PicturePlacement,
+  Overlay: PictureMode,
   leave: () => store().exitFillMaskEditMode(true),
 } satisfies EditMode

@@ -1,0 +1,27 @@
+import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { createLayerTree } from '../../layers/layerTree.ts'
+
+const { getState } = useEditorStore
+
+/** Takes the chosen layers, with everything in them, off this slide and puts them on a new one, which opens. */
+export function moveLayersToNewSlide(): void {
+  const state = getState()
+  const { layers, selectedLayerIds, activeSlideId, activeFileId } = state
+  const below = createLayerTree(layers).descendantsOf(selectedLayerIds)
+  const moved = layers.filter((layer) => selectedLayerIds.includes(layer.id) || below.includes(layer))
+  const variantKey = state.getCurrentVariantKey()
+  if (!activeSlideId || !variantKey || !moved.length) return
+  const canvasSize = getActiveCanvasSize(state)
+  const { fileType } = state.slides.find(({ id }) => id === activeSlideId)!
+  withFileMutation(getState, activeFileId, 'Move to new slide', () => {
+    state.setLayers(layers.filter((layer) => !moved.includes(layer)))
+    state.createSlide({
+      variants: { [variantKey]: { layers: moved, canvasSize } },
+      ...(activeFileId && { fileId: activeFileId }),
+      ...(fileType && { fileType }),
+    })
+    getState().deselectAll()
+  })
+}

@@ -1,0 +1,173 @@
+import Box from '@mui/material/Box'
+import Tab from '@mui/material/Tab'
+import Tabs from '@mui/material/Tabs'
+import { useState } from 'react'
+import { ErrorBoundary } from '../../app/index.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { CanvasZoomControls } from '../canvas/CanvasZoomControls.tsx'
+import { LayersPanel } from '../layers/LayersPanel.tsx'
+import { PropertiesPanel } from '../properties/PropertiesPanel.tsx'
+import { panelInsetPx } from '../slides/SlidesPanelShell.tsx'
+import { useResizablePanelWidth, type PanelWidth } from './useResizablePanelWidth.ts'
+
+const tabs = [
+  { label: 'Properties', name: 'PropertiesPanel', Content: PropertiesPanel },
+  { label: 'Layers', name: 'LayersPanel', Content: LayersPanel },
+] as const
+
+/** The Properties tab comes to the front when another part of the editor asks for it. */
+function useTab() {
+  const request = useEditorStore((state) => state._propertiesPanelFocusRequest)
+  const [seen, setSeen] = useState(request)
+  const [tab, setTab] = useState(0)
+  if (request !== seen) {
+    setSeen(request)
+    if (request) setTab(0)
+  }
+  return [tab, setTab] as const
+}
+
+const surface = {
+  bgcolor: 'var(--bg-paper)',
+  border: '1px solid var(--border-default)',
+  boxShadow: 'var(--shadow-panel)',
+}
+
+const Handle = ({ onMouseDown }: Pick<Partial<PanelWidth>, never> & { onMouseDown: PanelWidth['handleMouseDown'] }) => (
+  <Box
+    aria-hidden
+    onMouseDown={onMouseDown}
+    sx={{
+      position: 'absolute',
+      left: -3,
+      top: 0,
+      bottom: 0,
+      width: 6,
+      zIndex: 20,
+      display: 'grid',
+      placeItems: 'center',
+      cursor: 'col-resize',
+      '&::after': {
+        content: '""',
+        width: 3,
+        height: 40,
+        borderRadius: 2,
+        bgcolor: 'divider',
+        opacity: 0,
+        transition: 'opacity 0.15s',
+      },
+      '&:hover::after, &:active::after': { opacity: 1 },
+    }}
+  />
+)
+
+interface ContentProps {
+  isOpen: boolean
+  tabHeightPx: number
+  panelWidth?: number
+}
+function Content({ isOpen, tabHeightPx, panelWidth }: ContentProps) {
+  const [tab, setTab] = useTab()
+  const { label, name, Content: Shown } = tabs[tab]!
+  return (
+    <>
+      <Tabs
+        value={tab}
+        onChange={(_event, next: number) => setTab(next)}
+        variant="fullWidth"
+        aria-label="Side panel"
+        sx={{ flexShrink: 0, minHeight: tabHeightPx, borderBottom: '1px solid var(--border-default)' }}
+      >
+        {tabs.map((one) => (
+          <Tab
+            key={one.label}
+            label={one.label}
+            sx={{ minHeight: tabHeightPx, py: 0, fontSize: '0.875rem', textTransform: 'none' }}
+          />
+        ))}
+      </Tabs>
+      {isOpen && (
+        <>
+          <Box role="tabpanel" aria-label={label} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
+            <ErrorBoundary key={name} componentName={name}>
+              <Shown />
+            </ErrorBoundary>
+          </Box>
+          <CanvasZoomControls variant="footer" {...(panelWidth !== undefined && { panelWidth })} />
+        </>
+      )}
+    </>
+  )
+}
+
+function DesktopPanel({ isOpen }: { isOpen: boolean }) {
+  const panel = useResizablePanelWidth({
+    storageKey: 'rightPanelWidth',
+    defaultWidth: 300,
+    minWidth: 220,
+    maxWidth: 500,
+    edge: 'left',
+  })
+  const { width } = panel
+  return (
+    <Box
+      component="aside"
+      aria-label="Properties and layers"
+      // Else the keys would still lead into the closed panel.
+      inert={!isOpen}
+      {...panel.resizeDataProps}
+      style={{ width, transform: isOpen ? 'none' : `translateX(${width + panelInsetPx}px)` }}
+      sx={{
+        position: 'absolute',
+        right: panelInsetPx,
+        top: panelInsetPx,
+        bottom: panelInsetPx,
+        zIndex: 10,
+        visibility: isOpen ? 'visible' : 'hidden',
+        transition: `transform 0.25s cubic-bezier(0.4, 0, 0.2, 1), visibility 0s ${isOpen ? '0s' : '0.25s'}`,
+        '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
+      }}
+    >
+      <Handle onMouseDown={panel.handleMouseDown} />
+      <Box
+        sx={{
+          ...surface,
+          height: '100%',
+          display: 'flex',
+          flexDirection: 'column',
+          overflow: 'hidden',
+          borderRadius: 'var(--radius-lg)',
+        }}
+      >
+        <Content isOpen={isOpen} tabHeightPx={42} panelWidth={width} />
+      </Box>
+    </Box>
+  )
+}
+
+/** On small screens: a sheet at the lower edge, of which the tabs stay in sight. */
+const Sheet = ({ isOpen }: { isOpen: boolean }) => (
+  <Box
+    component="aside"
+    aria-label="Properties and layers"
+    sx={{
+      ...surface,
+      position: 'absolute',
+      left: 0,
+      right: 0,
+      bottom: 0,
+      zIndex: 10,
+      height: isOpen ? 300 : 60,
+      display: 'flex',
+      flexDirection: 'column',
+      borderWidth: '1px 0 0',
+      transition: 'height 0.3s ease-in-out',
+    }}
+  >
+    <Content isOpen={isOpen} tabHeightPx={48} />
+  </Box>
+)
+
+/** What is chosen, and all layers, at the canvas's right edge. */
+export const EditorRightPanel = ({ isOpen, isMobile }: { isOpen: boolean; isMobile: boolean }) =>
+  isMobile ? <Sheet isOpen={isOpen} /> : <DesktopPanel isOpen={isOpen} />

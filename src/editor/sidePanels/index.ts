@@ -1,0 +1,2 @@
+export { useFitSidePanels } from './useFitSidePanels.ts'
+export { useResizablePanelWidth, type PanelWidth } from './useResizablePanelWidth.ts'
