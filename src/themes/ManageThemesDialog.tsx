@@ -13,6 +13,7 @@ import { OptionsMenu, type MenuOption } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 import { ThemeChooserCard } from './ChooserCards.tsx'
+import { GroupTemplatesDialog } from './GroupTemplatesDialog.tsx'
 import { duplicateTheme, editInDesigner, removalWording, removeTheme } from './themeActions.ts'
 import { themeDialogs } from './themeDialogs.ts'
 import { ThemeCoverPicker } from './ThemeCoverPicker.tsx'
@@ -27,8 +28,9 @@ interface TileProps {
   isActive: boolean
   rename: (theme: Theme) => void
   chooseCover: (theme: Theme) => void
+  bindGroups: (theme: Theme) => void
 }
-function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps) {
+function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover, bindGroups }: TileProps) {
   const { id, name, readOnly, missing } = theme
   const button = useRef<HTMLButtonElement>(null)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
@@ -43,6 +45,7 @@ function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover }: TileProps
     { label: 'Edit in Designer', act: () => editInDesigner(id), isDisabled: missing },
     { label: 'Rename…', act: () => rename(theme) },
     { label: 'Featured image…', act: () => chooseCover(theme), isDisabled: missing },
+    { label: 'Group templates…', act: () => bindGroups(theme), isDisabled: missing },
     { label: 'Duplicate', act: () => duplicateTheme(theme), isDisabled: missing },
     readOnly
       ? { label: 'Delete (built-in)', act: () => {}, isDisabled: true }
@@ -86,6 +89,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
   const activeThemeId = useEditorStore((state) => state.activeThemeId)
   const covers = useThemeCoverUrls(true)
   const [renamed, setRenamed] = useState<Theme | null>(null)
+  const [grouped, setGrouped] = useState<Theme | null>(null)
   const [pictured, setPictured] = useState<Theme | null>(null)
   return (
     <Dialog open onClose={onClose} maxWidth="md" fullWidth aria-labelledby="manage-themes-title">
@@ -106,6 +110,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
               isActive={theme.id === activeThemeId}
               rename={setRenamed}
               chooseCover={setPictured}
+              bindGroups={setGrouped}
             />
           ))}
         </Box>
@@ -117,6 +122,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
           Close
         </Button>
       </DialogActions>
+      {grouped && <GroupTemplatesDialog themeId={grouped.id} onClose={() => setGrouped(null)} />}
       {pictured && <ThemeCoverPicker theme={pictured} onClose={() => setPictured(null)} />}
       {renamed && (
         <ThemeNameDialog
