@@ -16,7 +16,7 @@ import { useEffect, useRef, useState } from 'react'
 import { hasHost } from '../services/app/hasHost.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { unpackProject } from './importPackage.ts'
-import { pickFolder } from './pickFolder.ts'
+import { pickFolder } from '../services/app/pickFolder.ts'
 
 interface DestinationProps {
   /** Null: the workspace. */
@@ -26,7 +26,7 @@ interface DestinationProps {
 }
 function Destination({ folder, choose, disabled }: DestinationProps) {
   const pickAnother = async () => {
-    const picked = await pickFolder(folder)
+    const picked = await pickFolder({ from: folder })
     if (picked) choose(picked)
   }
   return (

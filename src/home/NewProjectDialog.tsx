@@ -12,7 +12,7 @@ import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import Typography from '@mui/material/Typography'
 import { useState, type SubmitEvent } from 'react'
 import { readLocal, writeLocal } from '../services/app/localValues.ts'
-import { pickFolder } from './pickFolder.ts'
+import { pickFolder } from '../services/app/pickFolder.ts'
 
 const folderKey = 'hesk-editor-new-project-folder'
 const shortLabel = (folder: string) => folder.split(/[\\/]/).findLast(Boolean) ?? folder
@@ -26,7 +26,7 @@ interface LocationProps {
 function Location({ folder, choose, disabled }: LocationProps) {
   const [remembered, setRemembered] = useState(() => readLocal<string>(folderKey))
   const pickAnother = async () => {
-    const picked = await pickFolder(remembered)
+    const picked = await pickFolder({ from: remembered })
     if (!picked) return
     writeLocal(folderKey, picked)
     setRemembered(picked)

@@ -1,7 +1,6 @@
-import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { runAsTask } from '../hooks/runAsTask.ts'
 import { getWorkspaceRoot } from '../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
 import type { ProjectImportResult } from '../services/projectFolder/packages/projectPackage.ts'
 
 interface Unpacking {
@@ -26,20 +25,8 @@ export async function unpackProject({ archivePath, folderPath, ...work }: Unpack
 }
 
 /** Into the workspace, beside the user's work. Answers the project's folder; null when cancelled. */
-export async function importPackage(archiveName: string, archivePath: string): Promise<string | null> {
-  const tasks = useEditorStore.getState()
-  const id = generateUuid()
-  const cancelling = new AbortController()
-  const { signal } = cancelling
-  tasks.registerTask({ id, kind: 'download', label: `Import ${archiveName}`, cancel: () => cancelling.abort() })
-  try {
-    const onProgress = (detail: string, percent: number) => tasks.updateTask(id, { detail, progress: percent / 100 })
-    const { projectPath } = await unpackProject({ archivePath, folderPath: null, onProgress, signal })
-    tasks.completeTask(id)
+export const importPackage = (archiveName: string, archivePath: string): Promise<string | null> =>
+  runAsTask({ kind: 'download', label: `Import ${archiveName}` }, async (work) => {
+    const { projectPath } = await unpackProject({ archivePath, folderPath: null, ...work })
     return projectPath
-  } catch (error) {
-    if (signal.aborted) return null
-    tasks.failTask(id, error instanceof Error ? error.message : String(error))
-    throw error
-  }
-}
+  })

@@ -10,6 +10,7 @@ import { useState, type SubmitEvent } from 'react'
 import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import { fetchManifestPictures } from '../../hooks/editorStore/legacy/manifestPictures.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { pickFolder } from '../../services/app/pickFolder.ts'
 import { toastService } from '../../services/app/toastService.ts'
 
 const designsOf = (manifest: object): ManifestDesign[] => {
@@ -27,11 +28,8 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
   const [place, setPlace] = useState('')
   const designs = designsOf(manifest)
   const choose = async () => {
-    const picked = await globalThis.desktopAPI?.showOpenDialog({
-      title: 'Choose Folder',
-      properties: ['openDirectory'],
-    })
-    if (picked?.filePaths[0]) setPlace(picked.filePaths[0])
+    const picked = await pickFolder()
+    if (picked) setPlace(picked)
   }
   const [isBusy, setBusy] = useState(false)
   const load = async (event: SubmitEvent) => {

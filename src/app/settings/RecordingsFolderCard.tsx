@@ -1,6 +1,7 @@
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import { useEffect, useState } from 'react'
+import { pickFolder } from '../../services/app/pickFolder.ts'
 import { getRecordingsFolder, setRecordingsFolder } from '../recording/recordingsFolder.ts'
 import { Card, Row } from './parts.tsx'
 
@@ -35,10 +36,9 @@ export function RecordingsFolderCard() {
   }
   const choose = async () => {
     setChoosing(true)
-    const properties: ('openDirectory' | 'createDirectory')[] = ['openDirectory', 'createDirectory']
-    const picked = await globalThis.desktopAPI!.showOpenDialog({ properties }).catch(() => null)
+    const picked = await pickFolder({ from: folder }).catch(() => null)
     setChoosing(false)
-    if (picked?.filePaths[0]) keep(picked.filePaths[0])
+    if (picked) keep(picked)
   }
   return (
     <Card>

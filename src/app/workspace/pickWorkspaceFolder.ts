@@ -1,9 +1,5 @@
+import { pickFolder } from '../../services/app/pickFolder.ts'
+
 /** Null when cancelled. */
-export async function pickWorkspaceFolder(from: string): Promise<string | null> {
-  const picked = await globalThis.desktopAPI?.showOpenDialog({
-    title: 'Choose the workspace folder',
-    properties: ['openDirectory', 'createDirectory'],
-    defaultPath: from,
-  })
-  return picked?.filePaths[0] ?? null
-}
+export const pickWorkspaceFolder = (from: string): Promise<string | null> =>
+  pickFolder({ title: 'Choose the workspace folder', from })

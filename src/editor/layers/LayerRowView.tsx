@@ -4,8 +4,9 @@ import Lock from '@mui/icons-material/LockOutlined'
 import Visibility from '@mui/icons-material/VisibilityOutlined'
 import VisibilityOff from '@mui/icons-material/VisibilityOffOutlined'
 import Box from '@mui/material/Box'
-import { memo, useEffect, useRef, type MouseEvent, type ReactNode } from 'react'
+import { memo, type MouseEvent, type ReactNode } from 'react'
 import type { Layer } from '../../layers/layer.ts'
+import { NameField } from '../NameField.tsx'
 import { LayerIcon } from './LayerIcon.tsx'
 import type { DropPosition } from './reorderLayers.ts'
 
@@ -72,46 +73,6 @@ const Toggle = ({ name, isOn, onClick, children }: ToggleProps) => (
   </Box>
 )
 
-function NameField({ layer, actions }: Pick<Props, 'layer' | 'actions'>) {
-  const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    field.current!.focus()
-    field.current!.select()
-  }, [])
-  const commit = () => {
-    const name = field.current?.value.trim()
-    actions.edit(null)
-    if (name && name !== layer.name) actions.rename(layer.id, name)
-  }
-  return (
-    <Box
-      component="input"
-      ref={field}
-      aria-label="Layer name"
-      defaultValue={layer.name}
-      onBlur={commit}
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => event.stopPropagation()}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') commit()
-        if (event.key === 'Escape') actions.edit(null)
-      }}
-      sx={{
-        flex: 1,
-        minWidth: 0,
-        px: 0.5,
-        font: 'inherit',
-        color: 'text.primary',
-        bgcolor: 'var(--bg-elevated)',
-        border: '1px solid var(--accent-main)',
-        borderRadius: 'var(--radius-sm)',
-        outline: 0,
-      }}
-    />
-  )
-}
-
 const dropMarks: Record<DropPosition, object> = {
   above: { boxShadow: 'inset 0 2px 0 var(--accent-main)' },
   below: { boxShadow: 'inset 0 -2px 0 var(--accent-main)' },
@@ -164,7 +125,12 @@ export const LayerRowView = memo(function LayerRowView(props: Props) {
       )}
       <LayerIcon layer={layer} />
       {isEditing ? (
-        <NameField layer={layer} actions={actions} />
+        <NameField
+          label="Layer name"
+          name={layer.name}
+          onRename={(name) => actions.rename(layer.id, name)}
+          onEnd={() => actions.edit(null)}
+        />
       ) : (
         <Box component="span" title={name} sx={{ flex: 1, minWidth: 0, ml: 0.25, typography: 'inherit' }}>
           <Box

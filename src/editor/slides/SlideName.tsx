@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box'
-import { useEffect, useRef } from 'react'
+import { NameField } from '../NameField.tsx'
 
 interface Props {
   name: string
@@ -10,15 +10,6 @@ interface Props {
 
 /** A slide's name; a double click turns it into a field. */
 export function SlideName({ name, isEditing, onEdit, onRename }: Props) {
-  const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    if (isEditing) field.current!.select()
-  }, [isEditing])
-  const commit = () => {
-    const text = field.current?.value.trim()
-    onEdit(false)
-    if (text && text !== name) onRename?.(text)
-  }
   if (!isEditing)
     return (
       <Box
@@ -34,32 +25,5 @@ export function SlideName({ name, isEditing, onEdit, onRename }: Props) {
         {name}
       </Box>
     )
-  return (
-    <Box
-      component="input"
-      ref={field}
-      // eslint-disable-next-line jsx-a11y/no-autofocus
-      autoFocus
-      aria-label="Slide name"
-      defaultValue={name}
-      onBlur={commit}
-      onClick={(event) => event.stopPropagation()}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.key === 'Enter') commit()
-        if (event.key === 'Escape') onEdit(false)
-      }}
-      sx={{
-        flex: 1,
-        minWidth: 0,
-        px: 0.5,
-        font: 'inherit',
-        color: 'text.primary',
-        bgcolor: 'var(--bg-elevated)',
-        border: '1px solid var(--accent-main)',
-        borderRadius: 'var(--radius-sm)',
-        outline: 0,
-      }}
-    />
-  )
+  return <NameField label="Slide name" name={name} onRename={(text) => onRename?.(text)} onEnd={() => onEdit(false)} />
 }

@@ -48,18 +48,18 @@ it('makes slides at the edges of a tile, and drops onto it elsewhere', () => {
 
 afterEach(() => vi.unstubAllGlobals())
 it('measures a clip once, however many ask, and again only after a failure', async () => {
-  const made: { duration: number; onloadedmetadata?: () => void; onerror?: () => void }[] = []
+  const made: EventTarget[] = []
   const createElement = () => {
-    const video = { duration: 12, removeAttribute: () => {}, load: () => {} }
+    const video = Object.assign(new EventTarget(), { duration: 12, removeAttribute() {}, load() {} })
     made.push(video)
     return video
   }
   vi.stubGlobal('document', { createElement })
   const failed = probeVideoDuration('k', 'clip.mp4')
-  made[0]!.onerror!()
+  made[0]!.dispatchEvent(new Event('error'))
   expect(await failed).toBeNull()
   const both = [probeVideoDuration('k', 'clip.mp4'), probeVideoDuration('k', 'clip.mp4')]
-  made[1]!.onloadedmetadata!()
+  made[1]!.dispatchEvent(new Event('loadedmetadata'))
   expect(await Promise.all(both)).toEqual([12, 12])
   expect(await probeVideoDuration('k', 'clip.mp4')).toBe(12)
   expect(made).toHaveLength(2)

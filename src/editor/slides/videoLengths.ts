@@ -1,4 +1,5 @@
 import type { LeadVideo } from '../../layers/leadVideo.ts'
+import { withVideo } from '../../services/projectFolder/assets/mediaPictures.ts'
 
 const probeLimitMs = 8000
 const known = new Map<string, number>()
@@ -6,25 +7,8 @@ const running = new Map<string, Promise<number | null>>()
 
 export const knownDuration = (key: string): number | null => known.get(key) ?? null
 
-function readDuration(src: string): Promise<number | null> {
-  const video = document.createElement('video')
-  Object.assign(video, { preload: 'metadata', muted: true, crossOrigin: 'anonymous' })
-  return new Promise<number | null>((resolve) => {
-    const timer = setTimeout(() => resolve(null), probeLimitMs)
-    const settle = (seconds: number | null) => {
-      clearTimeout(timer)
-      resolve(seconds)
-    }
-    video.onloadedmetadata = () => settle(Number.isFinite(video.duration) && video.duration > 0 ? video.duration : null)
-    video.onerror = () => settle(null)
-    video.src = src
-  }).finally(() => {
-    video.onloadedmetadata = video.onerror = null
-    // Only so does the page let go of the file.
-    video.removeAttribute('src')
-    video.load()
-  })
-}
+const readDuration = (src: string): Promise<number | null> =>
+  withVideo(src, probeLimitMs, ({ duration }) => (Number.isFinite(duration) && duration > 0 ? duration : null))
 
 /** Seconds; null for what can't be read, which is tried again when somebody asks again. */
 export async function probeVideoDuration(key: string, src: string | undefined): Promise<number | null> {

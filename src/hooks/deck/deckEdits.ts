@@ -38,14 +38,13 @@ function applySlide(get: EditorGet, fileId: string, slide: DeckSlide, next: Deck
       fileId,
       ...(next && { insertBeforeSlideId: next.id }),
       setActive: false,
-      regenThumbnail: true,
     })
     return
   }
   const fields = changedFields(known, slide)
   if (known.variants !== variants) Object.assign(fields, { variants, layers: primaryLayers(slide) })
   if (!Object.keys(fields).length) return
-  get().updateSlide(slide.id, fields, { regenThumbnail: known.variants !== variants })
+  get().updateSlide(slide.id, fields)
   if (slide.id === get().activeSlideId) get().reloadWorkingCopy()
 }
 

@@ -1,7 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
@@ -11,7 +10,7 @@ import type { VariantKey, VariantKeyParts } from '../../services/projectFolder/m
 import { getActiveVariantAddress, getProjectionTargetAddress } from '../collabDocument/editorStoreBridge.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorSlides } from './documentMirror.ts'
-import { editorPorts, refitView } from './ports.ts'
+import { refitView } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { enterVariant } from './workingCopy.ts'
 
@@ -20,7 +19,7 @@ export interface DocumentActions {
     slideId: string,
     variantKey: VariantKey,
     patch: Partial<StoreVariant>,
-    options?: { clearStaleReformatStamp?: boolean; origin?: EditOrigin; regenThumbnail?: boolean },
+    options?: { clearStaleReformatStamp?: boolean; origin?: EditOrigin },
   ): void
   saveCurrentLayersToVariant(): void
   loadVariantLayers(slideId: string, languageCode: string, formatId: string, snapshotId: string): void
@@ -90,7 +89,6 @@ const updateVariant =
       mirrorSlides(get, [slideId], [slide], options.origin)
     } else set({ isDirty: true })
     get().triggerAutoSave?.()
-    if (options.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slideId, wantedKey).catch(() => {})
   }
 
 function saveCurrentLayersToVariant(get: EditorGet): void {
@@ -116,32 +114,6 @@ function saveCurrentLayersToVariant(get: EditorGet): void {
     { layers: copyOf(state.layers), canvasSize: { ...canvasSize } },
     { clearStaleReformatStamp: true },
   )
-}
-
-/** Renders the slide that is being left, after the switch and without delaying it. */
-function queueThumbnailOf(state: EditorState, get: EditorGet): void {
-  const address = getActiveVariantAddress(state)
-  const slide = state.slides.find((candidate) => candidate.id === address?.slideId)
-  const key = slide && findVariantKey(slide, address!.variantKey)
-  if (!slide || !key || isThumbnailCurrent(slide.variants[key]!)) return
-  const drawnLayers = () => get().slides.find((one) => one.id === slide.id)?.variants[key]?.layers
-  const saved = drawnLayers()
-  editorPorts.pictures
-    .queueThumbnail({
-      slideId: slide.id,
-      variantKey: key,
-      layers: state.layers,
-      canvasSize: state.baseCanvasSize ?? { ...DEFAULT_CANVAS_SIZE },
-      ...(state.backgroundColor && { backgroundColor: state.backgroundColor }),
-    })
-    .then((thumbnail) => {
-      // A picture of layers that changed since would count as current.
-      if (thumbnail && drawnLayers() === saved) get().setVariantThumbnail(slide.id, key, thumbnail)
-    })
-    .catch((error: unknown) => {
-      if (error instanceof Error && error.message === 'Cancelled') return
-      console.error('[setActiveSlide] Failed to generate thumbnail:', error)
-    })
 }
 
 let markPending = false
@@ -191,7 +163,6 @@ function setActiveSlide(set: EditorSet, get: EditorGet, slideId: string): void {
   if (left.activeSlideId === slideId || !left.slides.some((slide) => slide.id === slideId)) return
   if (left.activeSlideId) get().saveCurrentLayersToVariant()
   enterVariant(set, get, { slideId, ...activePlace(left) }, { setAddress: true })
-  if (left.activeSlideId) queueThumbnailOf(left, get)
 }
 
 function setVariantThumbnail(set: EditorSet, get: EditorGet, slideId: string, wantedKey: string, thumbnail: string) {
@@ -233,9 +204,7 @@ export const createDocumentSlice: SliceCreator<DocumentActions> = (set, get) => 
   setActiveSlide: async (slideId) => setActiveSlide(set, get, slideId),
   setActiveFormatId: async (formatId) => {
     get().switchToVariant({ formatId })
-    if (!get().activeSlideId) return
-    refitView(get)
-    await editorPorts.pictures.enqueueActiveFilePreviews(get())
+    if (get().activeSlideId) refitView(get)
   },
   setActiveLanguageCode: (languageCode) => get().switchToVariant({ languageCode }),
   setActiveSnapshotId_v2: (snapshotId) => get().switchToVariant({ snapshotId }),

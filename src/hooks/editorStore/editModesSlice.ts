@@ -2,6 +2,7 @@ import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { loadImageElement, peekDecodedImage } from '../../renderer/canvas2d/pictures.ts'
+import { mediaPictures, withVideo } from '../../services/projectFolder/assets/mediaPictures.ts'
 import {
   appliedTransformPatch,
   centred,
@@ -79,20 +80,11 @@ function enter(set: EditorSet, get: EditorGet, target: Target, medium: Medium): 
   }
 }
 
-async function readVideoSize(url: string, box: Size): Promise<Size> {
-  const video = document.createElement('video')
-  Object.assign(video, { muted: true, preload: 'metadata', crossOrigin: 'anonymous', src: url })
-  try {
-    await new Promise<void>((resolve, reject) => {
-      video.onloadedmetadata = () => resolve()
-      video.onerror = () => reject(new Error('The video could not be read.'))
-    })
-    return { width: video.videoWidth || box.width, height: video.videoHeight || box.height }
-  } finally {
-    video.removeAttribute('src')
-    video.load()
-  }
-}
+const readVideoSize = (url: string, box: Size): Promise<Size | null> =>
+  withVideo(url, mediaPictures.measureTimeoutMs, (video) => ({
+    width: video.videoWidth || box.width,
+    height: video.videoHeight || box.height,
+  }))
 
 const sizeOf = ({ naturalWidth: width, naturalHeight: height }: HTMLImageElement): Size => ({ width, height })
 
@@ -112,10 +104,7 @@ function enterFillEditMode(set: EditorSet, get: EditorGet, layerId: string, fill
     known(fillTransform(size, box, media), size, picture)
   if (fill.type === 'video') {
     const arrive = enter(set, get, target, loading(box))
-    readVideoSize(src, box).then(
-      (size) => arrive(place(size)),
-      () => arrive(asBox),
-    )
+    void readVideoSize(src, box).then((size) => arrive(size ? place(size) : asBox))
     return
   }
   const cached = peekDecodedImage(src)

@@ -13,7 +13,6 @@ import {
 import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
 import { compareSlides, estimateBytes, rebuildSlides, sideToRestore, type FileMutationEntry } from './fileMutation.ts'
 import { currentPlace, leaveHistory } from './historyPlaces.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { enterVariant } from './workingCopy.ts'
 
@@ -186,10 +185,6 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
     console.warn('[fileHistory] loadVariantLayers failed:', error)
   }
   get().triggerAutoSave?.()
-  for (const id of entry.touched.filter((touched) => get().slides.some((slide) => slide.id === touched)))
-    editorPorts.pictures
-      .regenerateVariantThumbnail(id)
-      .catch((error: unknown) => console.warn('[fileHistory] thumbnail regen failed:', error))
 }
 
 function undoMutation(set: EditorSet, get: EditorGet): boolean {

@@ -62,7 +62,7 @@ function changeOtherSlide(get: EditorGet, slideId: string, { label, change }: Ot
   const before = getVariantLayers(slide, key)
   const layers = change(before, slide.variants[key]!.canvasSize ?? getActiveCanvasSize(get()))
   if (layers === before) return
-  const options = { regenThumbnail: true, clearStaleReformatStamp: label !== undefined }
+  const options = { clearStaleReformatStamp: label !== undefined }
   const write = () => get().updateVariant(slideId, key, { layers, thumbnailDirty: true }, options)
   if (label) withFileMutation(get, slide.fileId, label, write)
   else write()
@@ -192,7 +192,6 @@ function insertSlidesWithMedia(get: EditorGet, before: string | undefined, media
         variants: { [key]: { canvasSize, layers: [createBackgroundLayer({ ...medium, canvasSize })] } },
         ...(before && { insertBeforeSlideId: before }),
         setActive: index === 0,
-        regenThumbnail: true,
       }),
     ),
   )

@@ -2,20 +2,12 @@ import { instantiateComponentSwatch, type ComponentDefinition } from '../../laye
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
 export interface LayerEdit {
   layerId: string
   changes: Partial<Layer>
-}
-export interface ThumbnailJob {
-  slideId: string
-  variantKey: VariantKey
-  layers: readonly Layer[]
-  canvasSize: Size
-  backgroundColor?: string
 }
 
 /**
@@ -34,12 +26,6 @@ export const editorPorts = {
       _options: { canvas: Size; layoutId?: string; formatId?: string },
     ): { group: Layer; children: Layer[] } => ({ group, children }),
     reflowLayers,
-  },
-  pictures: {
-    /** Resolves to a picture's address; rejects with "Cancelled" when a newer job replaced it. */
-    queueThumbnail: (_job: ThumbnailJob): Promise<string | null> => Promise.resolve(null),
-    regenerateVariantThumbnail: (_slideId: string, _variantKey?: VariantKey): Promise<unknown> => Promise.resolve(),
-    enqueueActiveFilePreviews: (_state: EditorState): Promise<unknown> | void => {},
   },
   exports: {
     /** A layer as the text of an SVG file, with what it holds and what its masks follow. */
@@ -69,7 +55,6 @@ export const editorPorts = {
     canRedo: (): boolean => false,
   },
 }
-export type EditorPorts = typeof editorPorts
 
 /** Actions of slices that may not be there; each is skipped when it is absent. */
 interface LaterActions {

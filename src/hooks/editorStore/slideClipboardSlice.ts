@@ -56,7 +56,6 @@ async function insertPayload(get: EditorGet, payload: SlideClipboardPayload): Pr
     name: `${name} (Pasted)`,
     ...(slideType && { slideType }),
     variants: Object.fromEntries(variants),
-    regenThumbnail: true,
   })
 }
 

@@ -19,7 +19,6 @@ import { findVariantKey } from '../../services/projectFolder/model/variantPlaces
 import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { formatSize, getActiveCanvasSize } from './canvasSize.ts'
 import { fileIdOf as fileOf, mirrorSlides } from './documentMirror.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -37,7 +36,6 @@ export interface CreateSlideOptions extends SlideFields {
   layerRoles?: Record<string, unknown>
   insertBeforeSlideId?: string
   setActive?: boolean
-  regenThumbnail?: boolean
 }
 export interface SlideActions {
   /** Answers the new slide's id. */
@@ -45,7 +43,7 @@ export interface SlideActions {
   createSlide(name: string, copyFromSlideId?: string, source?: string, fileType?: FileKind): string
   deleteSlide(slideId: string): void
   deleteSlides(slideIds: string[]): void
-  updateSlide(slideId: string, patch: Partial<StoreSlide>, options?: { regenThumbnail?: boolean }): void
+  updateSlide(slideId: string, patch: Partial<StoreSlide>): void
   /** Answers the copy's id, or "" when the slide is missing. */
   duplicateSlide(slideId: string, name?: string): string
   /** Without a slide to stand before, the slide goes to the end of its file. */
@@ -164,7 +162,6 @@ function createSlide(set: EditorSet, get: EditorGet, options: CreateSlideOptions
   }
   withFileMutation(get, fileId, 'Add slide', () => insertSlide(set, get, slide, options))
   get().triggerAutoSave?.()
-  if (options.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slide.id).catch(() => {})
   return slide.id
 }
 
@@ -303,10 +300,7 @@ export const createSlideSlice: SliceCreator<SlideActions> = (set, get) => ({
     if (slide && !isLast) removeSlides(set, get, [slideId])
   },
   deleteSlides: (slideIds) => removeSlides(set, get, slideIds),
-  updateSlide: (slideId, patch, options) => {
-    updateSlide(set, get, slideId, patch)
-    if (options?.regenThumbnail) editorPorts.pictures.regenerateVariantThumbnail(slideId).catch(() => {})
-  },
+  updateSlide: (slideId, patch) => updateSlide(set, get, slideId, patch),
   duplicateSlide: (slideId, name) => duplicateSlide(set, get, slideId, name),
   moveSlideBefore: (slideId, beforeId) => moveSlideBefore(set, get, slideId, beforeId),
   setSlideTextFlow: (slideId, flow) => setSlideTextFlow(get, slideId, flow),

@@ -26,8 +26,6 @@ export const folderPorts = {
   createExportManager: (_projectPath: string, _project: ProjectService): ProjectManager | null => null,
   /** Brings the subscribed brands into the store; null when the project closed. */
   hydrateBrands: (_project: ProjectService | null): Promise<unknown> | void => {},
-  /** Frees the window's engines and picture caches. */
-  releaseEngines: (): Promise<unknown> | void => {},
   /** Why applying the active theme to a new file changes nothing; null when it does. */
   explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
   /** Where a published pack's files lie. */

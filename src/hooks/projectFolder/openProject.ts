@@ -110,7 +110,6 @@ export const closeProject = (options?: { mayLoseChanges?: boolean }): Promise<bo
     const isClosed = await leaveOpenProject(options)
     if (!isClosed) return false
     void hydrateStyles(null)
-    void Promise.resolve(folderPorts.releaseEngines()).catch(() => {})
     return true
   })
 

@@ -17,7 +17,6 @@ import {
   type ProjectFileService,
 } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
-import { editorPorts } from '../editorStore/ports.ts'
 import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
 import { pendingFieldChanges } from './editWatch.ts'
 import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
@@ -59,7 +58,6 @@ function showLoadedFile(
   const state = get()
   const place = { languageCode: state.activeLanguageCode, snapshotId: state.activeSnapshotId_v2 }
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
-  void Promise.resolve(editorPorts.pictures.enqueueActiveFilePreviews(get())).catch(() => {})
 }
 
 function showDocument({ set, get }: Store, fileId: string, document?: EditorDocument): void {

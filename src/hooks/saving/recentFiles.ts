@@ -1,11 +1,7 @@
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
-import {
-  getSettingsFilePath,
-  getWorkspaceRoot,
-  onWorkspaceRootChanged,
-  readWorkspaceSettingsFile,
-} from '../../services/app/workspaceRoot.ts'
+import { readSettingsFile, writeSettingsFile } from '../../services/app/settingsFiles.ts'
+import { onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 
 /** When each file was last opened, by file id. */
 export type RecentFileStamps = Record<string, number>
@@ -30,9 +26,7 @@ const isStamps = (value: unknown): value is RecentFileStamps =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 async function readRegistry(): Promise<RecentFileStamps> {
-  const fs = globalThis.desktopAPI?.fs
-  if (!fs) return {}
-  const bytes = await readWorkspaceSettingsFile((path) => fs.readFile(path), await getWorkspaceRoot(), fileName)
+  const bytes = await readSettingsFile(fileName)
   if (!bytes) return {}
   try {
     const { stamps: found } = JSON.parse(new TextDecoder().decode(bytes)) as { stamps?: unknown }
@@ -45,7 +39,10 @@ async function readRegistry(): Promise<RecentFileStamps> {
   return {}
 }
 async function loadRegistry(): Promise<RecentFileStamps> {
-  loaded = await readRegistry().catch(() => ({}))
+  loaded = await readRegistry().catch(() => {
+    isDamaged = true
+    return {}
+  })
   return loaded
 }
 export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??= loadRegistry())
@@ -53,12 +50,10 @@ export const readRecentFileStamps = (): Promise<RecentFileStamps> => (stamps ??=
 export const getRecentFileStamps = (): Readonly<RecentFileStamps> => loaded
 
 async function writeRegistry(): Promise<void> {
-  const fs = globalThis.desktopAPI?.fs
   const held = await readRecentFileStamps()
-  if (!fs || isDamaged) return
+  if (isDamaged) return
   const newest = Object.entries(held).toSorted((a, b) => b[1] - a[1])
-  const text = JSON.stringify({ stamps: Object.fromEntries(newest.slice(0, maxStamps)) }, null, 2)
-  await fs.writeFile(getSettingsFilePath(await getWorkspaceRoot(), fileName), new TextEncoder().encode(text))
+  await writeSettingsFile(fileName, { stamps: Object.fromEntries(newest.slice(0, maxStamps)) })
 }
 
 export function stampRecentFile(fileId: string): void {

@@ -52,4 +52,3 @@ export const savingPorts = {
   /** Opens a file of the project that another window shares with this one. False when none is shared. */
   openSharedFile: (_fileId: string): Promise<boolean> => Promise.resolve(false),
 }
-export type SavingPorts = typeof savingPorts

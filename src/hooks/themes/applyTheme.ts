@@ -15,7 +15,6 @@ import { copyAssetsForSlides } from '../../services/themes/themeAssets.ts'
 import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { lendThemeSwatches } from '../../services/themes/themeSwatches.ts'
-import { editorPorts } from '../editorStore/ports.ts'
 import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
@@ -120,14 +119,6 @@ export function mergeInOneStep(
     if (changed.some(({ id }) => id === get().activeSlideId)) get().reloadWorkingCopy()
   })
   get().triggerAutoSave?.()
-  void refreshThumbnails(changed)
-}
-async function refreshThumbnails(slides: readonly StoreSlide[]): Promise<void> {
-  for (const { id } of slides) {
-    await Promise.resolve(editorPorts.pictures.regenerateVariantThumbnail(id)).catch((error: unknown) => {
-      console.warn('[themes:apply] thumbnail regen failed:', error)
-    })
-  }
 }
 
 export function restyle(slide: StoreSlide, template: StoreSlide, themeId: string, stampThemeRef = true): StoreSlide {

@@ -84,7 +84,6 @@ export async function addSlideFromTemplate(
     ...(found.designRole && { designRole: found.designRole }),
     variants: startFromTemplate(template!, wanted, theme.id),
     themeRef: { themeId: theme.id, templateSlideId: found.id },
-    regenThumbnail: true,
     ...place,
   })
 }

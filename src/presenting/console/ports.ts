@@ -40,4 +40,3 @@ export const consolePorts = {
     contentChanged: (): Promise<unknown> | void => {},
   },
 }
-export type ConsolePorts = typeof consolePorts

@@ -5,7 +5,8 @@ import type {
   RenderSource,
 } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { getSettingsFilePath, getWorkspaceRoot, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
+import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../services/app/settingsFiles.ts'
+import { onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 import { isRecord } from '../../services/projectFolder/model/equality.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { ovcRerenderLiveSlide } from './activation.ts'
@@ -58,18 +59,15 @@ function complete(stored: Partial<PresentingWorkspace>): PresentingWorkspace {
 async function readStored(): Promise<Partial<PresentingWorkspace> | null> {
   const fs = globalThis.desktopAPI?.fs
   if (!fs) return null
-  const path = getSettingsFilePath(await getWorkspaceRoot(), fileName)
-  const bytes = await fs.readFile(path)
-  if (!bytes) {
-    if (await fs.exists(path)) throw new Error(`${path} can't be read now`)
-    return null
-  }
+  const bytes = await readSettingsFile(fileName)
+  if (!bytes) return null
   try {
     const value: unknown = JSON.parse(new TextDecoder().decode(bytes))
     if (isRecord(value)) return value as Partial<PresentingWorkspace>
   } catch {
     // Told below.
   }
+  const path = await settingsPathOf(fileName)
   console.warn(`[ovc] ${path} is damaged; a copy stays beside it.`)
   await fs.writeFile(`${path}.damaged`, bytes)
   return null
@@ -80,12 +78,8 @@ let writes: Promise<unknown> = Promise.resolve()
 
 /** Resolves when the newest change lies on the disk. */
 export function saveWorkspace(): Promise<unknown> {
-  const fs = globalThis.desktopAPI?.fs
-  if (!canSave || !fs) return Promise.resolve()
-  writes = writes.then(async () => {
-    const bytes = new TextEncoder().encode(JSON.stringify(getState().ovcWorkspace, null, 2))
-    await fs.writeFile(getSettingsFilePath(await getWorkspaceRoot(), fileName), bytes)
-  })
+  if (!canSave) return Promise.resolve()
+  writes = writes.then(() => writeSettingsFile(fileName, getState().ovcWorkspace!))
   writes = writes.catch((error: unknown) => console.error('[ovc] The outputs could not be saved:', error))
   return writes
 }

@@ -1,7 +1,7 @@
-import { getSettingsFilePath, getWorkspaceRoot, readWorkspaceSettingsFile } from '../app/workspaceRoot.ts'
+import { readSettingsFile, writeSettingsFile } from '../app/settingsFiles.ts'
+import { getWorkspaceRoot } from '../app/workspaceRoot.ts'
 import { isRecord } from '../projectFolder/model/equality.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
-import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
 import { getSettingsPath, hostFs } from '../projectFolder/project/workspaceFolders.ts'
 import { parseRecord } from '../projectFolder/storage/readRecord.ts'
 
@@ -57,13 +57,7 @@ const isDesignation = (value: unknown): value is ThemeDesignation =>
   isRecord(value) && typeof value.projectPath === 'string'
 
 async function readRegistry(workspacePath: string): Promise<DesignationRegistry> {
-  const fs = hostFs()
-  if (!fs) return createEmptyDesignationRegistry()
-  const bytes = await readWorkspaceSettingsFile((path) => fs.readFile(path), workspacePath, fileName)
-  const path = getSettingsFilePath(workspacePath, fileName)
-  // There but out of reach, as while it is being synchronised: a new one would end every designation.
-  if (!bytes && (await fs.exists(path))) throw new UnreadableFileError(path)
-  const stored = parseRecord<Partial<DesignationRegistry>>(bytes ?? null)
+  const stored = parseRecord<Partial<DesignationRegistry>>(await readSettingsFile(fileName, workspacePath))
   if (!Array.isArray(stored?.designations)) return createEmptyDesignationRegistry()
   return { ...stored, version: stored.version ?? 1, designations: stored.designations.filter(isDesignation) }
 }
@@ -78,7 +72,7 @@ export async function saveThemeDesignations(
   if (!fs) return
   const root = workspacePath ?? (await getWorkspaceRoot())
   await fs.mkdir(getSettingsPath(root)).catch(() => {})
-  await fs.writeFile(getSettingsFilePath(root, fileName), new TextEncoder().encode(JSON.stringify(registry, null, 2)))
+  await writeSettingsFile(fileName, registry, root)
 }
 
 /** One change after the other: each writes the whole file. `change` answers the same registry to leave it alone. */

@@ -45,8 +45,7 @@ function changeBackground(
   const state = get()
   const key = currentKey(state)
   set({ ...fields, isDirty: true })
-  const options = { regenThumbnail: true }
-  if (key) get().updateVariant(state.activeSlideId!, key, variantFields as Partial<StoreVariant>, options)
+  if (key) get().updateVariant(state.activeSlideId!, key, variantFields as Partial<StoreVariant>)
   else get().triggerAutoSave()
 }
 

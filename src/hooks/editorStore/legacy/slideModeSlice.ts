@@ -5,10 +5,10 @@ import { guessSlideFormat } from '../../../services/projectFolder/model/formatOf
 import { randomBase36 } from '../../../services/projectFolder/model/ids.ts'
 import type { StoreSlide } from '../../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../../services/projectFolder/model/slides.ts'
-import { getVariantKey, type VariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
 import type { LegacyManifestDesign } from '../../saving/legacyAutoSave.ts'
 import { mirrorSlides } from '../documentMirror.ts'
-import { editorPorts, refitView } from '../ports.ts'
+import { refitView } from '../ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
 import { enterVariant } from '../workingCopy.ts'
 import { adaptManifestLayers } from './manifestAdapter.ts'
@@ -20,7 +20,6 @@ export interface SlideModeActions {
   /** One slide for each design; the caller turns slides on. */
   migrateDesignsToSlides(): void
 }
-const thumbnailDelayMs = 200
 const english = { code: 'en', name: 'English', nativeName: 'English' }
 
 function slideOfDesign(design: LegacyManifestDesign | undefined, layers: readonly Layer[], order: number) {
@@ -44,14 +43,6 @@ function slideOfDesign(design: LegacyManifestDesign | undefined, layers: readonl
   return { slide, format }
 }
 
-function drawFirstPicture(slideId: string, key: VariantKey): void {
-  setTimeout(() => {
-    editorPorts.pictures.regenerateVariantThumbnail(slideId, key).catch((error: unknown) => {
-      console.error('[enableSlidesSystem] Failed to generate initial thumbnail:', error)
-    })
-  }, thumbnailDelayMs)
-}
-
 function enableSlides(set: EditorSet, get: EditorGet): void {
   const { slidesEnabled, slides, layers, manifest, activeDesignId, activeFileId, availableLanguages } = get()
   if (slidesEnabled) return
@@ -73,7 +64,6 @@ function enableSlides(set: EditorSet, get: EditorGet): void {
   const place = { languageCode: 'en', formatId: format.id, snapshotId: 'main' }
   enterVariant(set, get, { slideId: slide.id, ...place }, { setAddress: true })
   refitView(get)
-  drawFirstPicture(slide.id, Object.keys(slide.variants)[0]!)
 }
 
 function migrateDesigns(set: EditorSet, get: EditorGet): void {

@@ -43,8 +43,11 @@ export async function buildProxyImage(blob: Blob, bound: number): Promise<Blob |
   }
 }
 
-/** Lends a muted video that has its metadata, and lets go of the medium afterwards, whatever happens. */
-async function withVideo<T>(
+/**
+ * Lends a muted video that has its metadata, and lets go of the medium afterwards, whatever happens. Null for one that
+ * can't be read in time.
+ */
+export async function withVideo<T>(
   url: string,
   timeoutMs: number,
   run: (video: HTMLVideoElement) => Promise<T> | T,

@@ -1,7 +1,6 @@
-import { getSettingsFilePath, getWorkspaceRoot, onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
-import { readWorkspaceSettingsFile } from '../../app/workspaceRoot.ts'
+import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../app/settingsFiles.ts'
+import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { isRecord } from '../model/equality.ts'
-import { UnreadableFileError } from '../project/swatchesFile.ts'
 
 /** Parts of a song and the like, by which slides are told apart at a glance. */
 export interface SlideGroup {
@@ -46,13 +45,6 @@ onWorkspaceRootChanged(() => {
   isMalformed = false
 })
 
-async function write(registry: SlideGroupsRegistry): Promise<void> {
-  const fs = globalThis.desktopAPI?.fs
-  if (!fs) return
-  const bytes = new TextEncoder().encode(JSON.stringify(registry, null, 2))
-  await fs.writeFile(getSettingsFilePath(await getWorkspaceRoot(), fileName), bytes)
-}
-
 function parse(text: string): SlideGroupsRegistry {
   const value: unknown = JSON.parse(text)
   if (!isRecord(value) || !Array.isArray(value.groups)) throw new Error('invalid registry shape')
@@ -60,22 +52,17 @@ function parse(text: string): SlideGroupsRegistry {
 }
 
 async function read(): Promise<SlideGroupsRegistry> {
-  const fs = globalThis.desktopAPI?.fs
-  if (!fs) return createSeed()
-  const root = await getWorkspaceRoot()
-  const path = getSettingsFilePath(root, fileName)
-  const bytes = await readWorkspaceSettingsFile((each) => fs.readFile(each), root, fileName)
+  const bytes = await readSettingsFile(fileName)
   if (!bytes) {
-    // There but out of reach, as while it is being synchronised.
-    if (await fs.exists(path)) throw new UnreadableFileError(path)
     const seed = createSeed()
-    await write(seed)
+    await writeSettingsFile(fileName, seed)
     return seed
   }
   try {
     return parse(new TextDecoder().decode(bytes))
   } catch (error) {
     isMalformed = true
+    const path = await settingsPathOf(fileName)
     const notice = `[slideGroupsService] groups.json at ${path} is malformed — using in-memory seed without overwriting.`
     console.warn(notice, error)
     return createSeed()
@@ -109,7 +96,7 @@ export function createSlideGroup(group: Omit<SlideGroup, 'order'>): Promise<Slid
     if (!cached || isMalformed) throw new Error(`${fileName} can't be changed while it can't be read`)
     const added = { ...group, order: Math.max(-1, ...registry.groups.map(({ order }) => order || 0)) + 1 }
     const next = { ...registry, groups: [...registry.groups, added] }
-    await write(next)
+    await writeSettingsFile(fileName, next)
     keep(next)
     return added
   }

@@ -1,3 +1,4 @@
+import { joinParts } from '../../../../bridge/wire.ts'
 import { createBreather } from '../../app/pageTime.ts'
 import { stripNullAttrsReplacer } from '../versionedFileWriter.ts'
 
@@ -24,16 +25,6 @@ async function partsOfSlides(slides: unknown[], isShared: boolean): Promise<Uint
   return [...parts, encoder.encode(slides.length ? '\n  ]' : '[]')]
 }
 
-function join(parts: readonly Uint8Array[]): Uint8Array {
-  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let at = 0
-  for (const part of parts) {
-    bytes.set(part, at)
-    at += part.length
-  }
-  return bytes
-}
-
 /**
  * The bytes of a project file, made slide by slide so that a large one never holds up the page. With `sharesSlides`
  * the caller promises never to write into a slide that it passes: unedited slides are then not made into text again.
@@ -47,5 +38,5 @@ export async function encodeProjectFile(content: object, { sharesSlides = false 
     parts.push(encoder.encode(`${parts.length ? ',' : '{'}\n  ${JSON.stringify(key)}: ${text}`))
     if (isSlides) parts.push(...(await partsOfSlides(value as unknown[], sharesSlides)))
   }
-  return join([...parts, encoder.encode(parts.length ? '\n}' : '{}')])
+  return joinParts([...parts, encoder.encode(parts.length ? '\n}' : '{}')])
 }

@@ -1,8 +1,7 @@
-import { getSettingsFilePath, getWorkspaceRoot, onWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
-import { readWorkspaceSettingsFile } from '../../../app/workspaceRoot.ts'
+import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../app/settingsFiles.ts'
+import { onWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
 import { isRecord } from '../../model/equality.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
-import { UnreadableFileError } from '../../project/swatchesFile.ts'
 import {
   createRolesSeed,
   dedupeRoles,
@@ -39,22 +38,14 @@ function parseRegistry(text: string): RolesRegistry {
 }
 
 async function readRegistry(): Promise<RolesRegistry> {
-  const fs = globalThis.desktopAPI?.fs
-  if (!fs) return createRolesSeed()
-  const root = await getWorkspaceRoot()
-  const path = getSettingsFilePath(root, fileName)
-  const bytes = await readWorkspaceSettingsFile((each) => fs.readFile(each), root, fileName)
-  if (!bytes) {
-    // There but out of reach, as while it is being synchronised: a new one would end the organisation's roles.
-    if (await fs.exists(path)) throw new UnreadableFileError(path)
-    return save(createRolesSeed())
-  }
+  const bytes = await readSettingsFile(fileName)
+  if (!bytes) return save(createRolesSeed())
   try {
     const registry = migrateRoles(parseRegistry(new TextDecoder().decode(bytes)))
     return { ...registry, roles: dedupeRoles(registry.roles) }
   } catch (error) {
-    const notice = `[rolesRegistry] ${path} is malformed — using the in-memory seed without overwriting it.`
-    console.warn(notice, error)
+    const path = await settingsPathOf(fileName)
+    console.warn(`[rolesRegistry] ${path} is malformed — using the in-memory seed without overwriting it.`, error)
     return createRolesSeed()
   }
 }
@@ -62,12 +53,7 @@ async function readRegistry(): Promise<RolesRegistry> {
 async function save(registry: RolesRegistry): Promise<RolesRegistry> {
   const former = cached
   keep(registry)
-  const fs = globalThis.desktopAPI?.fs
-  if (!fs) return registry
-  const write = writes.then(async () => {
-    const bytes = new TextEncoder().encode(JSON.stringify(registry, null, 2))
-    await fs.writeFile(getSettingsFilePath(await getWorkspaceRoot(), fileName), bytes)
-  })
+  const write = writes.then(() => writeSettingsFile(fileName, registry))
   writes = write.catch(() => {})
   try {
     await write

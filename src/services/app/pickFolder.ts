@@ -1,7 +1,9 @@
 /** Null when cancelled, or without the host. */
-export async function pickFolder(from: string | null = null): Promise<string | null> {
+export async function pickFolder({ title = 'Choose Folder', from = null as string | null } = {}): Promise<
+  string | null
+> {
   const picked = await globalThis.desktopAPI?.showOpenDialog({
-    title: 'Choose Folder',
+    title,
     properties: ['openDirectory', 'createDirectory'],
     ...(from && { defaultPath: from }),
   })
