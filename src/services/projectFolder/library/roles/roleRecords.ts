@@ -79,7 +79,6 @@ const layerRoles = [
   'media',
 ]
 const labels: Record<string, string> = { cta: 'Call to Action', image: 'Media' }
-export const knownSlots: readonly string[] = layerRoles
 export const isKnownSlot = (slot: string): boolean => layerRoles.includes(slot)
 
 export const createRolesSeed = (): RolesRegistry => {
