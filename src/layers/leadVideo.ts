@@ -16,7 +16,7 @@ export interface LeadVideo {
 }
 
 function record(layer: Layer, { id, video }: Fill): LeadVideo {
-  const { assetHash, src, playbackMode, manualStart = false, startTime, endTime, playbackRate } = video!
+  const { assetHash, src, playbackMode = 'loop', manualStart = false, startTime, endTime, playbackRate } = video!
   return {
     layerId: layer.id,
     fillId: id,

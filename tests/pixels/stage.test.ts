@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { frameBounds, layerFrame } from '../../src/editor/canvas/stage.ts'
 import { createFrameLayer, createShapeLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
-import { renderPng, type Picture } from './picture.ts'
+import { renderPng, testEngine, type Picture } from './picture.ts'
 
 const size = { width: 320, height: 180 }
 const box = (fields: Partial<Layer>): Layer => ({
@@ -19,6 +19,7 @@ const frame = (fields: Partial<Layer>): Layer => ({
   id: 'frame',
   ...fields,
 })
+const red = createShapeLayer(0, 0, 'rect', [], '#ff0000').shape!
 const inRow = { ...frame({}).frame!, layout: 'auto-row', gap: 10 }
 
 /** The upright box around everything white. */
@@ -53,4 +54,17 @@ it.each<[string, Layer[]]>([
   const drawn = inkBox(await renderPng(layers, size, { backgroundColor: '#000000' }))
   const { x, y, width, height } = frameBounds(layerFrame(layers.at(-1)!, layers))
   for (const [index, value] of [x, y, width, height].entries()) expect(Math.abs(value - drawn[index]!)).toBeLessThan(2)
+})
+
+it('a hit test and the eyedropper read what the slide shows', async () => {
+  const engine = await testEngine()
+  await engine.render([box({}), box({ id: 'red', x: 100, shape: red })], { backgroundColor: '#102030' })
+  const colors = [
+    [70, 60],
+    [110, 60],
+    [10, 10],
+  ].map(([x, y]) => engine.colorAtPoint(x!, y!))
+  expect(colors).toEqual(['#ffffff', '#ff0000', '#102030'])
+  expect([engine.alphaAtPoint('red', 110, 60), engine.alphaAtPoint('red', 98, 60)]).toEqual([255, 0])
+  expect(engine.alphaAtPoint('red', 98, 60, 4)).toBe(255)
 })

@@ -72,9 +72,11 @@ function ColorPopover(props: Props & { anchor: HTMLElement; onClose: () => void 
     <Popover
       open
       anchorEl={anchor}
+      // While it grows, a press for the field below would land in the picker.
+      transitionDuration={0}
       onClose={guard.onClose}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
-      slotProps={{ paper: { onMouseDown: guard.markPointerDown, 'aria-label': label, role: 'dialog' } }}
+      slotProps={{ paper: { onMouseDown: guard.markPointerDown, 'aria-label': label, role: 'dialog', tabIndex: -1 } }}
     >
       <Box
         sx={{

@@ -63,7 +63,10 @@ export function CommitTextField(props: CommitTextFieldProps) {
     if (event.key === 'Enter') edit.finish()
     else edit.abandon()
     isDone.current = true
+    const dialog = event.currentTarget.closest<HTMLElement>('[role=dialog]')
     event.currentTarget.blur()
+    // Without the focus the window around the field would miss the next Escape.
+    dialog?.focus()
   }
   return (
     <Box component="label" title={label} sx={fieldLook}>

@@ -4,9 +4,9 @@ import { useEffect, useMemo, useState } from 'react'
 import { onKeys } from '../../app/index.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { LayerContextMenu, type ContextMenuPlace } from '../canvas/LayerContextMenu.tsx'
+import { ChosenLayer } from './ChosenLayer.tsx'
 import { buildLayerTree, listRows } from './layerRows.ts'
 import { LayerRowView, type RowActions } from './LayerRowView.tsx'
-import { RoleField } from './RoleField.tsx'
 import { useRowDrag } from './useRowDrag.ts'
 
 const { getState } = useEditorStore
@@ -116,7 +116,7 @@ export function LayersPanel() {
     )
   return (
     <>
-      <RoleField />
+      <ChosenLayer />
       <Box role="tree" aria-label="Layers" aria-multiselectable {...drag.list} sx={{ py: 0.5 }}>
         {rows.map(({ layer, depth, hasChildren }) => (
           <LayerRowView

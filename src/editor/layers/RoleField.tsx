@@ -3,10 +3,8 @@ import MenuItem from '@mui/material/MenuItem'
 import Select from '@mui/material/Select'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { listOutermost } from '../../layers/layerTree.ts'
 import type { RoleRecord } from '../../services/projectFolder/library/roles/roleRecords.ts'
 import { useRoles } from '../../services/projectFolder/library/roles/useRoles.ts'
-import { placeLayers } from '../canvas/stage.ts'
 
 /** Far apart on the colour wheel for roles that stand next to each other. */
 const colorOf = (roles: readonly RoleRecord[], id: string) =>
@@ -41,13 +39,8 @@ function choose(layerId: string, role: string): void {
 }
 
 /** What the chosen layer is for, by which themes know its place. */
-export function RoleField() {
-  const layer = useEditorStore((state) => {
-    const chosen = listOutermost(placeLayers(state.layers).tree, state.selectedLayerIds)
-    return chosen.length === 1 ? chosen[0]! : null
-  })
-  const roles = useRoles('layer').filter(({ hidden, id }) => !hidden || id === layer?.role)
-  if (!layer) return null
+export function RoleField({ layer }: { layer: Layer }) {
+  const roles = useRoles('layer').filter(({ hidden, id }) => !hidden || id === layer.role)
   return (
     <Box
       component="label"
@@ -56,10 +49,6 @@ export function RoleField() {
         gridTemplateColumns: 'auto 1fr',
         gap: 1,
         alignItems: 'center',
-        p: 1,
-        pl: 1.5,
-        fontSize: 'var(--font-size-sm)',
-        borderBottom: '1px solid var(--border-default)',
       }}
     >
       <span id="layer-role">Role</span>

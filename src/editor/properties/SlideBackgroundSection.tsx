@@ -2,6 +2,8 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Chip from '@mui/material/Chip'
 import Switch from '@mui/material/Switch'
+import { useRef } from 'react'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -31,6 +33,9 @@ function setColor(color: string): void {
     getState().updateLayer(layer.id, { shape: { ...layer.shape, fill: color } })
 }
 
+/** One undo step for a change of the slide itself, which the layers' steps don't hold. */
+const asStep = (label: string, change: () => void) => withFileMutation(getState, getState().activeFileId, label, change)
+
 async function place(kind: 'image' | 'video' | 'gradient'): Promise<void> {
   const background = kind === 'gradient' ? { kind } : await pickMedia(kind)
   const { activeSlideId } = getState()
@@ -57,17 +62,30 @@ const chips: Record<BackgroundKind, string> = {
 }
 
 function ColorRow({ color }: { color: string }) {
-  const finish = () => getState().pushHistory()
+  const before = useRef<string | null>(null)
+  const write = (next: string) => {
+    before.current ??= color
+    setColor(next)
+  }
+  const finish = () => {
+    const [from, to] = [before.current, getState().getCurrentVariant()?.backgroundColor]
+    before.current = null
+    if (!from || !to || from === to) return
+    // What was shown while the colour was being found is no step: only from the first to the last.
+    setColor(from)
+    asStep('Change background', () => setColor(to))
+  }
+  const pick = (next: string) => asStep('Change background', () => setColor(next))
   return (
     <Box sx={{ display: 'grid', gridTemplateColumns: 'auto auto 1fr', gap: 0.75, alignItems: 'center' }}>
-      <ColorSwatch label="Background color" sizePx={32} color={color} onChange={setColor} onChangeComplete={finish} />
-      <EyedropperButton onColorPick={setColor} />
+      <ColorSwatch label="Background color" sizePx={32} color={color} onChange={write} onChangeComplete={finish} />
+      <EyedropperButton onColorPick={pick} />
       <CommitTextField
         label="Background hex color"
         showsLabel={false}
         commitOnValidHex
         value={toHexColor(color)}
-        onChange={setColor}
+        onChange={write}
         onCommit={finish}
       />
     </Box>
@@ -93,7 +111,9 @@ export function SlideBackgroundSection() {
         <Switch
           size="small"
           checked={isOn}
-          onChange={(_event, isNowOn) => getState().toggleDesignBackgroundEnabled(isNowOn)}
+          onChange={(_event, isNowOn) =>
+            asStep('Change background', () => getState().toggleDesignBackgroundEnabled(isNowOn))
+          }
         />
       </Box>
       {isOn && <ColorRow color={summary?.background.color || '#000000'} />}

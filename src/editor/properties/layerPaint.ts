@@ -14,7 +14,8 @@ function mainFill(fills: readonly Fill[]): Fill | undefined {
 
 const recordOf = (layer: Layer) =>
   layer.type === 'shape' ? layer.shape : layer.type === 'vector' ? layer.vector : undefined
-const fillsOf = (layer: Layer): Fill[] => {
+/** The paint of a layer, bottom first; of older files, the one kept in fields of its own. */
+export const fillsOf = (layer: Layer): Fill[] => {
   const record = recordOf(layer)
   return record ? storedFills(record) : getLayerFills(layer)
 }
@@ -27,7 +28,7 @@ export function getLayerColor(layer: Layer): string | null {
 }
 
 /** A colour chosen by hand no longer follows the swatch that it came from. */
-function recolored({ colorRef: _chosenBefore, ...fill }: Fill, color: string): Fill {
+export function recolored({ colorRef: _chosenBefore, ...fill }: Fill, color: string): Fill {
   return { ...fill, type: 'color', color }
 }
 

@@ -173,9 +173,6 @@ export function SlideTile(props: Props) {
         bgcolor: isActive ? 'rgba(74,158,255,0.1)' : 'transparent',
         '&:hover': { bgcolor: isActive ? 'rgba(74,158,255,0.14)' : 'var(--bg-elevated)' },
         ...(props.bodyDropActive && { outline: '2px solid var(--accent-main)', outlineOffset: -4 }),
-        // Tiles out of sight cost nothing, however many there are.
-        contentVisibility: 'auto',
-        containIntrinsicSize: 'auto 140px',
         '& .grip': { opacity: 0 },
         '&:hover .grip': { opacity: 1 },
       }}

@@ -4,6 +4,7 @@ import Box from '@mui/material/Box'
 import IconButton from '@mui/material/IconButton'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { memo, useEffect, useMemo, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
@@ -52,10 +53,6 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
   const changedBy = useMemo(() => ({ slide, layers }), [slide, layers])
   const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, changedBy)
   const variant = useMemo(() => variantAt(slide, place), [slide, place])
-  const tile = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (isActive) tile.current!.scrollIntoView({ block: 'nearest' })
-  }, [isActive, index])
   const { width, height } = variant?.canvasSize ?? { width: 16, height: 9 }
   return (
     <SlideTile
@@ -86,7 +83,6 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
       insertBefore={props.insertBefore}
       insertAfter={props.insertAfter}
       bodyDropActive={props.bodyDropActive}
-      tileRef={tile}
       pictureRef={still.place}
     />
   )
@@ -113,9 +109,14 @@ function actByKey(event: KeyboardEvent, rename: (slideId: string) => void): bool
 function focusSlide(slideId: string | null | undefined): void {
   if (!slideId) return
   open(slideId)
-  requestAnimationFrame(() =>
-    document.querySelector<HTMLElement>('[data-testid=slide-tile] [aria-current=true]')?.focus(),
-  )
+  // A slide that was out of sight has no tile until the list has moved to it.
+  let tries = 0
+  const focus = () => {
+    const tile = document.querySelector<HTMLElement>(`[data-slide-id="${CSS.escape(slideId)}"] [role=button]`)
+    if (tile) tile.focus()
+    else if (tries++ < 10) requestAnimationFrame(focus)
+  }
+  requestAnimationFrame(focus)
 }
 
 /** Layers of the slides as they are shown, for what is read from them. */
@@ -126,33 +127,79 @@ function useShownLayers(slides: readonly StoreSlide[], place: string) {
   )
 }
 
+const gapPx = 8
+/** Of a tile beside its picture: border, padding and name. */
+const aroundPicturePx = 34
+
+/** Only the tiles in sight exist: hundreds would make every edit and every scroll slow. */
+function useTilesInSight(slides: readonly StoreSlide[], place: string, draggedId: string | null) {
+  const list = useRef<HTMLDivElement>(null)
+  const activeAt = useEditorStore((state) => slides.findIndex(({ id }) => id === state.activeSlideId))
+  const draggedAt = slides.findIndex(({ id }) => id === draggedId)
+  // Its answers change without a new object, which only a compiler of components would mind.
+  // eslint-disable-next-line react-hooks/incompatible-library
+  const virtualizer = useVirtualizer({
+    count: slides.length,
+    getScrollElement: () => list.current?.parentElement ?? null,
+    getItemKey: (index) => slides[index]!.id,
+    estimateSize: (index) => {
+      const { width, height } = variantAt(slides[index]!, place)?.canvasSize ?? { width: 16, height: 9 }
+      return ((openWidthPx - 34) * height) / width + aroundPicturePx
+    },
+    gap: gapPx,
+    overscan: 4,
+    // A drag ends without a word when its tile goes, and the keys would lose theirs.
+    rangeExtractor: (range) => {
+      const kept = [activeAt, draggedAt].filter((index) => index >= 0)
+      return Array.from(new Set([...defaultRangeExtractor(range), ...kept])).toSorted((a, b) => a - b)
+    },
+  })
+  useEffect(() => {
+    if (activeAt >= 0) virtualizer.scrollToIndex(activeAt, { align: 'auto' })
+  }, [virtualizer, activeAt])
+  return { list, virtualizer }
+}
+
 function SlideList() {
   const slides = useEditorStore(useShallow(listOpenSlides))
   const place = useEditorStore((state) => placeKey(activePlace(state)))
   const lengths = useSlideVideoLengths(useShownLayers(slides, place))
-  const { gap, mediaTarget, list } = useSlideDrag()
+  const drag = useSlideDrag()
+  const { list, virtualizer } = useTilesInSight(slides, place, drag.draggedId)
   const [renaming, setRenaming] = useState<string | null>(null)
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   useEffect(() => onKeys('mode', (event) => actByKey(event, setRenaming)), [])
   return (
     <>
-      <Box sx={{ display: 'grid', gap: 1, minHeight: '100%', alignContent: 'start' }} {...list}>
-        {slides.map((slide, index) => {
-          const zone = mediaTarget?.slideId === slide.id ? mediaTarget.zone : null
+      <Box
+        ref={list}
+        {...drag.list}
+        sx={{ position: 'relative', minHeight: '100%' }}
+        style={{ height: virtualizer.getTotalSize() }}
+      >
+        {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+          const slide = slides[index]!
+          const zone = drag.mediaTarget?.slideId === slide.id ? drag.mediaTarget.zone : null
           return (
-            <SlideRow
-              key={slide.id}
-              slide={slide}
-              index={index}
-              place={place}
-              videoLenSec={lengths.get(slide.id)}
-              insertBefore={gap === index || zone === 'before'}
-              insertAfter={(index === slides.length - 1 && gap === index + 1) || zone === 'after'}
-              bodyDropActive={zone === 'body'}
-              isRenaming={renaming === slide.id}
-              onRenaming={setRenaming}
-              onMenu={setMenu}
-            />
+            <div
+              key={key}
+              ref={virtualizer.measureElement}
+              data-index={index}
+              style={{ position: 'absolute', left: 0, right: 0, top: start }}
+            >
+              <SlideRow
+                slide={slide}
+                index={index}
+                place={place}
+                videoLenSec={lengths.get(slide.id)}
+                insertBefore={drag.gap === index || zone === 'before'}
+                insertAfter={(index === slides.length - 1 && drag.gap === index + 1) || zone === 'after'}
+                bodyDropActive={zone === 'body'}
+                isRenaming={renaming === slide.id}
+                onRenaming={setRenaming}
+                onMenu={setMenu}
+              />
+            </div>
           )
         })}
       </Box>

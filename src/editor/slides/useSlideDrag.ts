@@ -5,25 +5,30 @@ import { useMediaDropOnSlides } from './useMediaDropOnSlides.ts'
 
 /** The panel's one column, laid on its side: there the middle of a tile's height decides. */
 function gapUnder(list: HTMLElement, event: DragEvent): number {
-  const tiles = Array.from(list.querySelectorAll('[data-slide-id]'), (tile) => {
+  const places = Array.from(list.querySelectorAll<HTMLElement>('[data-index]'), (tile) => {
     const { top, left, width, height } = tile.getBoundingClientRect()
-    return { top: left, left: top, width: height, height: width }
+    return { index: Number(tile.dataset['index']), top: left, left: top, width: height, height: width }
   })
-  return computeGridDropIndex(tiles, event.clientY, event.clientX)
+  const at = computeGridDropIndex(places, event.clientY, event.clientX)
+  // Only those in sight are there.
+  return places[at]?.index ?? (places.at(-1)?.index ?? -1) + 1
 }
 
 /** Moves tiles by dragging, and takes media. The list listens, so that a tile has nothing to do for it. */
 export function useSlideDrag() {
   const dragged = useRef<string | null>(null)
+  const [draggedId, setDraggedId] = useState<string | null>(null)
   const [gap, setGap] = useState<number | null>(null)
   const media = useMediaDropOnSlides()
   const end = () => {
     dragged.current = null
+    setDraggedId(null)
     setGap(null)
   }
   const list = {
     onDragStart: (event: DragEvent) => {
       dragged.current = (event.target as HTMLElement).dataset['slideId'] ?? null
+      setDraggedId(dragged.current)
       event.dataTransfer.effectAllowed = 'move'
       event.dataTransfer.setData('text/plain', '')
     },
@@ -46,5 +51,5 @@ export function useSlideDrag() {
       end()
     },
   }
-  return { gap, mediaTarget: media.target, list }
+  return { draggedId, gap, mediaTarget: media.target, list }
 }

@@ -8,6 +8,7 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
+import { startAutoAdvance } from './autoAdvance.ts'
 import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
   if (readPageSettings(globalThis.location?.search).isSecondEditor) return
   followOutputs()
   startProgramFeedSender()
+  startAutoAdvance()
   await ovcReapplyArmedIntent()
 }
 let starting: Promise<void> | null = null

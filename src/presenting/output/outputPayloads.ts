@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../../bridge/contract.ts'
 import { isControlOnly, type OutputSlidePayload, type SlideRenderState } from '../../layers/renderState.ts'
+import { applyVideoTransport } from './videoTransport.ts'
 
 type PayloadApi = Pick<DesktopApi['orvanePopout'], 'onSlidePayload' | 'requestCurrentPayload'>
 
@@ -13,6 +14,7 @@ export function followPayloads(
   let isOver = false
   const stop = api.onSlidePayload((payload) => {
     if (payload.prewarmState) prewarm(payload.prewarmState)
+    applyVideoTransport(payload.transport)
     if (isControlOnly(payload)) return
     isOver = true
     show(payload)

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import { keepClipsInStep } from '../output/clipsInStep.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
-import { takeTurnsWithSound } from '../output/slideSound.ts'
 import { OutputCover } from './OutputCover.tsx'
 import { followFonts, startOutputPicture, useTransparentBackground } from './outputPicture.ts'
 
@@ -55,7 +55,7 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
       picture.show(payload.renderState ?? null)
       if (!payload.renderState) setCover(payload)
     }
-    const stops = [followFonts(), takeTurnsWithSound()]
+    const stops = [followFonts(), keepClipsInStep()]
     const api = outputs()
     const stop = api && followPayloads(api, address.get('outputKey'), show, picture.prewarm)
     window.addEventListener('keydown', closeOnEscape)

@@ -1,5 +1,6 @@
 import { Texture, TextureSource } from 'pixi.js'
 import { videoFillClock } from '../clocks.ts'
+import { hasPicture } from '../video/loadVideo.ts'
 
 /**
  * The picture of a playing element. Unlike the renderer's own video texture it leaves the element alone when it ends:
@@ -34,9 +35,6 @@ class FrameSource extends TextureSource<HTMLVideoElement> {
     super.destroy()
   }
 }
-
-export const hasPicture = (element: HTMLVideoElement): boolean =>
-  element.readyState >= 2 && element.videoWidth > 0 && element.videoHeight > 0
 
 const sources = new WeakMap<HTMLVideoElement, FrameSource>()
 

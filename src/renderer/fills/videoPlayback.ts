@@ -32,7 +32,7 @@ export function configurePlayback(
   const { id, video = {} } = fill
   const { playbackMode = 'loop', playbackRate = 1, volume = 1, muted = true, startTime, endTime, manualStart } = video
   player.setVolume(id, volume, muted)
-  if (playbackRate !== element.playbackRate) player.setPlaybackRate(id, playbackRate)
+  if (playbackRate !== element.defaultPlaybackRate) player.setPlaybackRate(id, playbackRate)
   player.setBounds(id, { startTime, endTime })
   player.setPlaybackMode(id, playbackMode)
   seekToTrim(id, element, video, surface)

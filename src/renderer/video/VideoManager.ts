@@ -229,7 +229,7 @@ export class VideoManager implements VideoPort {
   setPlaybackRate(fillId: string, rate: number): void {
     const element = this.peekVideo(fillId)
     // The browser refuses rates outside of these.
-    if (element && rate > 0) element.playbackRate = Math.min(16, Math.max(0.0625, rate))
+    if (element && rate > 0) element.defaultPlaybackRate = element.playbackRate = Math.min(16, Math.max(0.0625, rate))
   }
 
   play(fillId: string): void {

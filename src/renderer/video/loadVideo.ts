@@ -1,4 +1,3 @@
-import { hasPicture } from '../fills/videoFrames.ts'
 import { rendererPorts } from '../ports.ts'
 import { shortSource, videoTiming } from './limits.ts'
 
@@ -16,6 +15,9 @@ export class VideoLoadError extends Error {
     super(message)
   }
 }
+
+export const hasPicture = (element: HTMLVideoElement): boolean =>
+  element.readyState >= 2 && element.videoWidth > 0 && element.videoHeight > 0
 
 /** Lets go of the file and its decoder. */
 export function resetElement(element: HTMLVideoElement): void {

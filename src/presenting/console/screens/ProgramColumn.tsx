@@ -10,6 +10,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../previews/useSlideStill.ts'
 import { ovcNextSlide, ovcPrevSlide } from '../activation.ts'
 import { ovcClearAll, ovcClearSlide } from '../clears.ts'
+import { LiveVideoTransport } from './LiveVideoTransport.tsx'
 import { OutputsMenu } from './OutputsMenu.tsx'
 import { consoleParts } from './parts.ts'
 
@@ -159,6 +160,7 @@ export function ProgramColumn() {
           disabled={isEmpty}
         />
       </Box>
+      <LiveVideoTransport />
       <Box sx={row}>
         <Action name="Clear slide" keys="F2" act={ovcClearSlide} />
         <Action name="Clear all" keys="F1" act={ovcClearAll} />

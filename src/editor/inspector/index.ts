@@ -1,0 +1,5 @@
+export { ColorSwatch } from '../colors/ColorSwatch.tsx'
+export { EyedropperButton } from '../colors/EyedropperButton.tsx'
+export { AngleKnob } from './AngleKnob.tsx'
+export { CommitTextField } from './CommitTextField.tsx'
+export { NumberField } from './NumberField.tsx'

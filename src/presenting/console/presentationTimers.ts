@@ -1,0 +1,30 @@
+export interface PresentationTimers {
+  liveItemId: string | null
+  /** Epoch milliseconds. */
+  startedAt: number | null
+  /** How long each item ran before it left the air, in milliseconds. */
+  frozen: Readonly<Record<string, number>>
+  /** In the order in which they first went on air. */
+  triggerOrder?: readonly string[]
+}
+
+/** The clocks of a playlist's items after another one went on air; null when it is the same. */
+export function advancePresentationTimers(
+  timers: PresentationTimers,
+  itemId: string | null,
+  now: number,
+): PresentationTimers | null {
+  const { liveItemId, startedAt, triggerOrder = [] } = timers
+  if (itemId === liveItemId) return null
+  const frozen = { ...timers.frozen }
+  if (liveItemId !== null && startedAt !== null) frozen[liveItemId] = Math.max(0, now - startedAt)
+  if (itemId === null) return { liveItemId: null, startedAt: null, frozen, triggerOrder }
+  delete frozen[itemId]
+  const isKnown = triggerOrder.includes(itemId)
+  return {
+    liveItemId: itemId,
+    startedAt: now,
+    frozen,
+    triggerOrder: isKnown ? triggerOrder : [...triggerOrder, itemId],
+  }
+}

@@ -1,0 +1,89 @@
+import Pause from '@mui/icons-material/Pause'
+import PlayArrow from '@mui/icons-material/PlayArrow'
+import Box from '@mui/material/Box'
+import IconButton from '@mui/material/IconButton'
+import Slider from '@mui/material/Slider'
+import Tooltip from '@mui/material/Tooltip'
+import Typography from '@mui/material/Typography'
+import { useEffect, useMemo, useReducer, useRef } from 'react'
+import { livePalette } from '../../../app/index.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { findTransportTarget, playedPart, sendVideoTransport } from '../videoTransport.ts'
+
+const REFRESH_MS = 250
+/** Outputs seek for each command: more of them would only queue up. */
+const SEEK_INTERVAL_MS = 120
+const nothing = { isPlaying: false, currentTime: 0, duration: 0 }
+
+const clock = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
+
+function useTarget() {
+  const layers = useEditorStore((state) => state.ctrlActiveRenderState.layers)
+  const target = useMemo(() => findTransportTarget({ layers }), [layers])
+  const [, refresh] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    if (!target) return
+    const timer = setInterval(refresh, REFRESH_MS)
+    return () => clearInterval(timer)
+  }, [target])
+  return { target, refresh }
+}
+
+/** Plays, pauses and moves the clip on air, on all outputs alike. */
+export function LiveVideoTransport() {
+  const { target, refresh } = useTarget()
+  const soughtAt = useRef(0)
+  const state = (target && videoManager.getVideoState(target.fillId)) ?? nothing
+  const { length, position } = target ? playedPart(target, state) : { length: 0, position: 0 }
+  const action = state.isPlaying ? 'Pause video' : 'Play video'
+  const toggle = () => {
+    if (target) sendVideoTransport({ op: state.isPlaying ? 'pause' : 'play', fillId: target.fillId })
+    refresh()
+  }
+  const seek = (seconds: number, isFinal: boolean) => {
+    const now = performance.now()
+    if (!target || (!isFinal && now - soughtAt.current < SEEK_INTERVAL_MS)) return
+    soughtAt.current = now
+    sendVideoTransport({ op: 'seek', fillId: target.fillId, timeSec: target.startTime + seconds })
+    refresh()
+  }
+  return (
+    <Box
+      role="group"
+      aria-label="Video transport"
+      sx={{ display: 'flex', alignItems: 'center', gap: 1.25, opacity: target ? 1 : 0.55 }}
+    >
+      <Tooltip title={target ? action : 'No video on the live slide'}>
+        <span>
+          <IconButton aria-label={action} disabled={!target} onClick={toggle} sx={{ color: livePalette.textPrimary }}>
+            {state.isPlaying ? <Pause /> : <PlayArrow />}
+          </IconButton>
+        </span>
+      </Tooltip>
+      <Slider
+        size="small"
+        aria-label="Video position"
+        disabled={!target || !length}
+        min={0}
+        max={length || 1}
+        step={0.1}
+        value={position}
+        getAriaValueText={clock}
+        onChange={(_, value) => seek(value as number, false)}
+        onChangeCommitted={(_, value) => seek(value as number, true)}
+      />
+      <Typography noWrap sx={{ fontSize: 12, fontVariantNumeric: 'tabular-nums', color: livePalette.textSecondary }}>
+        {clock(position)} / {clock(length)}
+      </Typography>
+      {target && target.videoFillCount > 1 && (
+        <Tooltip
+          title={`This slide has ${target.videoFillCount} video fills — the transport controls the background video`}
+        >
+          <Typography sx={{ fontSize: 11, fontWeight: 700, color: livePalette.textSecondary }}>BG</Typography>
+        </Tooltip>
+      )}
+    </Box>
+  )
+}
