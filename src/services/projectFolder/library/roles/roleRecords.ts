@@ -23,7 +23,7 @@ export interface RolesRegistry {
   version: number
   roles: RoleRecord[]
 }
-export const ROLES_VERSION = 2
+const ROLES_VERSION = 2
 
 /** "call-and-response" gives "Call and Response". */
 export function roleLabelFromId(id: string): string {
