@@ -75,7 +75,6 @@ export function LiveVideoTransport() {
         onChangeCommitted={(_, value) => seek(value as number, true)}
       />
       <Typography
-        noWrap
         sx={{ flexShrink: 0, fontSize: 12, fontVariantNumeric: 'tabular-nums', color: livePalette.textSecondary }}
       >
         {clock(position)} / {clock(length)}
