@@ -43,6 +43,7 @@ export function OutputsMenu() {
   const { popperRef, panelRef } = usePlaceBySize()
   const on = useEditorStore((state) => countOn((state.ovcWorkspace?.destinations ?? []).map(({ status }) => status)))
   const hasFailed = useEditorStore((state) => state.ovcWorkspace?.destinations.some(({ status }) => status === 'error'))
+  const isUnseen = useEditorStore((state) => state.ovcLiveSlide !== null) && !on
   const closeByKey = (key: string) => {
     if (key !== 'Escape' || !isOpen) return
     setOpen(false)
@@ -55,13 +56,17 @@ export function OutputsMenu() {
           ref={setButton}
           fullWidth
           variant="outlined"
-          color={hasFailed ? 'error' : on ? 'primary' : 'inherit'}
+          color={hasFailed ? 'error' : on ? 'primary' : isUnseen ? 'warning' : 'inherit'}
           startIcon={<ConnectedTv />}
           aria-label="Outputs"
           aria-expanded={isOpen}
           aria-controls={isOpen ? panelId : undefined}
           onClick={() => setOpen(!isOpen)}
-          sx={{ height: 48, fontSize: 15, ...(!on && !hasFailed && { borderColor: 'var(--border-strong)' }) }}
+          sx={{
+            height: 48,
+            fontSize: 15,
+            ...(!on && !hasFailed && !isUnseen && { borderColor: 'var(--border-strong)' }),
+          }}
         >
           {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
         </Button>
