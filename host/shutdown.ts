@@ -3,7 +3,7 @@ import { pause } from './pause.ts'
 import type { Win } from './shell/shell.ts'
 
 /** In this order, whoever registered first. */
-export const teardownSteps = [
+const teardownSteps = [
   'watcher',
   'shared-project probe',
   'module host',

@@ -6,17 +6,8 @@ import { posix } from 'node:path'
  */
 const pure = ['src/layers', 'src/geometry', 'src/text', 'src/fills', 'src/motion', 'src/services/projectFolder/model']
 const services = ['src/services', 'src/renderer', 'src/previews']
-const output = ['src/presenting/output', 'src/presenting/pages', 'src/presenting/ports.ts']
-const screens = [
-  'src/app',
-  'src/editor',
-  'src/presenting',
-  'src/content',
-  'src/themes',
-  'src/exports',
-  'src/interchange',
-  'src/home',
-]
+const output = ['src/presenting/output', 'src/presenting/pages']
+const screens = ['src/app', 'src/editor', 'src/presenting', 'src/themes', 'src/exports', 'src/interchange', 'src/home']
 
 const react = /^(react|react-dom|@mui|@emotion|@tiptap\/react|@xyflow)(\/|$)/
 const store = /^zustand(\/|$)/

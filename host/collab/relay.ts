@@ -5,7 +5,7 @@ import { WebSocketServer, type WebSocket } from 'ws'
 import { listenFrom, stopListening } from '../net/listenFrom.ts'
 import { createRelayRoom, type RelayRoom } from './relayRoom.ts'
 
-export const relayTiming = { pingMs: 30_000 }
+const relayTiming = { pingMs: 30_000 }
 const defaultPort = 45_710
 
 export interface CollabRelayStatus {

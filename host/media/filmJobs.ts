@@ -14,7 +14,7 @@ import { buildQuickExportClipSegmentArgs, buildQuickExportStillSegmentArgs } fro
 import { buildEncodeFramesArgs, type EncodeFramesOptions } from './videoArguments.ts'
 
 /** A film that failed or was cancelled leaves the one that was there before. */
-export const placeFilm = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
+const placeFilm = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
   placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
 
 const framesTimeLimitMs = 600_000

@@ -9,7 +9,7 @@ export const generateCodeVerifier = (): string => randomBytes(48).toString('base
 export const generateCodeChallenge = (verifier: string): string =>
   createHash('sha256').update(verifier).digest('base64url')
 
-export function signInAddress(config: ProviderConfig, verifier: string): string {
+function signInAddress(config: ProviderConfig, verifier: string): string {
   const address = new URL(config.authUrl)
   const parameters = {
     client_id: config.clientId,

@@ -19,7 +19,7 @@ const distanceBetween = (a: Rect, b: Rect) =>
   Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2)
 
 /** The display that holds most of a rectangle; for one that is on none, the nearest. */
-export function bestDisplayFor(rect: Rect, displays: Display[]): Display | null {
+function bestDisplayFor(rect: Rect, displays: Display[]): Display | null {
   const rated = displays.map((display) => {
     const { width, height } = overlap(rect, display.bounds)
     return { display, rating: width * height || -distanceBetween(rect, display.bounds) }

@@ -7,7 +7,7 @@ import type { Win } from '../shell/shell.ts'
 import { createFrameDistributor, type FrameDistributor } from './frameDistributor.ts'
 import { addFrameSink, type RenderedFrame } from './windowFrames.ts'
 
-export const guestHubSize = { width: 1280, height: 720 }
+const guestHubSize = { width: 1280, height: 720 }
 const frameMs = 1000 / 30
 const programProducer = 'program'
 const { guests } = desktopApi

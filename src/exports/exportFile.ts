@@ -28,7 +28,7 @@ export interface SlideSet {
 }
 
 /** Sets without slides are left out. A part is named only where there are several to tell apart. */
-export function slideSets(
+function slideSets(
   file: StoreFile,
   formats: readonly ChosenFormat[],
   languages: readonly string[],

@@ -14,7 +14,7 @@ export interface ExportNameContext {
 }
 
 /** Short names of formats in files. Lists of downloads read them back. */
-export const formatCodes: Readonly<Record<string, string>> = {
+const formatCodes: Readonly<Record<string, string>> = {
   widescreen: 'W',
   vertical: 'V',
   broadcast: 'B',

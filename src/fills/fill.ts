@@ -4,7 +4,7 @@ export type PaintFillType = 'color' | 'gradient' | 'image' | 'video' | 'repeat'
 /** Every other type is an effect row: it acts on what the stack paints below it. */
 export type FillType = PaintFillType | (string & {})
 
-export const paintFillTypes: readonly string[] = ['color', 'gradient', 'image', 'video', 'repeat']
+const paintFillTypes: readonly string[] = ['color', 'gradient', 'image', 'video', 'repeat']
 export const isPaintFill = (fill: Pick<Fill, 'type'>): boolean => paintFillTypes.includes(fill.type)
 
 export const fillOpacity = ({ opacity }: Pick<Fill, 'opacity'>): number => Math.min(1, Math.max(0, opacity ?? 1))

@@ -134,7 +134,7 @@ function collectReferences(record: object): readonly Fields[] {
   referencesIn.set(record, found.length ? found : none)
   return found
 }
-export const collectSwatchRefs = (record: object): SwatchRef[] =>
+const collectSwatchRefs = (record: object): SwatchRef[] =>
   collectReferences(record).filter(isSwatchRef) as unknown as SwatchRef[]
 /**
  * What the swatches behind these records look like now; empty for records that follow none. A swatch that they don't use

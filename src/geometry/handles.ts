@@ -3,7 +3,7 @@ import type { Rect } from './transform.ts'
 /** The eight handles of a box, by compass. */
 export type Handle = 'nw' | 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w'
 
-export const handleLimits = { smallestBoxPx: 10, largestSkewDegrees: 80 }
+const handleLimits = { smallestBoxPx: 10, largestSkewDegrees: 80 }
 
 /** The opposite edge stays where it is, also when the box is dragged past it. */
 export function resizeRectByHandle(rect: Rect, handle: Handle, dx: number, dy: number): Rect {

@@ -1,5 +1,5 @@
 /** What GPUs take as one picture. */
-export const MOSAIC_TEXTURE_LIMIT = 16_384
+const MOSAIC_TEXTURE_LIMIT = 16_384
 
 export interface MosaicSlot {
   index: number

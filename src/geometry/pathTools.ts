@@ -173,7 +173,7 @@ export function flattenPathData(pathData: string, steps = 16): PathPoint[] | nul
 }
 
 /** The portion of a line between two arc lengths. */
-export function cutLine(line: readonly PathPoint[], from: number, to: number): PathPoint[] {
+function cutLine(line: readonly PathPoint[], from: number, to: number): PathPoint[] {
   const piece: PathPoint[] = []
   let reached = 0
   for (let index = 1; index < line.length; index++) {
@@ -193,7 +193,7 @@ export function cutLine(line: readonly PathPoint[], from: number, to: number): P
   return piece
 }
 
-export const lineLength = (line: readonly PathPoint[]): number =>
+const lineLength = (line: readonly PathPoint[]): number =>
   line.reduce((total, [x, y], index) => {
     const [fromX, fromY] = line[Math.max(0, index - 1)]!
     return total + Math.hypot(x - fromX, y - fromY)

@@ -25,8 +25,7 @@ export function activeTrim({ trimStart = 0, trimEnd = 1, trimOffset = 0 }: Shape
   return start > TRIM_TOLERANCE || end < 1 - TRIM_TOLERANCE ? { start, end, offset: trimOffset } : null
 }
 /** Only the stroke is cut when the trim is aimed at it. */
-export const shapeTrim = (shape: ShapeParameters): Trim | null =>
-  shape.trimTarget === 'stroke' ? null : activeTrim(shape)
+const shapeTrim = (shape: ShapeParameters): Trim | null => (shape.trimTarget === 'stroke' ? null : activeTrim(shape))
 
 function polygon(w: number, h: number, shape: ShapeParameters): string {
   const sides = Math.max(3, Math.round(shape.numSides || shape.polygonSides || 6))

@@ -7,7 +7,7 @@ import type { Layer, ShapeRecord, TextRecord, VectorRecord } from './layer.ts'
 import type { Size } from './mask.ts'
 
 /** The sizes of new layers for which the caller names none. */
-export const newLayerSizes = {
+const newLayerSizes = {
   box: { width: 300, height: 200 },
   media: { width: 640, height: 360 },
   liveInput: { width: 640, height: 360 },

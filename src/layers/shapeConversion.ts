@@ -25,7 +25,7 @@ function trimmedStroke(shape: ShapeRecord, width: number, height: number): strin
   return trimPathData(edge, trim.start, trim.end, width / 2, height / 2, { offset: trim.offset, open: true })
 }
 
-export function buildShapeGeometry(shape: ShapeRecord, width: number, height: number): ShapeGeometry | null {
+function buildShapeGeometry(shape: ShapeRecord, width: number, height: number): ShapeGeometry | null {
   if (!(width > 0) || !(height > 0)) return null
   const fillPath = shapeOutline(shape, width, height)
   if (!fillPath) return null

@@ -5,10 +5,10 @@ import type { TextBuildCharacteristics } from './resolved.ts'
 export type BuildParams = Record<string, unknown>
 
 export const granularities = ['block', 'line', 'word', 'char'] as const
-export const unitOrders = ['forward', 'reverse', 'center', 'edges', 'random'] as const
+const unitOrders = ['forward', 'reverse', 'center', 'edges', 'random'] as const
 export const pivots = ['center', 'top', 'bottom', 'left', 'right'] as const
-export const maskKinds = ['line', 'box'] as const
-export const MAX_SHUTTER_DEG = 720
+const maskKinds = ['line', 'box'] as const
+const MAX_SHUTTER_DEG = 720
 const MOST_SAMPLES = 16
 
 type Move = NonNullable<TextBuildCharacteristics['move']>

@@ -34,7 +34,7 @@ const restValues: Record<Property, number> = { alpha: 1, dx: 0, dy: 0, scale: 1,
 export const restPose = (): UnitPose => ({ ...restValues })
 
 /** Between two pieces; a fitted build ends in the same time, however many there are. */
-export function staggerStep({ staggerMs, staggerFitMs }: BuildTiming, count: number): number {
+function staggerStep({ staggerMs, staggerFitMs }: BuildTiming, count: number): number {
   if (staggerFitMs === undefined || count < 2) return staggerMs
   return Math.min(staggerMs, staggerFitMs / (count - 1))
 }
@@ -52,7 +52,7 @@ function shuffledRanks(count: number, seed: number): number[] {
 }
 
 /** How many steps each piece waits. */
-export function unitRanks({ order, seed = 0 }: TextBuildCharacteristics, count: number): number[] {
+function unitRanks({ order, seed = 0 }: TextBuildCharacteristics, count: number): number[] {
   if (order === 'random') return shuffledRanks(count, seed)
   const middle = (count - 1) / 2
   return Array.from({ length: count }, (_, index) => {
@@ -168,7 +168,7 @@ function holdTracks(target: number, pose: UnitPose | undefined, moving: Readonly
 }
 
 /** All pieces at one moment. A piece waits where its first track begins. */
-export function evaluateTracks(tracks: readonly BuildTrack[], count: number, clocks: BuildClocks): UnitPose[] {
+function evaluateTracks(tracks: readonly BuildTrack[], count: number, clocks: BuildClocks): UnitPose[] {
   const poses = Array.from({ length: count }, restPose)
   // The way out comes later and has the last word.
   for (const anchor of ['in', 'out'] as const) {
@@ -185,7 +185,7 @@ export function evaluateTracks(tracks: readonly BuildTrack[], count: number, clo
   return poses
 }
 
-export const tracksEnd = (tracks: readonly BuildTrack[], anchor: BuildTrack['anchor']): number =>
+const tracksEnd = (tracks: readonly BuildTrack[], anchor: BuildTrack['anchor']): number =>
   Math.max(0, ...tracks.filter((track) => track.anchor === anchor).map((track) => track.offset + track.duration))
 
 /** When pieces that a way out leaves visible are to fade, by piece; null when none stays. */

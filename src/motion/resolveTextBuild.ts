@@ -17,7 +17,7 @@ interface TextBuildSources {
   globalDefault?: TextBuildRecord | null
 }
 
-export const noTextBuild: ResolvedTextBuild = Object.freeze({
+const noTextBuild: ResolvedTextBuild = Object.freeze({
   preset: 'none',
   known: true,
   durationMs: 0,

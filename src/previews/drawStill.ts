@@ -38,15 +38,9 @@ export async function drawStill(
   })
 }
 
-type Listener = (address: StillAddress, kind: StillKind) => void
-const listeners = new Set<Listener>()
 const revisions = new Map<string, number>()
 /** How often this slide's stored pictures were written in this run. */
 export const livePreviewRevision = (address: StillAddress): number => revisions.get(stillKey(address)) ?? 0
-export function onLivePreviewChanged(listener: Listener): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
 
 export interface StoredStill {
   projectPath: string
@@ -62,7 +56,6 @@ export async function storeStill({ projectPath, address, kind, image, stamp }: S
   await files.write(stillPath(address, kind), await bytesOf(image))
   await writeLivePreviewStamp(projectPath, address, stamp, kind)
   revisions.set(stillKey(address), livePreviewRevision(address) + 1)
-  for (const listener of listeners) listener(address, kind)
 }
 
 async function shrink(image: Blob, { width, height }: Size): Promise<Blob> {

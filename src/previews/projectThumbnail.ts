@@ -9,7 +9,7 @@ const gap = 2
 type Cell = Rect & { clip?: [number, number][] }
 
 /** Where each picture goes: two share the area along its diagonal, more stand beside and below each other. */
-export function collageCells(count: number, { width, height }: Size): Cell[] {
+function collageCells(count: number, { width, height }: Size): Cell[] {
   const half = height / 2
   const whole = { x: 0, y: 0, width, height }
   if (count <= 1) return [whole]

@@ -39,12 +39,6 @@ const recase = (text: string, textCase?: string): string =>
     return changed.length === word.length ? changed : word
   })
 
-/** For texts that are edited as they are stored. */
-export const identityTextTransform = Object.freeze({
-  toDisplay: (text: string): string => text,
-  toSource: (text: string): string => text,
-})
-
 const leavesTextAlone = (markers: string[], textCase?: string): boolean =>
   (!textCase || textCase === 'none') && markers.every((marker) => !marker)
 

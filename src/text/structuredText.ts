@@ -59,7 +59,7 @@ export function structuredTextToRuns({ lines }: StructuredText): StyleRun[] {
   })
 }
 
-export function mergeTextStyle(base: TextStyle | undefined, over: TextStyle): TextStyle {
+function mergeTextStyle(base: TextStyle | undefined, over: TextStyle): TextStyle {
   if (!base) return over
   const merged = { ...base, ...over }
   if (base.textDecoration && over.textDecoration)

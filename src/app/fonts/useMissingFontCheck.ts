@@ -15,7 +15,7 @@ const allLayers = (slides: readonly StoreSlide[]) =>
   slides.flatMap((slide) => Object.keys(slide.variants).flatMap((key) => variantLayers(slide, key as VariantKey)))
 
 /** On every slide of the file, as one step that can be undone. */
-export function replaceFontInFile(fileId: string, from: string, to: string): void {
+function replaceFontInFile(fileId: string, from: string, to: string): void {
   if (getState().activeFileId === fileId) getState().saveCurrentLayersToVariant()
   const replaceIn = (layer: Layer) => replaceFontFamilyInLayers([layer], from, to)[0]!
   const slides = slidesOf(getState(), fileId)

@@ -18,7 +18,7 @@ export function onKeys(place: KeyPlace, handler: KeyHandler): () => void {
   }
 }
 
-export function routeKey(event: KeyboardEvent): void {
+function routeKey(event: KeyboardEvent): void {
   // The half-typed letter of an input method is no command.
   if (event.isComposing) return
   if (!places.some((place) => handlers.get(place)!.some((handler) => handler(event)))) return

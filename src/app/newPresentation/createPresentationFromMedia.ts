@@ -49,7 +49,7 @@ async function findTarget(location: NewContentLocation | undefined) {
 }
 
 /** One slide for each picture or clip, which fills it. */
-export function buildMediaPresentation(name: string, medias: readonly PlaceableMedia[], size: Size): HeskFile {
+function buildMediaPresentation(name: string, medias: readonly PlaceableMedia[], size: Size): HeskFile {
   const formats = savingPorts.presenting.openPresentationFormats()
   const file = createEmptyPresentationManifest(name, size, formats)
   const [first] = file.slides

@@ -3,7 +3,7 @@ import type { TraceEvent } from './SessionRecordingTrace.ts'
 const longestText = 10_000
 
 /** Cycles, functions and page elements would stop the recording from being written. */
-export function safeForJson(value: unknown): unknown {
+function safeForJson(value: unknown): unknown {
   const parents: unknown[] = []
   const text = JSON.stringify(value, function (this: unknown, _key, item: unknown) {
     if (item instanceof Error) return { name: item.name, message: item.message, stack: item.stack }

@@ -20,7 +20,7 @@ const addressPattern = /\b[a-z][a-z-]*:\/\/[^\s"')]+/gi
 const pathPattern = /(?:[a-z]:)?(?:[\\/][^\\/\s"':)]+){2,}/gi
 const quotedPattern = /"[^"\n]*"|“[^”\n]*”/g
 /** Names of files, words of slides and addresses with tokens all arrive inside messages. */
-export const withoutContent = (text: string): string =>
+const withoutContent = (text: string): string =>
   text.replace(quotedPattern, '"…"').replace(addressPattern, '<address>').replace(pathPattern, '<path>')
 
 /** Keeps the kind of error, where in the program it happened, and the editor's mode and counts. */

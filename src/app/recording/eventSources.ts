@@ -1,4 +1,5 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { rendererPorts } from '../../renderer/ports.ts'
 import { captureConsoleToTrace } from '../observability/consoleCapture.ts'
 import type { SessionRecordingTrace } from '../observability/SessionRecordingTrace.ts'
 
@@ -77,6 +78,13 @@ function attachModes(trace: SessionRecordingTrace): Detach {
   })
 }
 
+/** What the engine notices by itself, such as slow passes and clips that fail: most recordings are made because of it. */
+function attachEngineEvents(trace: SessionRecordingTrace): Detach {
+  const before = rendererPorts.health
+  rendererPorts.health = { record: (event, args) => trace.push({ type: 'action', name: `engine:${event}`, args }) }
+  return () => void (rendererPorts.health = before)
+}
+
 /** Everything that a recording hears of; the answer ends all of it. */
 export async function attachEventSources(trace: SessionRecordingTrace): Promise<Detach[]> {
   const pageChanges = await attachPageChanges(trace).catch((error: unknown) => {
@@ -89,5 +97,6 @@ export async function attachEventSources(trace: SessionRecordingTrace): Promise<
     attachLongTasks(trace),
     attachMemorySamples(trace),
     attachModes(trace),
+    attachEngineEvents(trace),
   ]
 }

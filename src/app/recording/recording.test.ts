@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { rendererPorts } from '../../renderer/ports.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { recordUserAction } from '../observability/userActions.ts'
 import { fileBugReport } from './fileBugReport.ts'
@@ -66,10 +67,12 @@ it('keeps a session on the disk, and leaves nothing behind when it can not be fi
   const record = async () => {
     await recorder.start({ withVideo: false })
     recordUserAction('slide.add')
+    rendererPorts.health.record('render.slow', { ms: 90 })
     return recorder.stop()
   }
-  expect(await record()).toMatchObject({ kind: 'file', zipPath: '/home/ann/a.zip', traceEventCount: 2 })
+  expect(await record()).toMatchObject({ kind: 'file', zipPath: '/home/ann/a.zip', traceEventCount: 3 })
   expect(files.get('trace.jsonl')).toContain('"name":"slide.add"')
+  expect(files.get('trace.jsonl')).toContain('"name":"engine:render.slow","args":{"ms":90}')
   expect(finalize.mock.calls[0]![0]).toMatchObject({
     filename: expect.stringMatching(/^hesk-recording-[\dTZ-]+\.zip$/),
   })

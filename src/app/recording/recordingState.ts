@@ -29,7 +29,7 @@ export const formatElapsed = (ms: number): string => {
 }
 
 /** The host puts a code into its message where the system keeps the window from being recorded. */
-export function explainStart(error: unknown): StartProblem {
+function explainStart(error: unknown): StartProblem {
   const message = error instanceof Error ? error.message : String(error)
   if (message.includes('PERMISSION_STALE'))
     return {

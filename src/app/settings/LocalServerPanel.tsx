@@ -10,6 +10,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import type { LocalServerStatus } from '../../../bridge/areas/media.ts'
+import { copyTextToClipboard } from '../../services/app/copyText.ts'
 import { localServer, localServerWords, rememberControlApi, renderExample, type ServerName } from './localServers.ts'
 import { Card, Intro, Row } from './parts.tsx'
 
@@ -43,7 +44,7 @@ function TryIt({ status }: { status: LocalServerStatus }) {
   const [isCopied, setCopied] = useState(false)
   const example = renderExample(status)
   const copy = async () => {
-    await navigator.clipboard.writeText(example)
+    if (!(await copyTextToClipboard(example))) return
     setCopied(true)
     setTimeout(() => setCopied(false), copiedForMs)
   }

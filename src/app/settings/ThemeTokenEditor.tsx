@@ -6,6 +6,7 @@ import TextField from '@mui/material/TextField'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
+import { copyTextToClipboard } from '../../services/app/copyText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import {
   applyColor,
@@ -82,12 +83,8 @@ const Preview = () => (
 )
 
 async function copyTokens(values: TokenValues): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(exportTokens(values))
-    toastService.success('The values are on the clipboard.')
-  } catch {
-    toastService.error('The clipboard could not be written.')
-  }
+  if (await copyTextToClipboard(exportTokens(values))) toastService.success('The values are on the clipboard.')
+  else toastService.error('The clipboard could not be written.')
 }
 
 export function ThemeTokenEditor() {

@@ -42,7 +42,7 @@ async function loadFaces(faces: ReadonlyMap<string, WantedFace>): Promise<Set<st
 }
 
 /** Loads the fonts of the open slide. Answers how often it had to have the slide drawn again. */
-export function useFontPreloader(): number {
+function useFontPreloader(): number {
   const [redraws, setRedraws] = useState(0)
   // Most edits change no font: the text stays equal, and nothing runs.
   const keys = useEditorStore((state) => Array.from(wantedFaces(state.layers).keys()).toSorted().join('\n'))

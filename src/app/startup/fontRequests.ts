@@ -16,7 +16,7 @@ const stylesOf = (text: StructuredText | undefined): TextStyle[] =>
     ),
   )
 
-export const faceKey = ({ family, weight, style }: WantedFace): string => `${family}::${weight}::${style}`
+const faceKey = ({ family, weight, style }: WantedFace): string => `${family}::${weight}::${style}`
 
 /** Every face that the texts of these layers are set in, each once, by its key. */
 export function wantedFaces(layers: readonly Layer[]): Map<string, WantedFace> {

@@ -24,7 +24,7 @@ export interface Drag {
 export type Press = (input: CanvasInput, event: PointerEvent) => Drag | null
 type At = Pick<MouseEvent, 'clientX' | 'clientY'>
 
-export const dragThresholdPx = 4
+const dragThresholdPx = 4
 export const hasMoved = (from: At, to: At): boolean =>
   Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) >= dragThresholdPx
 

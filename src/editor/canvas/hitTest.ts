@@ -126,7 +126,7 @@ export function hitTestLayers(
 }
 
 /** `at` counts from the corner of the layer's box. */
-export function hitsText(layer: Layer, at: Point): boolean {
+function hitsText(layer: Layer, at: Point): boolean {
   if (!isTextLayer(layer)) return false
   const shown = shownTextLayer(layer)
   const warp = warpOf(layer.text['warp'], layer.width, layer.height)

@@ -7,7 +7,7 @@ export interface Tick {
 }
 
 /** Round numbers, far enough apart to be read. */
-export function tickStep(zoom: number): { major: number; minor: number } {
+function tickStep(zoom: number): { major: number; minor: number } {
   const least = majorPx / (zoom || 1)
   const power = 10 ** Math.floor(Math.log10(least))
   const digit = [1, 2, 5, 10].find((one) => one * power >= least)!

@@ -85,7 +85,7 @@ function reduced(a: number, b: number): string {
 /** "16:9" for 1920 by 1080; empty for a canvas without a size. */
 export const ratioOf = ({ width, height }: Size): string => (width && height ? reduced(width, height) : '')
 
-export function normalizeRatio(ratio: string): string {
+function normalizeRatio(ratio: string): string {
   const match = /^(\d+(?:\.\d+)?):(\d+(?:\.\d+)?)$/.exec(ratio.replace(/\s+/g, ''))
   const [a, b] = [Number(match?.[1]), Number(match?.[2])]
   return a && b ? reduced(a, b) : ratio.trim()

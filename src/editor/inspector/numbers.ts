@@ -6,7 +6,7 @@ export interface NumberRules {
 }
 
 /** Without "-0" and the traces of binary fractions. */
-export const roundTo = (value: number, decimals = 0): number => Number(value.toFixed(decimals)) || 0
+const roundTo = (value: number, decimals = 0): number => Number(value.toFixed(decimals)) || 0
 export const formatNumber = (value: number, decimals = 0): string => String(roundTo(value, decimals))
 
 export const isWithin = (value: number, { min = -Infinity, max = Infinity }: NumberRules): boolean =>

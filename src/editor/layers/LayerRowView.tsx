@@ -10,7 +10,7 @@ import { NameField } from '../NameField.tsx'
 import { LayerIcon } from './LayerIcon.tsx'
 import type { DropPosition } from './reorderLayers.ts'
 
-export const rowHeightPx = 32
+const rowHeightPx = 32
 
 export interface RowActions {
   choose: (layerId: string, keys: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>) => void

@@ -42,7 +42,7 @@ export function listLayerStyles({ effects }: Pick<Layer, 'effects'>): LayerStyle
   return (Object.keys(layerStyles) as LayerStyleType[]).filter(isOn)
 }
 
-export function withoutLayerStyle(effects: Effects, style: LayerStyleType): Effects {
+function withoutLayerStyle(effects: Effects, style: LayerStyleType): Effects {
   const gone: readonly string[] = style === 'dropShadow' ? [] : fields[style]
   const kept = Object.fromEntries(Object.entries(effects).filter(([name]) => !gone.includes(name))) as Effects
   const shadows = shadowsOf(effects)

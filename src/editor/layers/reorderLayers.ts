@@ -25,12 +25,7 @@ function listMoving(layers: readonly Layer[], selected: readonly string[], dragg
 const frontFirst = (layers: readonly Layer[]) => layers.toSorted((a, b) => b.zIndex - a.zIndex)
 
 /** Depths for `count` layers right above or below the target, the front one first. Nobody else's depth changes. */
-export function depthsBeside(
-  target: Layer,
-  siblings: readonly Layer[],
-  count: number,
-  position: 'above' | 'below',
-): number[] {
+function depthsBeside(target: Layer, siblings: readonly Layer[], count: number, position: 'above' | 'below'): number[] {
   const at = siblings.indexOf(target)
   const neighbour = siblings[at + (position === 'above' ? -1 : 1)]
   const places = Array.from({ length: count }, (_, index) => index)

@@ -17,7 +17,7 @@ import { pickMedia } from './pickMedia.ts'
 
 const { getState } = useEditorStore
 
-export function backgroundKind(layer: Layer | undefined): BackgroundKind {
+function backgroundKind(layer: Layer | undefined): BackgroundKind {
   const { shape, image } = layer ?? {}
   const first = shape?.fills?.[0]?.type as BackgroundKind | undefined
   if (first === 'video' || first === 'image') return first

@@ -38,7 +38,7 @@ function noteFormatting({ color, ...format }: EditorFormatCommand): void {
 }
 
 /** The letters that are selected right now, if any. */
-export function selectedRange(layerId: string) {
+function selectedRange(layerId: string) {
   const { isTextEditing, textSelection } = useEditorStore.getState()
   const isRange = isTextEditing && textSelection && textSelection.startIndex !== textSelection.endIndex
   return isRange && textSelection.layerId === layerId ? textSelection : null

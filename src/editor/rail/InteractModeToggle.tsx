@@ -1,11 +1,10 @@
 import NearMeOutlined from '@mui/icons-material/NearMeOutlined'
 import TouchAppOutlined from '@mui/icons-material/TouchAppOutlined'
 import Box from '@mui/material/Box'
-import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useEffect, useRef, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { RailButton, RailCorner } from './RailButton.tsx'
+import { RailButton, RailCorner, RailMenu } from './RailButton.tsx'
 
 const interactLabel = "Interact — click a button's real states (I)"
 
@@ -74,20 +73,14 @@ export function InteractModeToggle({ isSelectToolActive, onSelectTool, isDisable
           {shownState ? `Showing: ${shownState}` : 'Interact'}
         </Box>
       )}
-      <Menu
-        transitionDuration={0}
-        anchorEl={anchor}
-        open={anchor !== null}
-        onClose={() => setAnchor(null)}
-        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
+      <RailMenu anchor={anchor} onClose={() => setAnchor(null)}>
         <MenuItem selected={!isInteracting} onClick={() => choose('select')}>
           Select (V)
         </MenuItem>
         <MenuItem selected={isInteracting} onClick={() => choose('interact')}>
           {interactLabel}
         </MenuItem>
-      </Menu>
+      </RailMenu>
     </>
   )
 }

@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
+import Menu, { type MenuProps } from '@mui/material/Menu'
 import type { ComponentType, MouseEvent, ReactNode } from 'react'
 
 export type RailIcon = ComponentType<{ sx?: object }>
@@ -67,4 +68,15 @@ export const RailCorner = ({ label, isOpen, isOn, onOpen }: CornerProps) => (
       <path d="M1 1l4 4-4 4" fill="none" stroke="currentColor" strokeWidth="1.6" />
     </svg>
   </ButtonBase>
+)
+
+/** What the corner opens, beside the button. */
+export const RailMenu = ({ anchor, ...menu }: { anchor: HTMLElement | null } & Omit<MenuProps, 'open'>) => (
+  <Menu
+    transitionDuration={0}
+    anchorEl={anchor}
+    open={anchor !== null}
+    anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
+    {...menu}
+  />
 )

@@ -1,12 +1,11 @@
 import Box from '@mui/material/Box'
-import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import SvgIcon from '@mui/material/SvgIcon'
 import { useState } from 'react'
 import { wholeOutline } from '../../geometry/shapePaths.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
-import { RailButton, RailCorner } from './RailButton.tsx'
+import { RailButton, RailCorner, RailMenu } from './RailButton.tsx'
 
 const kinds: readonly (readonly [kind: string, label: string])[] = [
   ['rect', 'Rectangle'],
@@ -69,12 +68,9 @@ export function ShapeButton({ isDisabled }: { isDisabled: boolean }) {
         onClick={() => choose(kind)}
         corner={<RailCorner label="All shapes" isOpen={anchor !== null} isOn={isOn} onOpen={setAnchor} />}
       />
-      <Menu
-        transitionDuration={0}
-        anchorEl={anchor}
-        open={anchor !== null}
+      <RailMenu
+        anchor={anchor}
         onClose={() => setAnchor(null)}
-        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
         slotProps={{ list: { sx: { display: 'grid', gridTemplateColumns: 'repeat(6, 40px)', p: 1 } } }}
       >
         {kinds.map(([id, label]) => (
@@ -91,7 +87,7 @@ export function ShapeButton({ isDisabled }: { isDisabled: boolean }) {
             </Box>
           </MenuItem>
         ))}
-      </Menu>
+      </RailMenu>
     </>
   )
 }

@@ -1,9 +1,8 @@
 import ListItemIcon from '@mui/material/ListItemIcon'
-import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { RailButton, RailCorner, type RailIcon } from './RailButton.tsx'
+import { RailButton, RailCorner, RailMenu, type RailIcon } from './RailButton.tsx'
 
 export interface Tool {
   id: string
@@ -40,13 +39,7 @@ export function ToolGroup({ name, tools, isDisabled }: Props) {
         onClick={() => choose(shown.id)}
         corner={tools.length > 1 && <RailCorner label={name} isOpen={anchor !== null} isOn={isOn} onOpen={setAnchor} />}
       />
-      <Menu
-        transitionDuration={0}
-        anchorEl={anchor}
-        open={anchor !== null}
-        onClose={() => setAnchor(null)}
-        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
+      <RailMenu anchor={anchor} onClose={() => setAnchor(null)}>
         {tools.map(({ id, label, hint, Icon }) => (
           <MenuItem key={id} selected={id === active} onClick={() => choose(id)} title={hint}>
             <ListItemIcon>
@@ -55,7 +48,7 @@ export function ToolGroup({ name, tools, isDisabled }: Props) {
             {label}
           </MenuItem>
         ))}
-      </Menu>
+      </RailMenu>
     </>
   )
 }

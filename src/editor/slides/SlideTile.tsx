@@ -46,7 +46,7 @@ interface Props {
   pictureRef?: Ref<HTMLDivElement>
 }
 
-export const transparencyBackdrop = 'repeating-conic-gradient(#3a3a3a 0% 25%, #2a2a2a 0% 50%) 50% / 16px 16px'
+const transparencyBackdrop = 'repeating-conic-gradient(#3a3a3a 0% 25%, #2a2a2a 0% 50%) 50% / 16px 16px'
 
 const Badge = ({ text, tip, place }: { text: string; tip: string; place: object }) => (
   <Tooltip title={tip}>

@@ -26,10 +26,7 @@ const documents = new Map<string, CollabDocument>()
 /** Files whose document a session shares: nothing may replace it meanwhile. */
 const held = new Map<string, number>()
 let active: Active | null = null
-let projecting = false
 
-/** True only while the document writes into the store: such a change must not be written back. */
-export const isProjecting = (): boolean => projecting
 export const getCollabDocument = (fileId: string): CollabDocument | null => documents.get(fileId) ?? null
 export const getFileCollabDocument = getCollabDocument
 export const getProjectedFileId = (): string | null => active?.fileId ?? null
@@ -112,15 +109,10 @@ function withKeptLayers(layers: Layer[], before: readonly Layer[]): Layer[] {
     })
 }
 function applyLayers(layers: Layer[]): void {
-  projecting = true
-  try {
-    getEditorStore().setState((state) => ({
-      layers: withKeptLayers(layers, state.layers),
-      renderVersion: state.renderVersion + 1,
-    }))
-  } finally {
-    projecting = false
-  }
+  getEditorStore().setState((state) => ({
+    layers: withKeptLayers(layers, state.layers),
+    renderVersion: state.renderVersion + 1,
+  }))
 }
 
 /** From now on the file's document feeds the store's layers, and edits of them go into the document. */

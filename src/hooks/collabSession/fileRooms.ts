@@ -7,7 +7,7 @@ import { editionOf, slidesOf } from '../../services/collabDocument/manifest.ts'
 import { getCollabDocument, holdCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { watchPeerEdits } from './peerEdits.ts'
 
-export const roomTiming = {
+const roomTiming = {
   /** For the relay's answer and for the content that the host puts in; then the file counts as not there. */
   syncWaitMs: 10_000,
   contentWaitMs: 5000,

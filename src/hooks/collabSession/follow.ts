@@ -20,7 +20,7 @@ import { joinFileRoom } from './fileRooms.ts'
 import { loadSharedFileIntoStore } from './sharedFile.ts'
 
 const { getState: get } = useEditorStore
-export const followTiming = { pollMs: 50, fileWaitMs: 3000, slideWaitMs: 1500 }
+const followTiming = { pollMs: 50, fileWaitMs: 3000, slideWaitMs: 1500 }
 
 interface PeerPlace {
   activeContext?: ActiveContext | null

@@ -6,7 +6,7 @@ import { useEditorStore } from '../useEditorStore.ts'
 import { watchPeerFields } from './peerFileFields.ts'
 
 /** The layers on the canvas follow at once; reading all slides for each letter that a peer types would stop the window. */
-export const peerEditTiming = { refreshMs: 120 }
+const peerEditTiming = { refreshMs: 120 }
 
 /** Brings what others do to a file into the store's slides, and has the host save it. */
 export function watchPeerEdits(fileId: string, doc: Y.Doc, provider: WebsocketProvider): { stop(): void } {

@@ -40,13 +40,13 @@ const readPeers = (states: Map<number, PeerState>, ownId: number | null): Collab
 const publish = (field: string, value: unknown) => workspaceCollab.getAwareness()?.setLocalStateField(field, value)
 const originNow = () => String(workspaceCollab.getClientId() ?? '')
 
-export function publishNavigation(session: CollabSession): void {
+function publishNavigation(session: CollabSession): void {
   session.navStamp = session.remoteNavigation ?? nextStamp(session.navStamp, originNow())
   const { ts: navTs, origin: navOrigin } = session.navStamp
   const context: ActiveContext = { ...placeOf(useEditorStore.getState()), navTs, navOrigin }
   publish('activeContext', context)
 }
-export function publishSelection(session: CollabSession): void {
+function publishSelection(session: CollabSession): void {
   // Following somebody to another slide drops the selection here; that must not take theirs away.
   const own = session.remoteNavigation ? session.selStamp : nextStamp(session.selStamp, originNow())
   session.selStamp = session.remoteSelection ?? own

@@ -16,7 +16,7 @@ import { isSameFileList, storeFilesOf } from './workspaceFiles.ts'
 const { getState: get, setState: set } = useEditorStore
 
 /** The file that the host's show has open; the console may not be there. */
-export const shownFileId = (state: EditorState): string | null =>
+const shownFileId = (state: EditorState): string | null =>
   (state as { ctrlActiveHeskFileId?: string | null }).ctrlActiveHeskFileId ?? null
 
 /** On the host: tells guests which project this is and which files it has. */

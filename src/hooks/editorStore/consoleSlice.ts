@@ -61,7 +61,7 @@ export interface ConsoleSlice extends ConsoleDeckFields {
   ctrlGlobalTextBuild: StoredMotion | null
 }
 
-export const emptyRenderState: SlideRenderState = Object.freeze({
+const emptyRenderState: SlideRenderState = Object.freeze({
   layers: [],
   backgroundColor: null,
   backgroundEnabled: false,

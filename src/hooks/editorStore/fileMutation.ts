@@ -70,7 +70,7 @@ const idsOf = (value: unknown): string[] | null =>
 const byId = (list: unknown, id: string) => (list as { id: string }[]).find((item) => item.id === id)
 
 /** What `now` becomes when the change from one value to the other is made on it; whatever else it holds stays. */
-export function withChange(now: unknown, from: unknown, to: unknown): unknown {
+function withChange(now: unknown, from: unknown, to: unknown): unknown {
   if (jsonValuesEqual(now, from)) return to
   if (jsonValuesEqual(from, to)) return now
   if (isRecord(now) && isRecord(from) && isRecord(to)) {

@@ -59,7 +59,7 @@ type WithLayerRoles = StoreSlide & { layerRoles?: Record<string, unknown> }
 const createSlideId = () => `slide_${Date.now()}_${randomBase36(9)}`
 
 /** Positions count within each file: the list holds the slides of every open one. */
-export function renumberSlides(slides: readonly StoreSlide[]): StoreSlide[] {
+function renumberSlides(slides: readonly StoreSlide[]): StoreSlide[] {
   const next = new Map<string | undefined, number>()
   return slides.map((slide) => {
     const order = next.get(slide.fileId) ?? 0

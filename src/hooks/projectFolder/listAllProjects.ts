@@ -26,7 +26,7 @@ interface SlideIndex {
 }
 
 let thumbnailUrls: string[] = []
-export function releaseThumbnailUrls(): void {
+function releaseThumbnailUrls(): void {
   thumbnailUrls.forEach((url) => URL.revokeObjectURL(url))
   thumbnailUrls = []
 }

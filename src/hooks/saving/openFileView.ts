@@ -15,7 +15,7 @@ import { enterVariant } from '../editorStore/workingCopy.ts'
 
 export const inSlideOrder = (slides: readonly StoreSlide[]): StoreSlide[] =>
   slides.toSorted((a, b) => a.order - b.order)
-export const firstCanvasSize = (slide: StoreSlide | undefined, fallback?: Size): Size =>
+const firstCanvasSize = (slide: StoreSlide | undefined, fallback?: Size): Size =>
   Object.values(slide?.variants ?? {})[0]?.canvasSize ?? fallback ?? { ...DEFAULT_CANVAS_SIZE }
 
 /** Where a file that was just read opens: at the first variant of its first slide. */

@@ -3,7 +3,7 @@ import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
 import { coverWithUnit, inOrderOf, placeUnit, reflowUnitsOf, type ReflowUnit } from './reflowUnits.ts'
 
-export const reflowTuning = {
+const reflowTuning = {
   /** Of the canvas, at each of its edges. */
   safeShare: 0.05,
   /** A block whose middle lies nearer to an edge keeps its distance from that edge. */
@@ -26,7 +26,7 @@ function belongTogether(a: ReflowUnit, b: ReflowUnit, canvas: Size): boolean {
   return apart < canvas.width * reflowTuning.stackCentreShare && gap < canvas.height * reflowTuning.stackGapShare
 }
 
-export function findBlocks(units: readonly ReflowUnit[], canvas: Size): ReflowUnit[][] {
+function findBlocks(units: readonly ReflowUnit[], canvas: Size): ReflowUnit[][] {
   const blocks: ReflowUnit[][] = []
   for (const unit of units) {
     const near = blocks.filter((block) => block.some((member) => belongTogether(member, unit, canvas)))

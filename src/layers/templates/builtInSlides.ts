@@ -89,7 +89,7 @@ const layouts: Record<string, Box[]> = {
 /** The design roles that the built-in themes have templates for. */
 export const templateRoles: readonly string[] = Object.keys(layouts)
 const labels: Record<string, string> = { key_point: 'Key Point', 'call-and-response': 'Call and Response' }
-export const templateRoleLabel = (role: string): string => labels[role] ?? role[0]!.toUpperCase() + role.slice(1)
+const templateRoleLabel = (role: string): string => labels[role] ?? role[0]!.toUpperCase() + role.slice(1)
 
 const margin = 0.08
 /** Letters keep their size on canvases of the same area, and never outgrow a low or narrow one. */

@@ -51,7 +51,7 @@ const emptyStage: Size = { width: 1920, height: 1080 }
 const canvasStyle = 'position:absolute;inset:0;width:100%;height:100%;object-fit:contain'
 
 /** The slide's colour as its lowest layer: a pushed slide then brings its own ground along. */
-export function drawnLayersOf(state: SlideRenderState): Layer[] {
+function drawnLayersOf(state: SlideRenderState): Layer[] {
   const { layers, backgroundColor, backgroundEnabled, width, height } = state
   if (!backgroundEnabled || !backgroundColor || backgroundColor === 'transparent') return layers
   const zIndex = Math.min(0, ...layers.map((layer) => layer.zIndex)) - 1

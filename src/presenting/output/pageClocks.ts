@@ -3,7 +3,7 @@ import { videoFades } from '../../renderer/video/videoFades.ts'
 import { connectLayerMotion, LayerMotionClock } from './LayerMotionClock.ts'
 
 /** All engines of a page share it, as they share the port. */
-export const layerMotionClock = new LayerMotionClock()
+const layerMotionClock = new LayerMotionClock()
 connectLayerMotion(layerMotionClock)
 
 /** Moves on what moves by itself on this page, with an engine's own clocks. The sum rises when something did. */

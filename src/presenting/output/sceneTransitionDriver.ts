@@ -42,7 +42,7 @@ function once(run: () => void): () => void {
 }
 
 /** Plays transitions on a scene that shows a whole set of layers, such as the overlays or the background. */
-export class SceneTransitionDriver {
+class SceneTransitionDriver {
   private readonly options: SceneDriverOptions
   private controller: TransitionController | null = null
   private current: { signature: string | null; layers: Layers }

@@ -8,7 +8,7 @@ import type { BuildClaims, BuildContext, RenderOptions } from '../engine/types.t
 import { buildLayer } from './buildLayer.ts'
 
 const nobody: ReadonlySet<string> = new Set()
-export const createClaims = (): BuildClaims => ({ textTargets: new Map(), effectKeys: new Set() })
+const createClaims = (): BuildClaims => ({ textTargets: new Map(), effectKeys: new Set() })
 
 export interface ContextRequest extends Partial<
   Pick<BuildContext, 'resolver' | 'resolveScope' | 'motionTimeMs' | 'fullResolution' | 'textBuild' | 'effects'>

@@ -18,7 +18,7 @@ interface BlurBank {
 }
 
 /** Weaker blurs than this are not worth a picture of their own. */
-export const BLUR_THRESHOLD_PX = 0.5
+const BLUR_THRESHOLD_PX = 0.5
 const LEVELS = 7
 const MOST_BYTES = 96 * 2 ** 20
 const WIDEST_PX = 4096

@@ -1,7 +1,7 @@
 type Canvas = OffscreenCanvas
 
 /** Further out, nothing of a blurred pixel is seen. */
-export const BLUR_REACH = 3
+const BLUR_REACH = 3
 
 export function createCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
   const size = [width, height].map((side) => Math.max(1, Math.round(side))) as [number, number]

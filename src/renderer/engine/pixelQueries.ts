@@ -47,7 +47,7 @@ export interface Histograms {
   samples: number
 }
 const bins = () => Array.from({ length: 256 }, () => 0)
-export const emptyHistograms = (): Histograms => ({
+const emptyHistograms = (): Histograms => ({
   luminance: bins(),
   red: bins(),
   green: bins(),

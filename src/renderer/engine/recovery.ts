@@ -60,7 +60,7 @@ function remount({ stage }: Application, { root }: SubScene): void {
   stage.addChildAt(root, index)
 }
 
-export function handleContextLoss(engine: RenderEngine, app: Application, reason: string): void {
+function handleContextLoss(engine: RenderEngine, app: Application, reason: string): void {
   if (engine.app !== app || engine.contextLost || engine.isDestroying) return
   engine.contextLost = true
   const surface = engine.surfaceLabel

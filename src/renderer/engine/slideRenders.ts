@@ -37,7 +37,7 @@ export const slideRenderStamp = (layers: readonly Layer[]): string =>
 const pending = new Set<string>()
 
 /** Makes a missing preview, once however many fills ask, and never inside a render pass. */
-export function scheduleSlidePreview(ref: SlideRef): void {
+function scheduleSlidePreview(ref: SlideRef): void {
   const key = JSON.stringify([ref.fileId, ref.slideId, ref.formatId ?? ''])
   if (pending.has(key)) return
   pending.add(key)

@@ -22,4 +22,3 @@ export function withRenderLock<T>(label: string, work: (wait: LockWait) => Promi
   tail = turn.catch(() => {})
   return turn
 }
-export const renderLockHolder = (): string | null => holder

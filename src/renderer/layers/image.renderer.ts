@@ -18,7 +18,7 @@ interface Framing {
 }
 
 /** Where the whole picture lies in the layer's box. Zooming holds the box's middle, which stored files rely on. */
-export function frameImage(picture: Size, box: Size, { fit, panX = 0, panY = 0, zoom = 1 }: Framing): Rectangle {
+function frameImage(picture: Size, box: Size, { fit, panX = 0, panY = 0, zoom = 1 }: Framing): Rectangle {
   const ratios: [number, number] = [box.width / picture.width, box.height / picture.height]
   const scale = fit === 'cover' ? Math.max(...ratios) : Math.min(...ratios)
   const isFitted = fit === 'cover' || fit === 'contain'

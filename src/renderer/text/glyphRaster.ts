@@ -166,7 +166,7 @@ export interface StrokePlan {
   restoreLineWidth: number
 }
 /** How a stroke beside an edge is made of a wider one on it. All in pixels of the surface. */
-export function planTextStroke(position: string | undefined, width: number, gap = 0): StrokePlan {
+function planTextStroke(position: string | undefined, width: number, gap = 0): StrokePlan {
   const none = { clipToSilhouette: false, cutInterior: false, cutLineWidth: 0, restoreLineWidth: 0 }
   if (position === 'inside') return { ...none, padding: 0, lineWidth: 2 * width, clipToSilhouette: true }
   if (position !== 'outside') return { ...none, padding: Math.ceil(width), lineWidth: width }

@@ -1,8 +1,7 @@
 import type { LaidOutLine, RunSegment, TextLayout } from './textLayout.ts'
 
 /** The share of a line's free room that lies on its left. */
-export const alignmentFactor = (align: string | undefined): number =>
-  align === 'center' ? 0.5 : align === 'right' ? 1 : 0
+const alignmentFactor = (align: string | undefined): number => (align === 'center' ? 0.5 : align === 'right' ? 1 : 0)
 
 export const lineStart = (blockWidth: number, lineWidth: number, indent: number, align: string | undefined): number =>
   indent + (blockWidth - indent - lineWidth) * alignmentFactor(align)
@@ -45,7 +44,7 @@ export interface StyledLine {
   descent: number
 }
 /** The baselines of lines whose runs differ in height. Lines without runs take the fallback. */
-export function styledBaselines(
+function styledBaselines(
   runs: readonly (RunHeights & { lineIndex: number })[],
   lineHeight: number,
   spaceBefore: readonly number[] = [],

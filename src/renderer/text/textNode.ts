@@ -48,7 +48,7 @@ async function waitForFonts(ctx: Pick<BuildContext, 'purpose'>, layer: TextLayer
 }
 
 /** The words as this pass shows them. */
-export function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, layer: TextLayer): TextLayer {
+function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, layer: TextLayer): TextLayer {
   const { resolver, resolveScope } = ctx
   const resolve = (reference: unknown) => {
     const value = rendererPorts.values.resolve(reference, resolver, resolveScope)

@@ -15,7 +15,7 @@ const gridSteps = 32
 const largestSide = 8192
 
 /** Sharper than the screen, since warping enlarges parts of it, but never too large for a texture. */
-export function warpResolution(longestSide: number, resolution: number): number {
+function warpResolution(longestSide: number, resolution: number): number {
   let chosen = Math.min(4, 2 * resolution)
   while (chosen > 1 && longestSide * chosen > largestSide) chosen /= 2
   return chosen

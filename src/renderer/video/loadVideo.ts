@@ -27,11 +27,7 @@ export function resetElement(element: HTMLVideoElement): void {
 }
 
 /** Settles at the first of the events, or when the time is up; then with null. */
-export function firstEvent(
-  element: HTMLVideoElement,
-  names: readonly string[],
-  limitMs: number,
-): Promise<Event | null> {
+function firstEvent(element: HTMLVideoElement, names: readonly string[], limitMs: number): Promise<Event | null> {
   return new Promise((resolve) => {
     const ends = new AbortController()
     const settle = (event: Event | null) => {
@@ -44,7 +40,7 @@ export function firstEvent(
   })
 }
 
-export async function seekElement(element: HTMLVideoElement, seconds: number): Promise<void> {
+async function seekElement(element: HTMLVideoElement, seconds: number): Promise<void> {
   element.currentTime = seconds
   if (element.seeking) await firstEvent(element, ['seeked', 'error'], videoTiming.seekWaitMs)
 }

@@ -1,4 +1,5 @@
 import { generateUuid } from '../projectFolder/model/ids.ts'
+import { copyTextToClipboard } from './copyText.ts'
 import { readLocal, removeLocal, writeLocal } from './localValues.ts'
 
 export interface CrashEditorState {
@@ -111,14 +112,7 @@ export class ErrorLogger {
   getLatestLog = (): ErrorLogEntry | undefined => this.logs[0]
   getLogCount = (): number => this.logs.length
   exportLogs = (): string => JSON.stringify(this.logs, null, 2)
-  copyLogsToClipboard = (): Promise<boolean> =>
-    navigator.clipboard.writeText(this.exportLogs()).then(
-      () => true,
-      (error: unknown) => {
-        console.error('[ErrorLogger] Failed to copy logs:', error)
-        return false
-      },
-    )
+  copyLogsToClipboard = (): Promise<boolean> => copyTextToClipboard(this.exportLogs())
   clearLogs(): void {
     this.logs = []
     removeLocal(storageKey)

@@ -22,7 +22,7 @@ import type { EntryPatch } from './requestLog.ts'
 import { createSnapshot } from './snapshot.ts'
 
 /** Whether guests may show the host's control state. */
-export const mirrorActiveKey = 'mirrorActive'
+const mirrorActiveKey = 'mirrorActive'
 
 /**
  * Who may drive the host's show from another window: the host's grants, guests' requests and commands, and support codes

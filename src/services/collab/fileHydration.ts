@@ -2,7 +2,7 @@ import { waitForAnswer, type RequestAnswer } from './requestLog.ts'
 import { workspaceCollab, type WorkspaceCollabController } from './workspaceCollab.ts'
 import type { HydrationRequestEntry } from './workspaceRecords.ts'
 
-export const hydrationTiming = {
+const hydrationTiming = {
   pollMs: 50,
   /** The host reads the file from disk meanwhile. */
   roomWaitMs: 10_000,
@@ -25,7 +25,7 @@ interface Known {
   isPeerPresent: boolean
   results: ReadonlyMap<string, Result>
 }
-export function decideHydration(request: HydrationRequestEntry, { now, isPeerPresent, results }: Known): Decision {
+function decideHydration(request: HydrationRequestEntry, { now, isPeerPresent, results }: Known): Decision {
   const result = results.get(request.requestId)
   if (result) return { kind: 'replay', result }
   if (now - request.ts > hydrationTiming.maxAgeMs) return { kind: 'refuse', error: 'Request timed out.' }

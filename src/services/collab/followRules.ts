@@ -7,7 +7,7 @@ export interface Stamp {
   ts: number
   origin: string
 }
-export const isNewer = (stamp: Stamp, than: Stamp): boolean =>
+const isNewer = (stamp: Stamp, than: Stamp): boolean =>
   stamp.ts > than.ts || (stamp.ts === than.ts && stamp.origin > than.origin)
 export const nextStamp = (last: Stamp, origin: string): Stamp => ({ ts: Math.max(Date.now(), last.ts + 1), origin })
 

@@ -8,7 +8,7 @@ export const workspaceRoomOf = (roomId: string): string => `${roomId}/workspace`
 export const fileRoomOf = (roomId: string, fileId: string): string => `${roomId}/file/${encodeURIComponent(fileId)}`
 
 /** Null for a room that belongs to no session. */
-export const baseRoomOf = (listedRoom: string): string | null =>
+const baseRoomOf = (listedRoom: string): string | null =>
   listedRoom.startsWith(sessionRoomPrefix) ? (listedRoom.split('/')[0] ?? null) : null
 
 /** The base room of the session with the most peers; of equal ones the first. */

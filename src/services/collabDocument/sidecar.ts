@@ -19,7 +19,6 @@ export function collabSidecarPath(filePath: string): string {
   const slash = filePath.replaceAll('\\', '/').lastIndexOf('/') + 1
   return `${filePath.slice(0, slash)}.${filePath.slice(slash)}-collab`
 }
-export const isCollabSidecar = (name: string): boolean => /^\..*\.hesk-collab$/.test(name)
 
 type Breather = ReturnType<typeof createBreather>
 

@@ -3,7 +3,7 @@ import { slidesOf } from './manifest.ts'
 import { amendOrigin, localEditOrigin } from './origins.ts'
 
 /** Local changes closer together than this are one step. */
-export const undoCaptureMs = 500
+const undoCaptureMs = 500
 
 function keepForUndo(item: Y.Item | null): void {
   for (let next = item; next && !next.keep; next = (next.parent as Y.AbstractType<unknown>)._item) next.keep = true

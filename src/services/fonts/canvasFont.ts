@@ -13,7 +13,7 @@ const standIn = 'Arial, sans-serif'
 const generics = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui'])
 const quoted = (family: string) => `"${family.replace(/["\\]/g, '')}"`
 
-export function canvasFontFamilies(family: string): string {
+function canvasFontFamilies(family: string): string {
   const name = family.trim()
   noteFontUse(name)
   if (!name || name === 'sans-serif') return standIn

@@ -23,7 +23,7 @@ const ready = new Set<string>()
 const underWay = new Map<string, Promise<boolean>>()
 
 /** Lets the page draw the face. Every file of it, since each holds other characters. */
-export async function addPageFace(font: ParsedFont, { family, weight, style }: Face): Promise<void> {
+async function addPageFace(font: ParsedFont, { family, weight, style }: Face): Promise<void> {
   if (!globalThis.FontFace || !globalThis.document?.fonts) return
   const descriptors = { weight: pageFaceWeight(font, weight), style: isSlanted(style) ? 'italic' : 'normal' }
   const faces = font.files.map((file) => new FontFace(family, file as Uint8Array<ArrayBuffer>, descriptors))

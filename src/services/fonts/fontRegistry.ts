@@ -85,14 +85,6 @@ export function getRegisteredParsedFont(
   return id === undefined ? undefined : fontsById.get(id)
 }
 
-/** The first 16 hexadecimal digits of the SHA-256 of the font's file. */
-export async function getFontFingerprint(id: string): Promise<string | null> {
-  const file = fontsById.get(id)?.files[0]
-  if (!file) return null
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', file as Uint8Array<ArrayBuffer>))
-  return Array.from(digest.subarray(0, 8), (byte) => byte.toString(16).padStart(2, '0')).join('')
-}
-
 /** The weight that a page face of this file should carry, so that the page thickens letters only where it must. */
 export function pageFaceWeight(font: ParsedFont, wanted: number | string | undefined): string {
   if (font.weightRange) return font.weightRange.join(' ')

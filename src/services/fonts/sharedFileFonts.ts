@@ -44,7 +44,7 @@ function facesOf({ text }: Layer): FontFaceSpec[] {
 }
 
 /** The characters that a file sets in each face, by its key. */
-export function collectFaceCharacters(layers: readonly Layer[]): Map<string, Set<string>> {
+function collectFaceCharacters(layers: readonly Layer[]): Map<string, Set<string>> {
   const census = new Map<string, Set<string>>()
   for (const layer of layers) {
     if (layer.type !== 'text' || !layer.text) continue

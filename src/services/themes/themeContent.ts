@@ -54,17 +54,8 @@ export async function loadThemeSwatches(projectPath: string): Promise<SwatchMap>
   return (await readSwatches(themeFolder(projectPath)))?.swatches ?? {}
 }
 
-type Listener = (projectPath: string) => void
-const listeners = new Set<Listener>()
 /** A theme's templates, brand or swatches changed on the disk. */
-export function onThemeFolderChanged(listener: Listener): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
-export function invalidateThemeProjectCache(projectPath: string): void {
-  forgetProjectSlides(projectPath)
-  for (const listener of Array.from(listeners)) listener(projectPath)
-}
+export const invalidateThemeProjectCache = (projectPath: string): void => forgetProjectSlides(projectPath)
 
 let themeIds: ReadonlySet<string> = new Set()
 /** The themes that the window knows: saving a file of one of them renews its revision. */

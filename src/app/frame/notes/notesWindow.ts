@@ -10,7 +10,7 @@ export interface WindowBox {
 interface NotesWindow extends WindowBox {
   isOpen: boolean
 }
-export const notesWindowSize = { minWidth: 260, minHeight: 180, maxWidth: 900, maxHeight: 900 }
+const notesWindowSize = { minWidth: 260, minHeight: 180, maxWidth: 900, maxHeight: 900 }
 /** What stays in sight, so that the window can be pulled back. */
 const leastVisible = { width: 80, height: 40 }
 const storageKey = 'hesk-editor-notes-window'

@@ -5,10 +5,10 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { onKeys } from '../../keys/keyRouter.ts'
 
 /** The slides that the arrows step through: those of the open file, in their order. */
-export const steppedSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>) =>
+const steppedSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>) =>
   slides.filter(({ fileId }) => (fileId ?? activeFileId) === activeFileId).toSorted((a, b) => a.order - b.order)
 
-export function slideAfter(state: Pick<EditorState, 'slides' | 'activeFileId' | 'activeSlideId'>, step: number) {
+function slideAfter(state: Pick<EditorState, 'slides' | 'activeFileId' | 'activeSlideId'>, step: number) {
   const slides = steppedSlides(state)
   const at = slides.findIndex(({ id }) => id === state.activeSlideId)
   return slides[(at + step + slides.length) % slides.length]

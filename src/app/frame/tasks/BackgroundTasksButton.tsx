@@ -16,7 +16,7 @@ const dismissalMs = 8000
 const isRunning = (task: BackgroundTask) => task.status === 'running'
 
 /** Running tasks first, the latest first among each. */
-export const sortTasks = (tasks: Record<string, BackgroundTask>): BackgroundTask[] =>
+const sortTasks = (tasks: Record<string, BackgroundTask>): BackgroundTask[] =>
   Object.values(tasks).toSorted((a, b) => Number(isRunning(b)) - Number(isRunning(a)) || b.startedAt - a.startedAt)
 
 const setOpen = (isOpen: boolean) => useEditorStore.getState().setBackgroundTasksPanelOpen(isOpen)

@@ -41,7 +41,7 @@ const overlap = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
 /** What the rectangle touches, each group once. */
-export function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
+function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
   const touched = layers.filter(
     (layer) =>
       layer.visible &&

@@ -28,7 +28,7 @@ export const wordsOf = ({ text }: TextLayer): string => (typeof text.content ===
 export const caretLayout = (layer: TextLayer): CaretLayout =>
   computeCaretLines(layoutTextLayer(shownTextLayer(layer)), layer, wordsOf(layer))
 
-export const lineOf = ({ lines }: CaretLayout, index: number): CaretLine | undefined =>
+const lineOf = ({ lines }: CaretLayout, index: number): CaretLine | undefined =>
   lines.findLast((line) => line.startIndex <= index) ?? lines[0]
 
 /** Where the caret is drawn, from the corner of the layer's box. */

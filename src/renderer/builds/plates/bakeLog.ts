@@ -29,7 +29,6 @@ const KEPT = 50
 const QUIET_MS = 400
 const TAG = '[styled-units]'
 
-const listeners = new Set<() => void>()
 const bakes: BakeRecord[] = []
 const frames: FrameSummary[] = []
 
@@ -38,15 +37,10 @@ export const styledUnitStats: { readonly bakes: readonly BakeRecord[]; readonly 
   bakes,
   frames,
 }
-export function subscribeStyledUnitStats(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
 
 function keep<Entry>(list: Entry[], entry: Entry): void {
   list.push(entry)
   if (list.length > KEPT) list.shift()
-  listeners.forEach((listener) => listener())
 }
 
 const rounded = (value: number) => String(Math.round(value * 10) / 10)
@@ -65,10 +59,7 @@ export function formatBakeLogLine(record: BakeRecord): string {
 export function recordBake(record: BakeRecord, gpuMs?: Promise<number>): void {
   keep(bakes, record)
   console.info(TAG, formatBakeLogLine(record))
-  void gpuMs?.then((ms) => {
-    record.gpuMs = ms
-    listeners.forEach((listener) => listener())
-  })
+  void gpuMs?.then((ms) => (record.gpuMs = ms))
 }
 
 const told = new Set<string>()

@@ -51,7 +51,7 @@ const noCounts = (swatchMapSize = 0): AssetRefCounts => ({
   swatchMapSize,
 })
 
-export async function loadAssetMaps(service: Pick<AssetRefSource, 'readSettings'>): Promise<AssetMaps> {
+async function loadAssetMaps(service: Pick<AssetRefSource, 'readSettings'>): Promise<AssetMaps> {
   const [assetsFile, swatchesFile] = await Promise.all([
     service.readSettings('assets.json') as Promise<AssetManifest | null>,
     service.readSettings('swatches.json') as Promise<SwatchesFile | null>,

@@ -11,7 +11,7 @@ export interface ParentFolderOptions {
 }
 
 /** Registers new project folders that appear beside grouped shared projects; the answer ends it. */
-export async function watchParentFolder(folder: string, options: ParentFolderOptions): Promise<() => void> {
+async function watchParentFolder(folder: string, options: ParentFolderOptions): Promise<() => void> {
   const watcher = globalThis.desktopAPI?.libraryWatcher
   const registry = getSharedRegistry()
   if (!watcher || !registry) return () => {}

@@ -2,7 +2,7 @@ import { generateUuid } from './ids.ts'
 import type { DocumentFile, EditorDocument } from './records.ts'
 
 /** Files hold ISO text; older ones may hold milliseconds, as a number or as text. */
-export function readStoredTime(time: unknown): number | undefined {
+function readStoredTime(time: unknown): number | undefined {
   if (typeof time === 'number') return Number.isFinite(time) ? time : undefined
   if (typeof time !== 'string' || !time.trim()) return undefined
   const milliseconds = /^\d+$/.test(time) ? Number(time) : Date.parse(time)

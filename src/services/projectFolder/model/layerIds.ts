@@ -61,7 +61,7 @@ const freeId = (id: string, taken: Set<string>): string => {
  * was copied together refers to each other: the n-th holders of their ids are remapped as one set. Ids follow from the
  * old ones, so that two windows that open the same file agree.
  */
-export function renumberCollidingLayers(layers: Layer[]): Layer[] {
+function renumberCollidingLayers(layers: Layer[]): Layer[] {
   const seen = new Map<string, Layer[]>()
   const copies = new Map<Layer, number>()
   for (const layer of layers) {

@@ -6,7 +6,7 @@ import type { StoreSlide, StyleOverrideEntry, StyleOverrides } from './records.t
 import type { VariantKey } from './variantKeys.ts'
 
 /** The key of changes that hold in every variant of a slide. */
-export const everyVariant = '*'
+const everyVariant = '*'
 /** Canvas units are not shared between formats. */
 const geometricPaths = ['x', 'y', 'width', 'height']
 const layerNumbers = [...geometricPaths, 'rotation', 'opacity']

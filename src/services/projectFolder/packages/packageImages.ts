@@ -58,7 +58,7 @@ export function collectProjectImages(project: Records): ImagePlace[] {
 }
 
 const localAddress = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?\//
-export const isEmbeddable = (address: string): boolean =>
+const isEmbeddable = (address: string): boolean =>
   isInMemorySource(address) || isHostMediaUrl(address) || localAddress.test(address)
 
 function toRenderAddress(address: string): string {

@@ -48,7 +48,7 @@ const toIso = (time: unknown) => new Date(typeof time === 'number' && Number.isF
 const fill = <T extends object>(fields: T): Partial<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>
 
-export const indexEntryOf = (variant: VariantRecord, contentHash = ''): VariantIndexEntry => ({
+const indexEntryOf = (variant: VariantRecord, contentHash = ''): VariantIndexEntry => ({
   key: variant.key,
   languageCode: variant.languageCode,
   formatId: variant.formatId,

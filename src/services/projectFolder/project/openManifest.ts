@@ -4,7 +4,7 @@ import { buildProjectManifest } from './projectLayout.ts'
 type OlderEntry = { filename?: unknown; name?: unknown; fileType?: unknown; order?: unknown }
 
 /** Older manifests list files by display name; entries of any other form stay as they are. */
-export function normalizeFileEntries(manifest: ProjectManifest): ProjectManifest {
+function normalizeFileEntries(manifest: ProjectManifest): ProjectManifest {
   const entries: unknown[] = Array.isArray(manifest.files) ? manifest.files : []
   const files = entries.map((entry, index) => {
     const { filename, name, fileType, order } = (entry ?? {}) as OlderEntry

@@ -20,8 +20,6 @@ export const workspaceFolders = [
   getDownloadsPath,
   getSettingsPath,
 ]
-export const packFolderPath = (workspaceRoot: string, slug: string): string =>
-  `${getDownloadsPath(workspaceRoot)}/${slug}`
 
 export const hostFs = (): DesktopApi['fs'] | undefined => globalThis.desktopAPI?.fs
 

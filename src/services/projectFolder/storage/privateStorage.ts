@@ -6,7 +6,7 @@ import { orMissing, walkFolders } from './directoryHandles.ts'
 import { FilesystemBackend } from './filesystemBackend.ts'
 import { parseRecord } from './readRecord.ts'
 
-export class PrivateStorageError extends Error {
+class PrivateStorageError extends Error {
   readonly code: 'NOT_FOUND' | 'NOT_FILE'
   constructor(code: 'NOT_FOUND' | 'NOT_FILE', message: string) {
     super(message)

@@ -3,7 +3,7 @@ import { normalizeStoragePath, type StorageBackend } from './storageBackend.ts'
 const scopes = new WeakMap<StorageBackend, { backend: StorageBackend; at: (path: string) => string }>()
 
 /** The same place seen through another path. Optional operations exist only where the place has them. */
-export function mapBackendPaths(backend: StorageBackend, at: (path: string) => string): StorageBackend {
+function mapBackendPaths(backend: StorageBackend, at: (path: string) => string): StorageBackend {
   const scoped: StorageBackend = {
     readFile: (path) => backend.readFile(at(path)),
     writeFile: (path, data) => backend.writeFile(at(path), data),

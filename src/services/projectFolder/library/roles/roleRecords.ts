@@ -23,7 +23,7 @@ export interface RolesRegistry {
   version: number
   roles: RoleRecord[]
 }
-export const ROLES_VERSION = 2
+const ROLES_VERSION = 2
 
 /** "call-and-response" gives "Call and Response". */
 export function roleLabelFromId(id: string): string {
@@ -79,7 +79,6 @@ const layerRoles = [
   'media',
 ]
 const labels: Record<string, string> = { cta: 'Call to Action', image: 'Media' }
-export const knownSlots: readonly string[] = layerRoles
 export const isKnownSlot = (slot: string): boolean => layerRoles.includes(slot)
 
 export const createRolesSeed = (): RolesRegistry => {

@@ -150,7 +150,7 @@ export async function deleteRole(id: string, kind: RoleKind, { usageCount = 0 } 
   return true
 }
 
-export const getSeedRole = (id: string, kind: RoleKind): RoleRecord | undefined =>
+const getSeedRole = (id: string, kind: RoleKind): RoleRecord | undefined =>
   createRolesSeed().roles.find(isRole(kind, id))
 export function isRoleChanged(role: RoleRecord): boolean {
   const seed = role.builtIn ? getSeedRole(role.id, role.kind) : undefined
@@ -174,7 +174,7 @@ export function subscribeRoles(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 const byOrder = (a: RoleRecord, b: RoleRecord) => a.order - b.order
-export const listRoles = (kind: RoleKind): RoleRecord[] =>
+const listRoles = (kind: RoleKind): RoleRecord[] =>
   getRoles()
     .filter((role) => role.kind === kind)
     .sort(byOrder)
