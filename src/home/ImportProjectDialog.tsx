@@ -40,6 +40,7 @@ function Destination({ folder, choose, disabled }: DestinationProps) {
         value={folder === null ? 'workspace' : 'folder'}
         disabled={disabled}
         aria-label="Unzip into"
+        sx={{ '& button': { px: 1.5 } }}
       >
         <ToggleButton value="workspace" onClick={() => choose(null)}>
           Workspace

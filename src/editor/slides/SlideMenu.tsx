@@ -54,6 +54,7 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
         {...(place && { anchorPosition: place })}
         // The field of a name that is being changed keeps the focus.
         disableRestoreFocus
+        disableEnforceFocus
       >
         {item('Rename', onRename)}
         {item('Duplicate', (slideId) => getState().duplicateSlide(slideId))}

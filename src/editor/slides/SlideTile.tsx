@@ -5,6 +5,7 @@ import Box from '@mui/material/Box'
 import Tooltip from '@mui/material/Tooltip'
 import type { MouseEvent, ReactNode, Ref } from 'react'
 import { useSlideGroup } from '../../services/projectFolder/library/useSlideGroups.ts'
+import { givenSlideName } from '../../services/projectFolder/model/slides.ts'
 import { SlideBuildDots } from './SlideBuildDots.tsx'
 import { SlideName } from './SlideName.tsx'
 import { formatLength } from './videoLengths.ts'
@@ -153,7 +154,7 @@ const insertionBar = (edge: 'top' | 'bottom') => (
 /** One slide in the panel: its picture, its number and its name. */
 export function SlideTile(props: Props) {
   const { slide, number, isActive, aspectRatio = '16/9', isRenaming, onRenaming, onRename } = props
-  const hasOwnName = slide.name !== `Slide ${number}`
+  const givenName = givenSlideName(slide.name)
   return (
     <Box
       ref={props.tileRef}
@@ -181,7 +182,7 @@ export function SlideTile(props: Props) {
       <Box
         ref={props.pictureRef}
         role="button"
-        aria-label={hasOwnName ? `Slide ${number}: ${slide.name}` : slide.name}
+        aria-label={`Slide ${number}${givenName && `: ${givenName}`}`}
         aria-current={isActive || undefined}
         tabIndex={isActive ? 0 : -1}
         sx={{
@@ -236,12 +237,17 @@ export function SlideTile(props: Props) {
           color: isActive ? 'text.primary' : 'text.secondary',
         }}
       >
-        {hasOwnName && (
+        {givenName && (
           <Box component="span" sx={{ color: 'text.disabled', fontVariantNumeric: 'tabular-nums' }}>
             {number}
           </Box>
         )}
-        <SlideName name={slide.name} isEditing={isRenaming} onEdit={onRenaming} onRename={onRename} />
+        <SlideName
+          name={givenName || `Slide ${number}`}
+          isEditing={isRenaming}
+          onEdit={onRenaming}
+          onRename={onRename}
+        />
       </Box>
       {props.insertAfter && insertionBar('bottom')}
     </Box>

@@ -1,6 +1,8 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { ovcNextSlide } from './activation.ts'
+import { ovcLoadActivePresentation } from './deck.ts'
 import {
   findDestination,
   ovcAddDestinationForRenderSource,
@@ -11,6 +13,7 @@ import {
 import { startOutputs } from './outputReports.ts'
 import { postRenderStateToOutputs } from './posting.ts'
 import { buildClearedDeck } from './renderStates.ts'
+import { resumeSlideOnAir } from './resumeSlideOnAir.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
 const { getState, setState } = useEditorStore
@@ -20,6 +23,8 @@ const outputs = {
   open: vi.fn<(id: string) => Promise<object>>(),
   close: vi.fn<(id: string) => Promise<object>>(),
   postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
+  listDisplays: vi.fn<() => Promise<object[]>>(),
+  requestCurrentPayload: async () => ({ slideId: 'two' }),
   onPopoutClosed: on('closed'),
   onOutputRecovery: on('recovery'),
   onOutputDisplayState: on('display'),
@@ -85,6 +90,36 @@ it('turns on again what was on, but nothing public and nothing that was closed b
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('covers a display again that was unplugged, also when it returns with another id', async () => {
+  await startOutputs()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const opts = { displayId: 'before', fullscreen: true }
+  hold(output('hall', { kind: 'native-display', label: 'Hall', status: 'armed', opts }))
+  putOnAir('one')
+  events.get('display')!({ destinationId: 'hall', covering: false, disconnected: true })
+  outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open).not.toHaveBeenCalled()
+  outputs.listDisplays.mockResolvedValue([{ id: 'after', label: 'Hall' }])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open.mock.calls).toEqual([['hall', expect.objectContaining({ displayId: 'after' })]])
+  expect(outputs.postSlide).toHaveBeenCalledWith('hall', expect.objectContaining({ slideId: 'one' }))
+})
+
+it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
+  await startOutputs()
+  hold(output('room', { status: 'armed' }))
+  const { slide, file } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
+  const slides = ['one', 'two', 'three'].map((id, order) => ({ ...slide, id, name: id, order }))
+  setState({ ovcActiveSlideId: null, ovcActiveStepIndex: null })
+  await ovcLoadActivePresentation({ ...file, slides }, {}, { isPrepared: true })
+  await resumeSlideOnAir()
+  expect(getState().ovcLiveSlide?.slideId).toBe('two')
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('three')
 })
 
 it('leaves a held output alone, and brings it up to date when it is released', async () => {

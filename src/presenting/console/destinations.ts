@@ -61,7 +61,9 @@ async function openOutput({ id, kind, label, opts }: OutputDestination): Promise
     await outputs.open(id, { width: size.width, height: size.height })
   } else if (kind === 'native-display') {
     const { fallback } = await outputs.open(id, { displayId, fullscreen, allowEditorDisplay })
-    if (fallback) toastService.warning(`"${label}" isn't connected. Its picture opened in a window instead.`)
+    if (!fallback) return
+    changeDestination(id, (destination) => ({ ...destination, displayCoverage: { covering: false } }))
+    toastService.warning(`"${label}" isn't connected. Its picture opened in a window instead.`)
   } else throw new Error('This output type needs a newer version of Hesk Editor')
 }
 

@@ -4,11 +4,13 @@ import { toastService } from '../../services/app/toastService.ts'
 import {
   changeDestination,
   findDestination,
+  listDestinations,
   ovcReapplyArmedIntent,
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
 import { startAutoAdvance } from './autoAdvance.ts'
+import { watchLostDisplay } from './lostDisplays.ts'
 import { startProgramFeedSender } from './programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
@@ -32,7 +34,9 @@ function followOutputs(): void {
     mark(id, { displayCoverage: { covering } })
     if (refusedEditorDisplay)
       toastService.warning(`"${labelOf(id)}" would cover the editor. Its picture opened in a window instead.`)
-    if (disconnected) toastService.warning(`"${labelOf(id)}" was lost. Its picture goes on in a window.`)
+    if (!disconnected) return
+    toastService.warning(`"${labelOf(id)}" was lost. Its picture goes on in a window.`)
+    watchLostDisplay(id)
   })
 }
 
@@ -44,6 +48,9 @@ async function start(): Promise<void> {
   startProgramFeedSender()
   startAutoAdvance()
   await ovcReapplyArmedIntent()
+  // The projector is often plugged in after the program has started.
+  for (const { id, displayCoverage } of listDestinations())
+    if (displayCoverage?.covering === false) watchLostDisplay(id)
 }
 let starting: Promise<void> | null = null
 /** Once: reads the outputs, and turns on again what was on. */

@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
 import { MemoryStorageBackend } from '../projectFolder/storage/memoryStorageBackend.ts'
 import { CollabDocument } from './CollabDocument.ts'
-import { documentMapOf, hydrateManifest } from './manifest.ts'
+import { documentMapOf, editionOf, hydrateManifest } from './manifest.ts'
 import { repairOrigin, storeSyncOrigin } from './origins.ts'
 import { createCollabProjection } from './projection.ts'
 import type { ReplicatedMap } from './replicatedValues.ts'
@@ -237,6 +237,16 @@ it('repairs what an undo or a peer left unusable', () => {
   expect(() => cdoc.serialize()).toThrow('serializeManifest: encountered a non-JSON-safe number (NaN)')
   expect(cdoc.repairNumbers()).toBe(2)
   expect(cdoc.getLayers(at)[0]).toEqual({ id: 'a', type: 'text', x: 0, y: 0, width: 0, height: 0 })
+})
+
+it('takes the stored document of a file whose slides were moved', async () => {
+  const backend = new MemoryStorageBackend()
+  const cdoc = CollabDocument.fromManifest(file(slide('s'), slide('t')))
+  cdoc.reorderSlides(['t', 's'])
+  await writeCollabSidecar(backend, 'a.hesk', captureCollabState(cdoc))
+  const saved = { ...cdoc.serialize(), slides: cdoc.serialize().slides.toReversed() }
+  const loaded = await loadCollabDocumentFromSidecar(backend, 'a.hesk', saved)
+  expect(editionOf(loaded.doc)).toBe(editionOf(cdoc.doc))
 })
 
 it('takes the stored document only while it says what the file says', async () => {

@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { createBreather } from '../app/pageTime.ts'
 import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
 import { alignFileSources } from '../projectFolder/model/fileComparison.ts'
-import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
 import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
 import { CollabDocument } from './CollabDocument.ts'
 import { hydrateInSteps, readSlidesAhead } from './manifest.ts'
@@ -109,11 +109,15 @@ export async function moveCollabSidecar(backend: StorageBackend | null, from: st
 const warn = (what: string, path: string, ...more: unknown[]) =>
   console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
 
+/** The document keeps slides that were moved where they were made, and only numbers them anew. */
+const inOrder = (slides: readonly HeskSlide[]) => slides.toSorted((a, b) => a.order - b.order)
+
 async function matches(cdoc: CollabDocument, { slides }: HeskFile, breathe: Breather): Promise<boolean> {
   await readSlidesAhead(cdoc.doc, breathe)
-  const held = cdoc.read().slides
-  if (held?.length !== slides.length) return false
-  for (const [index, slide] of slides.entries()) {
+  const { slides: read } = cdoc.read()
+  if (read?.length !== slides.length) return false
+  const held = inOrder(read)
+  for (const [index, slide] of inOrder(slides).entries()) {
     const [ours, theirs] = structuredClone([{ slides: [held[index]!] }, { slides: [slide] }])
     alignFileSources(theirs, ours)
     if (!jsonValuesEqual(ours, theirs)) return false

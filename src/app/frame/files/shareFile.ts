@@ -15,7 +15,7 @@ async function saveThroughHost(blob: Blob, name: string): Promise<void> {
   if (!filePath) return
   await api.fs.writeFile(filePath, new Uint8Array(await blob.arrayBuffer()))
   rememberFolderOf(filePath)
-  toastService.success(`Saved "${name}"`)
+  toastService.success(`Saved "${filePath.split(/[\\/]/).at(-1)}"`)
   await api.showItemInFolder(filePath).catch(() => {})
 }
 

@@ -57,7 +57,11 @@ export function WorkspaceProjects() {
   const others = projects.filter(({ path }) => path !== openPath)
   if (!others.length && !error) return null
   return (
-    <Box component="section" aria-labelledby="workspace-projects" sx={{ maxWidth: 920, mt: 4 }}>
+    <Box
+      component="section"
+      aria-labelledby="workspace-projects"
+      sx={{ minWidth: 'min(460px, 100%)', maxWidth: 920, mt: 4 }}
+    >
       <Typography id="workspace-projects" variant="h2" sx={{ mb: 1.5 }}>
         Projects
       </Typography>

@@ -5,6 +5,7 @@ import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../previews/useSlideStill.ts'
 import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import { givenSlideName } from '../../../services/projectFolder/model/slides.ts'
 
 interface Props {
   slide: Pick<HeskSlide, 'id' | 'name'> & { fileId: string; formatId: string }
@@ -50,7 +51,7 @@ const Picture = ({ url, name }: { url: string | null; name: string }) =>
 export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
   const { slide, idx, tileAspect, changedBy, onActivate } = props
   const mark = useMark(slide.id, idx)
-  const ownName = slide.name === `Slide ${idx + 1}` ? '' : slide.name
+  const ownName = givenSlideName(slide.name)
   const still = useSlideStill({ fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId }, changedBy)
   const tile = useRef<HTMLButtonElement>(null)
   useEffect(() => {

@@ -9,6 +9,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { presentOpenFile } from '../presentOpenFile.ts'
 import { ovcNextSlide } from '../activation.ts'
 import { startOutputs } from '../outputReports.ts'
+import { resumeSlideOnAir } from '../resumeSlideOnAir.ts'
 import { ProgramColumn } from './ProgramColumn.tsx'
 import { SlideGrid } from './SlideGrid.tsx'
 
@@ -38,6 +39,8 @@ function useOpenFile(): boolean {
     void presentOpenFile()
       .catch((error: unknown) => console.error('[ovc] The open presentation could not be loaded:', error))
       .then(() => isCurrent && setReady(true))
+      .then(resumeSlideOnAir)
+      .catch((error: unknown) => console.error('[ovc] The slide on air could not be taken up again:', error))
     return () => {
       isCurrent = false
     }

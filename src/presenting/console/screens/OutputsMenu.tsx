@@ -2,8 +2,8 @@ import ConnectedTv from '@mui/icons-material/ConnectedTv'
 import Button from '@mui/material/Button'
 import ClickAwayListener from '@mui/material/ClickAwayListener'
 import Paper from '@mui/material/Paper'
-import Popper from '@mui/material/Popper'
-import { useId, useState } from 'react'
+import Popper, { type PopperProps } from '@mui/material/Popper'
+import { useCallback, useId, useRef, useState } from 'react'
 import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { OutputsList } from './OutputsList.tsx'
@@ -22,11 +22,25 @@ const panelStyle = {
 /** Above the button it would cover those that change the slide. */
 const besideControls = [{ name: 'flip', options: { fallbackPlacements: ['left-end'] } }]
 
+type Placement = Exclude<PopperProps['popperRef'], ((...values: never[]) => unknown) | null | undefined>['current']
+/** The list of displays comes later: placed by its first size, its end would lie below the window. */
+function usePlaceBySize() {
+  const popperRef = useRef<Placement>(null)
+  const panelRef = useCallback((panel: HTMLElement | null) => {
+    if (!panel) return undefined
+    const observer = new ResizeObserver(() => void popperRef.current?.update())
+    observer.observe(panel)
+    return () => observer.disconnect()
+  }, [])
+  return { popperRef, panelRef }
+}
+
 /** It lies beside the slides and locks nothing: a slide can go on air while it is open. */
 export function OutputsMenu() {
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const [isOpen, setOpen] = useState(false)
   const panelId = useId()
+  const { popperRef, panelRef } = usePlaceBySize()
   const on = useEditorStore((state) => countOn((state.ovcWorkspace?.destinations ?? []).map(({ status }) => status)))
   const hasFailed = useEditorStore((state) => state.ovcWorkspace?.destinations.some(({ status }) => status === 'error'))
   const closeByKey = (key: string) => {
@@ -53,12 +67,13 @@ export function OutputsMenu() {
         </Button>
         <Popper
           open={isOpen}
+          popperRef={popperRef}
           anchorEl={button}
           placement="bottom-end"
           modifiers={besideControls}
           sx={{ zIndex: 'modal' }}
         >
-          <Paper id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
+          <Paper ref={panelRef} id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
             <OutputsList />
           </Paper>
         </Popper>

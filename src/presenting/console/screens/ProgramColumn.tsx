@@ -8,6 +8,7 @@ import { livePalette } from '../../../app/index.ts'
 import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../previews/useSlideStill.ts'
+import { givenSlideName } from '../../../services/projectFolder/model/slides.ts'
 import { ovcNextSlide, ovcPrevSlide } from '../activation.ts'
 import { ovcClearAll, ovcClearSlide } from '../clears.ts'
 import { LiveVideoTransport } from './LiveVideoTransport.tsx'
@@ -66,7 +67,10 @@ function Program() {
         {ProgramPicture ? <ProgramPicture /> : live && <LiveStill live={live} />}
       </Box>
       <Typography noWrap sx={{ mt: 1, minHeight: 20, fontSize: 13, color: textSecondary }}>
-        {live && `${live.stepIndex + 1} of ${live.order.length} · ${live.entry.name}`}
+        {live &&
+          [`${live.stepIndex + 1} of ${live.order.length}`, givenSlideName(live.entry.name)]
+            .filter(Boolean)
+            .join(' · ')}
       </Typography>
     </Box>
   )

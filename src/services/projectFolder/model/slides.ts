@@ -100,3 +100,6 @@ export const DEFAULT_LANGUAGE_OPTIONS: readonly LanguageOption[] = Object.freeze
   { code: 'ko', name: 'Korean', nativeName: '한국어' },
   { code: 'ja', name: 'Japanese', nativeName: '日本語' },
 ])
+
+/** Empty for the name that a new slide gets: "Slide 2" would mislead once that slide stands third. */
+export const givenSlideName = (name: string): string => (/^Slide \d+$/.test(name) ? '' : name)
