@@ -6,17 +6,17 @@ import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
-import Divider from '@mui/material/Divider'
 import IconButton from '@mui/material/IconButton'
-import Menu from '@mui/material/Menu'
-import MenuItem from '@mui/material/MenuItem'
 import Typography from '@mui/material/Typography'
 import { useRef, useState } from 'react'
+import { OptionsMenu, type MenuOption } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 import { ThemeChooserCard } from './ChooserCards.tsx'
+import { GroupTemplatesDialog } from './GroupTemplatesDialog.tsx'
 import { duplicateTheme, editInDesigner, removalWording, removeTheme } from './themeActions.ts'
 import { themeDialogs } from './themeDialogs.ts'
+import { ThemeCoverPicker } from './ThemeCoverPicker.tsx'
 import { ThemeNameDialog } from './ThemeNameDialog.tsx'
 import { useThemeCoverUrls } from './useThemeCoverUrls.ts'
 
@@ -27,31 +27,36 @@ interface TileProps {
   coverUrl: string | undefined
   isActive: boolean
   rename: (theme: Theme) => void
+  chooseCover: (theme: Theme) => void
+  bindGroups: (theme: Theme) => void
 }
-function ThemeTile({ theme, coverUrl, isActive, rename }: TileProps) {
+function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover, bindGroups }: TileProps) {
   const { id, name, readOnly, missing } = theme
   const button = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
-  const entry = (label: string, act: () => unknown, isDisabled = false, color?: string) => (
-    <MenuItem
-      key={label}
-      disabled={isDisabled}
-      sx={{ ...(color && !isDisabled && { color }) }}
-      onClick={() => {
-        setOpen(false)
-        act()
-      }}
-    >
-      {label}
-    </MenuItem>
-  )
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const openMenu = () => setAnchor(button.current)
   const use = () => get().setActiveTheme(id)
+  const entries: MenuOption[] = [
+    {
+      label: isActive ? 'Already the global theme' : 'Switch global theme to this',
+      act: use,
+      isDisabled: isActive || missing,
+    },
+    { label: 'Edit in Designer', act: () => editInDesigner(id), isDisabled: missing },
+    { label: 'Rename…', act: () => rename(theme) },
+    { label: 'Featured image…', act: () => chooseCover(theme), isDisabled: missing },
+    { label: 'Group templates…', act: () => bindGroups(theme), isDisabled: missing },
+    { label: 'Duplicate', act: () => duplicateTheme(theme), isDisabled: missing },
+    readOnly
+      ? { label: 'Delete (built-in)', act: () => {}, isDisabled: true }
+      : { label: removalWording(theme).label, act: () => removeTheme(theme), isRisky: true },
+  ]
   return (
     <Box
       component="li"
       onContextMenu={(event) => {
         event.preventDefault()
-        setOpen(true)
+        openMenu()
       }}
       sx={{ position: 'relative', listStyle: 'none' }}
     >
@@ -60,7 +65,7 @@ function ThemeTile({ theme, coverUrl, isActive, rename }: TileProps) {
         coverUrl={coverUrl}
         isSelected={false}
         label={missing ? name : isActive ? `Edit ${name} in Designer` : `Switch global theme to ${name}`}
-        onClick={() => (missing ? setOpen(true) : isActive ? void editInDesigner(id) : use())}
+        onClick={() => (missing ? openMenu() : isActive ? void editInDesigner(id) : use())}
       />
       {isActive && <Chip size="small" color="primary" label="Active" sx={{ position: 'absolute', top: 6, left: 6 }} />}
       <IconButton
@@ -68,21 +73,12 @@ function ThemeTile({ theme, coverUrl, isActive, rename }: TileProps) {
         size="small"
         aria-label={`Options of ${name}`}
         aria-haspopup="menu"
-        onClick={() => setOpen(true)}
+        onClick={openMenu}
         sx={{ position: 'absolute', top: 6, right: 6, color: '#fff', bgcolor: 'rgba(0, 0, 0, 0.6)' }}
       >
         <MoreVert fontSize="small" />
       </IconButton>
-      <Menu open={isOpen} anchorEl={() => button.current} onClose={() => setOpen(false)}>
-        {entry(isActive ? 'Already the global theme' : 'Switch global theme to this', use, isActive || missing)}
-        {entry('Edit in Designer', () => editInDesigner(id), missing)}
-        <Divider />
-        {entry('Rename…', () => rename(theme))}
-        {entry('Duplicate', () => duplicateTheme(theme), missing)}
-        {readOnly
-          ? entry('Delete (built-in)', () => {}, true)
-          : entry(removalWording(theme).label, () => removeTheme(theme), false, 'error.main')}
-      </Menu>
+      <OptionsMenu entries={entries} anchor={anchor} close={() => setAnchor(null)} />
     </Box>
   )
 }
@@ -93,6 +89,8 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
   const activeThemeId = useEditorStore((state) => state.activeThemeId)
   const covers = useThemeCoverUrls(true)
   const [renamed, setRenamed] = useState<Theme | null>(null)
+  const [grouped, setGrouped] = useState<Theme | null>(null)
+  const [pictured, setPictured] = useState<Theme | null>(null)
   return (
     <Dialog open onClose={onClose} maxWidth="md" fullWidth aria-labelledby="manage-themes-title">
       <DialogTitle id="manage-themes-title">Themes</DialogTitle>
@@ -111,6 +109,8 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
               coverUrl={covers[theme.id]}
               isActive={theme.id === activeThemeId}
               rename={setRenamed}
+              chooseCover={setPictured}
+              bindGroups={setGrouped}
             />
           ))}
         </Box>
@@ -122,6 +122,8 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
           Close
         </Button>
       </DialogActions>
+      {grouped && <GroupTemplatesDialog themeId={grouped.id} onClose={() => setGrouped(null)} />}
+      {pictured && <ThemeCoverPicker theme={pictured} onClose={() => setPictured(null)} />}
       {renamed && (
         <ThemeNameDialog
           title="Rename Theme"

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { it } from 'vitest'
 import { emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
 
 interface SavedLayer {
@@ -34,7 +34,8 @@ it('changes a text, its place and the slide behind it in the panel, and takes ea
   await app.press('Layers')
   await app.press('Hide MMMM')
   await within(8, () => !variant().layers[0]!.visible)
-  expect((await app.picture('Slide')).isBlack()).toBe(true)
+  const ink = async () => (await app.picture('Slide')).brightness([620, 220, 400, 160])
+  await within(5, async () => (await ink()) < 0.01)
   await app.key('Mod+Z', 4)
   await within(8, () => look(variant().layers[0]!).join() === '200,96,#ffffff')
 

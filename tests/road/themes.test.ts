@@ -22,6 +22,7 @@ it('puts a theme on a file and takes it back, and opens a new theme to be design
 
   await app.press('Theme')
   await app.press('New Theme...')
+  await within(5, () => app.has('Theme name'))
   await app.type('Advent')
   await app.key('Enter')
   await within(30, () => app.has('Rename Templates'))

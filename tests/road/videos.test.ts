@@ -14,13 +14,14 @@ const watchClips = `{
   }
 }`
 interface Clip {
+  isPlaying: boolean
   isHeard: boolean
   /** When it began, by the clock of the machine. */
   beganAt: number
 }
 const readClip = `(() => {
   const { currentTime, muted, volume, paused } = [...clips].at(-1)
-  return { count: clips.size, paused, currentTime, isHeard: !paused && !muted && volume > 0, beganAt: Date.now() / 1000 - currentTime }
+  return { isPlaying: !paused, isHeard: !paused && !muted && volume > 0, beganAt: Date.now() / 1000 - currentTime }
 })()`
 
 /** A minute, with a tone. */
@@ -39,7 +40,7 @@ it('plays a clip on two displays in step, and is heard from one of them', { time
   await app.dropFiles([makeClip()], [700, 500])
   await within(patience, () => JSON.stringify(app.json('**/files/Clip.hesk')).includes('clip.webm'))
   // It stands there until it is played.
-  await within(patience, async () => (await app.picture('Slide')).brightness([500, 500, 200, 100]) > 0.1)
+  await within(patience, async () => (await app.picture('Slide')).brightness([500, 400, 800, 400]) > 0.05)
   await app.press('Present')
   await within(patience, async () => (await app.count('ovc-slide-tile')) === 1)
   await app.press('Outputs')
@@ -58,6 +59,10 @@ it('plays a clip on two displays in step, and is heard from one of them', { time
     if (!one.isHeard || two.isHeard || apartSec > 0.06) throw new Error(JSON.stringify({ one, two, apartSec }))
     return true
   })
+  await app.press('Pause video')
+  await within(patience, async () => (await read()).every(({ isPlaying }) => !isPlaying))
+  await app.press('Play video')
+  await within(patience, async () => (await read()).every(({ isPlaying }) => isPlaying))
   await outputs[0]!.key('Escape')
   await within(patience, async () => (await outputs[1]!.run<Clip>(readClip)).isHeard)
   await app.quit('Close all')

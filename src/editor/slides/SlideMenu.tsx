@@ -55,6 +55,9 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
         {item('Rename', onRename)}
         {item('Duplicate', (slideId) => getState().duplicateSlide(slideId))}
         {item('Group…', () => setGrouping(place))}
+        {item('Change role…', (slideId) =>
+          window.dispatchEvent(new CustomEvent('themes:change-role', { detail: { slideId } })),
+        )}
         {item('Delete', (slideId) => getState().deleteSlide(slideId), isOnly)}
       </Menu>
       <SlideGroupPickerMenu

@@ -6,6 +6,9 @@ import { confirmService, type ConfirmOptions } from '../../services/app/confirmS
 import { toastService } from '../../services/app/toastService.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
+import { storeLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
+import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
+import { openDocument } from '../editorStore/documentFixture.ts'
 import { box, openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { loadTemplates } from './applyTheme.ts'
@@ -64,6 +67,25 @@ it('restyles a whole file in one step that undo takes back, with the words of th
   getState().undo()
   expect(getState().layers).toEqual(before)
   expect(getState().slides[1]!.layers.map(({ id }) => id)).toEqual(['l'])
+})
+
+it.each([true, false])('writes the new look into the document of the file (live: %s)', async (isLive) => {
+  openSlides([
+    slideOf('a', { 'en.hd': [text('t', 'Easter')] }, { designRole: 'title' }),
+    slideOf('b', { 'en.hd': [text('l', 'Amazing grace')] }, { designRole: 'lyrics' }),
+  ])
+  const cdoc = openDocument({ isLive })
+  chooseTheme('paper')
+  await getState().requestThemeApplyToFile()
+  const stored = (slideId: string) => cdoc.getLayers({ slideId, variantKey: 'en.hd.main' }).map(({ id }) => id)
+  for (const { id, layers } of getState().slides) expect(stored(id)).toEqual(layers.map((layer) => layer.id))
+  expect(getState().layers.map(({ id }) => id)).toEqual(stored('a'))
+  expect(wordsOf('a')).toEqual(['Easter'])
+  getState().undo()
+  expect([stored('a'), stored('b')]).toEqual([['t'], ['l']])
+  expect(getState().layers.map(({ id }) => id)).toEqual(['t'])
+  forgetAllCollabDocuments()
+  storeLiveCollabEnabled(false)
 })
 
 it('changes nothing after a no, and says why a theme has nothing to change', async () => {

@@ -1,3 +1,4 @@
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { themeWorkspace } from './themeProjects.ts'
@@ -5,11 +6,18 @@ import { themeWorkspace } from './themeProjects.ts'
 const { getState } = useEditorStore
 let loading: Promise<void> | null = null
 
-async function load(workspacePath: string): Promise<void> {
-  const { seedBuiltInThemes } = await import('../../services/themes/seedBuiltInThemes.ts')
-  await seedBuiltInThemes(workspacePath).catch((error: unknown) => {
+async function seed(workspacePath: string): Promise<void> {
+  try {
+    const { seedBuiltInThemes } = await import('../../services/themes/seedBuiltInThemes.ts')
+    await seedBuiltInThemes(workspacePath)
+  } catch (error) {
     console.warn('[themes] the built-in themes could not be prepared:', error)
-  })
+  }
+}
+
+async function load(workspacePath: string): Promise<void> {
+  // Two windows at once would each make their own.
+  if (!readPageSettings(location.search).isSecondEditor) await seed(workspacePath)
   await getState().loadThemesFromStorage(workspacePath)
   await getState().ensureThemeSwatchTables()
 }

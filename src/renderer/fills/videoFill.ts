@@ -91,8 +91,11 @@ const firstPicture = (element: HTMLVideoElement): Promise<HTMLVideoElement | nul
 async function loadElement(job: PaintJob, fill: Fill, url: string): Promise<HTMLVideoElement | null> {
   const { video } = rendererPorts
   // An export shows what plays, as it is at that moment.
-  const current = job.ctx.purpose === 'detached' ? video.peekVideo(fill.id) : null
-  return firstPicture(current ?? (await video.getVideo(fill.id, url, fill.video!)))
+  const isStill = job.ctx.purpose === 'detached'
+  const current = isStill ? video.peekVideo(fill.id) : null
+  // Under the fill's own name, a still of an older version would take the clip away from the slide on stage.
+  const name = isStill ? `still:${fill.id}` : fill.id
+  return firstPicture(current ?? (await video.getVideo(name, url, fill.video!)))
 }
 
 /** The file may be on a drive that is only just coming: the slide shows the rest until then. */

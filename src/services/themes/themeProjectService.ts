@@ -127,21 +127,6 @@ export async function createTheme(themesFolder: string, spec: ThemeCreationSpec)
   return writeNewTheme(themesFolder, spec)
 }
 
-/** A theme made of slides that the user chose; those of a library group become that group's templates. */
-export async function saveThemeFromSlides(
-  themesFolder: string,
-  name: string,
-  slides: HeskSlide[],
-): Promise<CreatedTheme & { groupTemplates?: GroupTemplates }> {
-  needHost('saveThemeFromSlides')
-  const grouped = slides.filter((slide) => slide.groupId)
-  const groupTemplates = filledMap(
-    Object.fromEntries(grouped.map((slide) => [slide.groupId!, { projectId: '', fileId: '', slideId: slide.id }])),
-  )
-  const created = await writeNewTheme(themesFolder, { name, slides }, { ...(groupTemplates && { groupTemplates }) })
-  return { ...created, ...(groupTemplates && { groupTemplates }) }
-}
-
 /** One template for each design role and name; what the user has stays as it is. */
 function mergePreservingEdits(existing: readonly HeskSlide[], built: readonly HeskSlide[]) {
   const keyOf = ({ designRole = '', name }: HeskSlide) => `${designRole} ${foldName(name)}`

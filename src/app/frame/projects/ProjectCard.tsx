@@ -3,14 +3,13 @@ import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import IconButton from '@mui/material/IconButton'
 import InputBase from '@mui/material/InputBase'
-import Menu from '@mui/material/Menu'
-import MenuItem from '@mui/material/MenuItem'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useRef, useState, type KeyboardEvent } from 'react'
 import { ConflictedCopyBadge } from '../../../services/projectFolder/library/ConflictedCopyBadge.tsx'
 import { OriginChip } from '../../../services/projectFolder/library/OriginChip.tsx'
 import type { ProjectSummary } from '../../../services/projectFolder/project/projectSummary.ts'
+import { OptionsMenu, type MenuOption } from './OptionsMenu.tsx'
 import { ProjectPicture } from './ProjectPicture.tsx'
 import { describeContents, describeTime } from './projectTexts.ts'
 
@@ -49,40 +48,13 @@ function NameField({ name, end }: { name: string; end: (name: string | null) => 
   )
 }
 
-type Entry = { label: string; act: () => void; isRisky?: boolean }
-function OptionsMenu({ entries, anchor, close }: { entries: Entry[]; anchor: HTMLElement | null; close: () => void }) {
-  const chosen = useRef<Entry | null>(null)
-  // The closing menu gives the focus back to its button, and would take it from a field that opens before.
-  const act = () => {
-    const entry = chosen.current
-    chosen.current = null
-    entry?.act()
-  }
-  return (
-    <Menu open={anchor !== null} anchorEl={anchor} onClose={close} slotProps={{ transition: { onExited: act } }}>
-      {entries.map((entry) => (
-        <MenuItem
-          key={entry.label}
-          onClick={() => {
-            chosen.current = entry
-            close()
-          }}
-          sx={entry.isRisky ? { color: 'error.main' } : {}}
-        >
-          {entry.label}
-        </MenuItem>
-      ))}
-    </Menu>
-  )
-}
-
 /** One project, to be opened with a click. */
 export function ProjectCard({ project, ...actions }: ProjectActions & { project: ProjectSummary }) {
   const { name, available, origin, sharedLabel, readOnly, conflicts } = project
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const { onOpen, onRename, onShowInFinder, onDelete } = actions
-  const entries: Entry[] = [
+  const entries: MenuOption[] = [
     ...(onRename ? [{ label: 'Rename', act: () => setIsRenaming(true) }] : []),
     ...(onShowInFinder ? [{ label: 'Show in folder', act: () => onShowInFinder(project) }] : []),
     ...(onDelete ? [{ label: 'Delete', act: () => onDelete(project), isRisky: true }] : []),

@@ -74,7 +74,9 @@ export function LiveVideoTransport() {
         onChange={(_, value) => seek(value as number, false)}
         onChangeCommitted={(_, value) => seek(value as number, true)}
       />
-      <Typography noWrap sx={{ fontSize: 12, fontVariantNumeric: 'tabular-nums', color: livePalette.textSecondary }}>
+      <Typography
+        sx={{ flexShrink: 0, fontSize: 12, fontVariantNumeric: 'tabular-nums', color: livePalette.textSecondary }}
+      >
         {clock(position)} / {clock(length)}
       </Typography>
       {target && target.videoFillCount > 1 && (

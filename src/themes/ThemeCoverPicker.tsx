@@ -1,0 +1,86 @@
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import Typography from '@mui/material/Typography'
+import { useRef } from 'react'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { toastService } from '../services/app/toastService.ts'
+import { getAssetServiceForProjectPath } from '../services/projectFolder/assets/assetServices.ts'
+import type { Theme, ThemeCover } from '../services/themes/themeRecords.ts'
+import { TemplateTile, useTemplates } from './TemplateTile.tsx'
+
+/** What stands for a theme in every list: a picture, one of its slides, or its title page. */
+export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: () => void }) {
+  const templates = useTemplates(theme)
+  const input = useRef<HTMLInputElement>(null)
+  const { cover, projectPath, name } = theme
+  const choose = async (next: ThemeCover | null) => {
+    onClose()
+    if (await useEditorStore.getState().setThemeCover(theme.id, next)) return
+    toastService.error('The featured image could not be saved.')
+  }
+  const takePicture = async (file: File | undefined) => {
+    const assets = getAssetServiceForProjectPath(projectPath)
+    if (!file || !assets) return
+    try {
+      const { hash } = await assets.importAsset(file)
+      await choose({ kind: 'image', assetHash: hash })
+    } catch (error) {
+      console.error('[themes] the picture could not be stored', error)
+      toastService.error('The picture could not be used.')
+    }
+  }
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      maxWidth="sm"
+      fullWidth
+      data-testid="theme-cover-picker"
+      aria-labelledby="theme-cover-title"
+    >
+      <DialogTitle id="theme-cover-title">Featured image</DialogTitle>
+      <DialogContent>
+        <Typography color="text.secondary" sx={{ mb: 2 }}>{`What theme browsers show for ${name}.`}</Typography>
+        <input
+          ref={input}
+          hidden
+          type="file"
+          accept="image/*"
+          aria-label="Picture file"
+          onChange={(event) => void takePicture(event.target.files?.[0])}
+        />
+        <Button variant="outlined" onClick={() => input.current?.click()}>
+          Choose image…
+        </Button>
+        <Typography component="h3" sx={{ mt: 2.5, mb: 1, fontWeight: 600 }}>
+          Use a slide
+        </Typography>
+        {templates?.length === 0 && <Typography color="text.secondary">No slides in this theme yet.</Typography>}
+        <Box sx={{ display: 'grid', gap: 1, gridTemplateColumns: 'repeat(auto-fill, minmax(120px, 1fr))' }}>
+          {templates?.map((template) => (
+            <TemplateTile
+              key={template.id}
+              template={template}
+              projectPath={projectPath}
+              isChosen={cover?.kind === 'slide' && cover.slideId === template.id}
+              choose={() => void choose({ kind: 'slide', slideId: template.id })}
+            />
+          ))}
+        </Box>
+      </DialogContent>
+      <DialogActions sx={{ px: 3, pb: 2 }}>
+        <Button disabled={!cover} onClick={() => void choose(null)}>
+          Use default (title slide)
+        </Button>
+        <Box sx={{ flex: 1 }} />
+        <Button color="inherit" onClick={onClose}>
+          Close
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}
