@@ -2,6 +2,7 @@ import { download } from '../services/app/download.ts'
 import { hasHost } from '../services/app/hasHost.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { toSafeFileName } from '../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 
 /** Where an export goes. */
 export interface SaveTarget {
@@ -34,8 +35,7 @@ export async function changeSaveTarget(target: SaveTarget): Promise<SaveTarget> 
   // Not every system's dialog adds it, and without it nothing opens the file.
   const isWhole = picked.filename.toLowerCase().endsWith(ending)
   const filename = isWhole ? picked.filename : picked.filename + ending
-  const folder = picked.directory.split(/[\\/]/).at(-1)
-  return { directory: picked.directory, filename, displayPath: `${folder}/${filename}` }
+  return { directory: picked.directory, filename, displayPath: `${lastSegment(picked.directory)}/${filename}` }
 }
 
 export interface WrittenFile {

@@ -15,6 +15,7 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useRef, useState } from 'react'
 import { hasHost } from '../services/app/hasHost.ts'
 import { toastService } from '../services/app/toastService.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 import { unpackProject } from './importPackage.ts'
 import { pickFolder } from '../services/app/pickFolder.ts'
 
@@ -105,7 +106,7 @@ export function ImportProjectDialog({ isOpen, filePath, onClose, onImported }: P
             Import Project
           </Typography>
           <Typography noWrap title={filePath} sx={{ fontSize: 13, color: 'text.secondary' }}>
-            {filePath.split(/[\\/]/).at(-1)}
+            {lastSegment(filePath)}
           </Typography>
         </Box>
         <IconButton aria-label="Close" onClick={onClose}>
@@ -128,7 +129,7 @@ export function ImportProjectDialog({ isOpen, filePath, onClose, onImported }: P
           </Alert>
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={onClose}>
           Cancel
         </Button>

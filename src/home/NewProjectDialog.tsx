@@ -130,7 +130,7 @@ export function NewProjectDialog({ open, onClose, onCreateProject, isCreating = 
             </Typography>
           )}
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isCreating} onClick={cancel}>
             Cancel
           </Button>

@@ -1,6 +1,7 @@
 import { runAsTask } from '../hooks/runAsTask.ts'
 import { getWorkspaceRoot } from '../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 import type { ProjectImportResult } from '../services/projectFolder/packages/projectPackage.ts'
 
 interface Unpacking {
@@ -15,7 +16,7 @@ export async function unpackProject({ archivePath, folderPath, ...work }: Unpack
   const { importHeskProject } = await import('../services/projectFolder/packages/projectPackage.ts')
   return importHeskProject({
     archive: archivePath,
-    archiveName: archivePath.split(/[\\/]/).at(-1)!,
+    archiveName: lastSegment(archivePath),
     destination: folderPath
       ? { kind: 'folder', folderPath }
       : { kind: 'workspace', workspaceRoot: await getWorkspaceRoot() },

@@ -3,6 +3,7 @@ import { ensureLibraryProject } from '../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { importPackage } from './importPackage.ts'
 
@@ -15,11 +16,10 @@ interface Opened {
   projectPath: string
   filename?: string
 }
-const lastPart = (path: string) => path.split(/[\\/]/).at(-1) || path
 
 async function selectFile({ projectPath, filename }: Opened): Promise<void> {
   if (!(await openProjectAt(projectPath))) {
-    toastService.error(`Failed to open "${lastPart(projectPath)}"`)
+    toastService.error(`Failed to open "${lastSegment(projectPath)}"`)
     return
   }
   const state = useEditorStore.getState()
@@ -42,7 +42,7 @@ function tellMissing(projectPath: string, missing: string[]): void {
   const names = [...new Set(missing)]
   if (!names.length) return
   const rest = names.length > 3 ? ` and ${names.length - 3} more` : ''
-  const text = `Opened in ${lastPart(projectPath)}. Couldn't find ${names.slice(0, 3).join(', ')}${rest} — shown as placeholders.`
+  const text = `Opened in ${lastSegment(projectPath)}. Couldn't find ${names.slice(0, 3).join(', ')}${rest} — shown as placeholders.`
   toastService.info(text, 8000)
 }
 
@@ -58,7 +58,7 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
   let opened: Opened | null = null
 
   const openOne = async (path: string): Promise<Opened | null> => {
-    const name = lastPart(path)
+    const name = lastSegment(path)
     const read = async () => {
       const bytes = await readLooseHesk(path)
       if (!bytes) throw new Error(`Couldn't read "${name}"`)
@@ -90,7 +90,7 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
       opened = (await openOne(path)) ?? opened
     } catch (error) {
       const problem = (error instanceof Error && error.message) || 'Unknown error'
-      toastService.error(`Failed to open "${lastPart(path)}": ${problem}`)
+      toastService.error(`Failed to open "${lastSegment(path)}": ${problem}`)
     }
   }
   if (!opened) return

@@ -1,5 +1,6 @@
 import { toastService } from '../services/app/toastService.ts'
 import { clearUnsavedSession, readUnsavedSession } from '../services/app/unsavedSession.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 
 const crashText =
   'Hesk Editor restarted after a crash. Your projects are safe — if anything looks off, use Help ▸ Report a Bug so we can fix it.'
@@ -11,7 +12,7 @@ async function tell(): Promise<void> {
   const crash = await globalThis.desktopAPI?.takeCrashMarker?.().catch(() => null)
   if (crash) toastService.warning(crashText, 10_000)
   if (!unsaved) return
-  const name = unsaved.projectPath.split('/').at(-1) || 'your project'
+  const name = lastSegment(unsaved.projectPath) || 'your project'
   const text = `Previous session may have had unsaved changes in "${name}". Check your project for missing edits.`
   toastService.warning(text, 8000)
 }

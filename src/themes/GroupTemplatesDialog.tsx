@@ -112,7 +112,7 @@ export function GroupTemplatesDialog({ themeId, onClose }: { themeId: string; on
         </Box>
         <BindGroupForm groups={groups} templates={templates} bind={bind} />
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={onClose}>
           Close
         </Button>

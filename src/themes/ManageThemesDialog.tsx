@@ -115,7 +115,7 @@ export function ManageThemesDialog({ onClose }: { onClose: () => void }) {
           ))}
         </Box>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button onClick={() => themeDialogs.open({ kind: 'new' })}>New theme…</Button>
         <Box sx={{ flex: 1 }} />
         <Button color="inherit" onClick={onClose}>

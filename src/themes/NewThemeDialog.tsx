@@ -128,7 +128,7 @@ export function NewThemeDialog({ onClose, onSubmit }: Props) {
             ))}
           </TextField>
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>

@@ -122,7 +122,7 @@ export function SaveAsThemeDialog({ onClose }: { onClose: () => void }) {
             ))}
           </Box>
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>

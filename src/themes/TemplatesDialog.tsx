@@ -78,7 +78,7 @@ export function TemplatesDialog({ onClose }: { onClose: () => void }) {
             ))}
         </Box>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" disabled={isBusy} onClick={onClose}>
           Cancel
         </Button>

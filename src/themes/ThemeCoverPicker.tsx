@@ -72,7 +72,7 @@ export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: ()
           ))}
         </Box>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button disabled={!cover} onClick={() => void choose(null)}>
           Use default (title slide)
         </Button>

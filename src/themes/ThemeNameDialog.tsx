@@ -48,7 +48,7 @@ export function ThemeNameDialog({ title = 'New Theme', label = 'Theme name', onC
             sx={{ mt: 1 }}
           />
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>

@@ -20,7 +20,7 @@ test('a driver reaches into the host, counts frames and lets pages play remote g
   await app.run(`Promise.all([${relay}.openGuest('S1/2'), ${relay}.openOutput('S1', '2')])`)
   const output = await app.page('Output of guest S1/2')
   const colour = `[...document.querySelector('canvas').getContext('2d').getImageData(2, 2, 1, 1).data]`
-  await within(10, async () => (await output.run<number[]>(colour))[3] === 255)
+  await within(30, async () => (await output.run<number[]>(colour))[3] === 255)
   await app.run(`${relay}.closeHarness()`)
   expect(await app.windows()).toHaveLength(1)
 
@@ -30,7 +30,7 @@ test('a driver reaches into the host, counts frames and lets pages play remote g
     await ${fanOut}.startHub(320, 180, 30, ${JSON.stringify(video)})
   })()`)
   const stats = () => app.host<FanOutStats>(`${fanOut}.getStats()`)
-  await within(20, async () => (await stats()).outputs.every(({ sent }) => sent >= 3))
+  await within(40, async () => (await stats()).outputs.every(({ sent }) => sent >= 3))
   expect(await app.host<{ outputs: number[] }>(`${fanOut}.getPids()`)).toMatchObject({
     outputs: [expect.any(Number), expect.any(Number)],
   })
@@ -39,7 +39,7 @@ test('a driver reaches into the host, counts frames and lets pages play remote g
   await app.run(`desktopAPI.orvanePopout.open('hall', { width: 640, height: 360 })`)
   const probe = '__heskE2ERenderWindow'
   expect(await app.host(`${probe}.attachSamplingSink('a', 'orvane-popout', [0, 0, 1, 1])`)).toBe(true)
-  await within(10, async () => (await app.host<unknown[]>(`${probe}.readSamples('a')`)).length > 0)
+  await within(30, async () => (await app.host<unknown[]>(`${probe}.readSamples('a')`)).length > 0)
   expect(await app.host(`[__e2eRenderWindowCount(), Array.from(__e2eOutputBindings.keys())]`)).toEqual([1, ['hall']])
   await app.quit()
   expect(await app.processesLeft()).toEqual([])

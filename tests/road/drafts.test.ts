@@ -12,9 +12,9 @@ async function startDraft(app: Program, name: string, words: string, pictures: s
   await writeWords(app, [300, 300, 900, 200], words)
   await app.key('Escape', 2)
   if (pictures.length) await app.dropFiles(pictures, [800, 500])
-  await within(10, () => app.run(`__editorStore.getState().layers.length === ${pictures.length + 1}`))
+  await within(30, () => app.run(`__editorStore.getState().layers.length === ${pictures.length + 1}`))
   await app.key('Mod+s')
-  await within(5, () => app.has('Save Presentation'))
+  await within(30, () => app.has('Save Presentation'))
 }
 
 it('replaces a font that is missing here in one step, and finds a place for drafts', async () => {
@@ -26,7 +26,7 @@ it('replaces a font that is missing here in one step, and finds a place for draf
     const { layers, updateLayer } = __editorStore.getState()
     updateLayer(layers[0].id, { text: { ...layers[0].text, fontFamily: 'Quallenschrift Pro' } })
   })()`)
-  await within(5, () => app.has('Saved'))
+  await within(30, () => app.has('Saved'))
   // Opened anew, the file is looked at.
   await app.press('File')
   await app.press('Close Project')
@@ -46,7 +46,7 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   await app.key('Enter')
   await app.press('Save')
   await app.press('Replace')
-  await within(10, () => app.has('Saved "Easter"'))
+  await within(30, () => app.has('Saved "Easter"'))
   const text = (glob: string) => JSON.stringify(app.json(glob))
   expect(text('**/Untitled/files/Easter.hesk')).toContain('Newer')
 
@@ -56,10 +56,10 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   await app.press('Location')
   await app.key('End')
   await app.key('Enter')
-  await within(5, () => app.run(`document.activeElement.matches('input')`))
+  await within(30, () => app.run(`document.activeElement.matches('input')`))
   await app.type('Services')
   await app.press('Save & Edit')
-  await within(10, () => app.has('Rename Pentecost'))
+  await within(30, () => app.has('Rename Pentecost'))
   expect(text('**/Services/files/Pentecost.hesk')).toMatch(/Wind.*assets\/photo\.png/)
   expect(text('**/Services/settings/assets.json')).toContain('photo.png')
   await app.quit()

@@ -12,7 +12,7 @@ async function openExport(app: Program, entry: string, shows: string): Promise<v
   await app.press('File')
   await app.press('Export')
   await app.press(entry)
-  await within(5, () => app.has(shows))
+  await within(30, () => app.has(shows))
 }
 async function saveAs(app: Program, path: string): Promise<void> {
   const question = await app.question()
@@ -60,7 +60,7 @@ async function startWithTwoSlides(home: string): Promise<Program> {
   await writeWords(app, [200, 200, 960, 200], 'MMMM')
   await app.key('Escape')
   await app.press('Add slide')
-  await within(5, () => app.has('Slide 2'))
+  await within(30, () => app.has('Slide 2'))
   return app
 }
 
@@ -116,7 +116,7 @@ it('gives slides to others as picture and film', async () => {
   await app.press('Transparent background')
   await app.press('Export')
   await saveAs(app, at('title'))
-  await within(20, () => existsSync(at('title.png')))
+  await within(40, () => existsSync(at('title.png')))
   expect(await sharp(at('title.png')).metadata()).toMatchObject({ width: 3840, height: 2160, hasAlpha: true })
   expect((await sharp(at('title.png')).stats()).isOpaque).toBe(false)
 

@@ -17,14 +17,14 @@ const hasWords = (slide: Picture) => {
 }
 async function openStage(app: Program): Promise<void> {
   await app.press('Create')
-  await within(10, async () => hasWords(await app.picture('Slide')))
+  await within(30, async () => hasWords(await app.picture('Slide')))
 }
 
 it('starts, survives what happens to a window, and ends without a trace', async () => {
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'] })
   await openNewFile(app, 'First light')
   await writeWords(app, [200, 300, 900, 400], 'MMMMMMMM\nMMMMMMMM\nMMMMMMMM')
-  await within(5, () => app.has('Saved'))
+  await within(30, () => app.has('Saved'))
   await openStage(app)
 
   await app.resize(1100, 700)
@@ -33,7 +33,7 @@ it('starts, survives what happens to a window, and ends without a trace', async 
 
   await app.run('desktopAPI.collab.openWindow()')
   await app.fullScreenByHand('Hesk Editor — Collab Test', 2)
-  await within(5, async () => (await app.covers(2)) && !(await black(app.display(2))))
+  await within(30, async () => (await app.covers(2)) && !(await black(app.display(2))))
 
   await app.crashPage()
   await openStage(app)

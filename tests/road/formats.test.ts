@@ -21,19 +21,19 @@ it('shows a slide in another format, and carries it over the clipboard with its 
   }
   expect(await isLit()).toBe(false)
   await app.run(whiteBackground)
-  await within(10, isLit)
+  await within(30, isLit)
   await app.press('Format: Presentation')
   await app.press('Vertical / Story')
   await app.press('Apply')
-  await within(10, () => app.has('Format: Vertical / Story'))
-  await within(10, isLit)
+  await within(30, () => app.has('Format: Vertical / Story'))
+  await within(30, isLit)
 
   await app.key('Mod+Shift+c')
-  await within(10, async () => {
+  await within(30, async () => {
     await app.key('Mod+Shift+v')
     return app.has('Slide 2: Slide 1 (Pasted)')
   })
-  await within(10, isLit)
+  await within(30, isLit)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

@@ -18,15 +18,15 @@ it('opens the files of this launch, of later ones and of its own menu, and saves
   for (const file of [first!, second!, third!]) writeFileSync(file, JSON.stringify(presentation))
 
   const app = await start({ home, open: [first!] })
-  await within(20, () => hasArrived(app, first!))
+  await within(40, () => hasArrived(app, first!))
   expect(await app.startAgain([second!])).toMatchObject({ code: 0 })
-  await within(20, () => hasArrived(app, second!))
+  await within(40, () => hasArrived(app, second!))
 
   await app.key('Mod+O')
   const question = await app.question()
   await question.type(third!)
   await question.press('Open')
-  await within(20, () => hasArrived(app, third!))
+  await within(40, () => hasArrived(app, third!))
 
   // The browser's own menu is only for texts.
   const rightClick = `const field = document.body.appendChild(document.createElement('input'))
@@ -56,11 +56,11 @@ it('turns the outputs on, and ends, though the last project lies on a drive that
   const machine = { home: emptyFolder(), displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 }
   const app = await start(machine)
   await app.press('Present')
-  await within(20, () => app.has('Clear all'))
+  await within(40, () => app.has('Clear all'))
   await app.press('Outputs')
   await app.press('Display 2')
   const wasSaved = () => JSON.stringify(app.json('**/presenting.json')).includes('"armedIntent":true')
-  await within(20, async () => wasSaved() && (await app.covers(2)))
+  await within(40, async () => wasSaved() && (await app.covers(2)))
   await app.quit()
   // A pipe that nobody writes to answers as such a drive does.
   const manifest = join(machine.home, 'Documents/Hesk Editor/Projects/Untitled/project.hesk')

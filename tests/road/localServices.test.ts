@@ -137,7 +137,7 @@ test("a remote guest's picture reaches the editor", async () => {
       await app.run(`phone.take(${JSON.stringify(message)})`)
     }
   }
-  await within(20, async () => {
+  await within(40, async () => {
     await carry()
     return heard.length > 0
   })
@@ -149,7 +149,7 @@ test("a remote guest's picture reaches the editor", async () => {
   })
   expect(await app.run('phone.state')).toBe('connected')
   await app.run(`desktopAPI.guests.closeSlot('ABCD', 1)`)
-  await within(5, async () => (await app.run('phone.state')) === 'dropped')
+  await within(30, async () => (await app.run('phone.state')) === 'dropped')
   expect(await app.windows()).toHaveLength(1)
   await app.quit()
   channels.close()

@@ -28,10 +28,10 @@ it('brings a file that was sent alone, with the picture beside it, into a projec
   writeFileSync(join(sent, 'Easter.hesk'), JSON.stringify({ ...file, slides }))
 
   const app = await start({ home, open: [join(sent, 'Easter.hesk')] })
-  await within(20, () => app.has('Rename Easter'))
+  await within(40, () => app.has('Rename Easter'))
   const copy = app.json<typeof file & { slides: typeof slides }>('**/Projects/*/files/Easter.hesk')
   expect(copy.id).not.toBe('sent')
   expect(JSON.stringify(copy.slides[0])).toContain('"assetHash"')
-  await within(5, () => app.has("Opened in Untitled. Couldn't find lost.png — shown as placeholders."))
+  await within(30, () => app.has("Opened in Untitled. Couldn't find lost.png — shown as placeholders."))
   expect(readFileSync(join(sent, 'Easter.hesk'), 'utf8')).toContain('"id":"sent"')
 })

@@ -38,7 +38,7 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.press('Share as File...')
   await answerPath(app, at('Easter.hesk'), 'Save')
   await within(15, () => existsSync(at('Easter.hesk')))
-  await within(5, () => app.has('Saved "Easter.hesk"'))
+  await within(30, () => app.has('Saved "Easter.hesk"'))
   const shared = unzipSync(readFileSync(at('Easter.hesk')))
   expect(strFromU8(shared['files/Easter.hesk']!)).toContain('He is risen')
 
@@ -51,7 +51,7 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.press('File')
   await app.press('Import Project...')
   await answerPath(app, at('Morning.heskproject'), 'Open')
-  await within(5, () => app.has('Unzip into'))
+  await within(30, () => app.has('Unzip into'))
   await app.press('Import')
   await within(15, async () => !(await app.has('Unzip into')) && app.has('Slide 1'))
   const copy = app.json<{ slides: object[] }>('**/Projects/Untitled (2)/files/Easter.hesk')

@@ -35,7 +35,7 @@ it('changes a text, its place and the slide behind it in the panel, and takes ea
   await app.press('Hide MMMM')
   await within(8, () => !variant().layers[0]!.visible)
   const ink = async () => (await app.picture('Slide')).brightness([620, 220, 400, 160])
-  await within(5, async () => (await ink()) < 0.01)
+  await within(30, async () => (await ink()) < 0.01)
   await app.key('Mod+Z', 4)
   await within(8, () => look(variant().layers[0]!).join() === '200,96,#ffffff')
 

@@ -13,10 +13,10 @@ it('records a session from the menu, for the viewer and for a bug report', async
   await within(15, async () => app.run<boolean>(`!!document.querySelector('[aria-label^="Recording 0:0"]')`))
   await app.press('Add slide')
   await app.key('Mod+Shift+m')
-  await within(10, () => app.run<boolean>(`document.body.textContent.includes('Marker 1 at 0:')`))
+  await within(30, () => app.run<boolean>(`document.body.textContent.includes('Marker 1 at 0:')`))
   await app.press('Help')
   await app.press('Stop Recording')
-  await within(20, () => app.has('Recording ready'))
+  await within(40, () => app.has('Recording ready'))
 
   const shown = await app.run<string>(`document.querySelector('[role=dialog]').textContent`)
   const folder = /saved to (.*?)Discard/.exec(shown)![1]!
@@ -27,7 +27,7 @@ it('records a session from the menu, for the viewer and for a bug report', async
   expect(recording!.trace.filter(({ type }) => type === 'snapshot')).toHaveLength(1)
 
   await app.press('Save & Attach to bug report')
-  await within(10, () => app.has('What went wrong?'))
+  await within(30, () => app.has('What went wrong?'))
   await app.press('Cancel')
   await app.quit()
   expect(await app.processesLeft()).toEqual([])

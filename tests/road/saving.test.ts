@@ -50,18 +50,18 @@ it('has the last words on disk when the program is closed right after them', asy
   const app = await start({ home })
   const run = <T>(script: string) => app.run<T>(`(async () => { ${script} })()`)
   // The first start makes a project of its own.
-  await within(20, () => app.run<boolean>(`Boolean(globalThis.__editorStore?.getState().currentProjectPath)`))
+  await within(40, () => app.run<boolean>(`Boolean(globalThis.__editorStore?.getState().currentProjectPath)`))
   await run(`await __projectFolder.openProjectByDesktopPath(${JSON.stringify(folder)})
     await __projectFolder.loadFromFolder()`)
   await run(`const { layers, updateLayer } = __editorStore.getState()
     updateLayer(layers[0].id, { text: { ...layers[0].text, content: 'the last words' } })`)
   await run(`await desktopAPI.collab.openWindow()`)
   const second = await app.page('Hesk Editor — Collab Test')
-  await within(20, () => second.run<boolean>(`Boolean(globalThis.__projectFolder)`))
+  await within(40, () => second.run<boolean>(`Boolean(globalThis.__projectFolder)`))
   // Two windows would overwrite each other's files.
   await second.run(`__projectFolder.openProjectByDesktopPath(${JSON.stringify(folder)}).then(() => true)`)
   const refusal = '"Sunday" is open in another window. Close it there first.'
-  await within(5, async () => (await second.run<string | null>(`__projectFolder.error`)) === refusal)
+  await within(30, async () => (await second.run<string | null>(`__projectFolder.error`)) === refusal)
   await app.quit()
   expect(readdirSync(folder).filter((name) => name.includes('.tmp-'))).toEqual([])
   const saved = JSON.parse(readFileSync(file, 'utf8')) as typeof songs

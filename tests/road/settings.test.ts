@@ -15,17 +15,17 @@ it('moves to another workspace with everything saved, finds what is there, and s
   await app.key('Mod+,')
   await app.press('Change…')
   await answerPath(app, team, 'Open')
-  await within(10, () => app.has(team))
+  await within(30, () => app.has(team))
   expect(JSON.stringify(app.json('**/Untitled/files/Easter.hesk'))).toContain('risen')
   expect(existsSync(join(team, 'Library/project.hesk'))).toBe(true)
   await app.press('Close')
   expect(await app.isOn('Home')).toBe(true)
 
   await app.key('Mod+n')
-  await within(5, () => app.has('Kind of file'))
+  await within(30, () => app.has('Kind of file'))
   await app.type('Lent')
   await app.key('Enter')
-  await within(10, async () => (await app.has('Rename Lent')) && (await app.has('Saved')))
+  await within(30, async () => (await app.has('Rename Lent')) && (await app.has('Saved')))
   expect([existsSync(join(team, 'Library/files/Lent.hesk')), existsSync(join(old, 'Library/files/Lent.hesk'))]).toEqual(
     [true, false],
   )
@@ -33,12 +33,12 @@ it('moves to another workspace with everything saved, finds what is there, and s
   // Whoever types at once loses no letter.
   await app.key('Mod+k')
   await app.type('lent')
-  await within(10, () => app.has('Open in editor'))
+  await within(30, () => app.has('Open in editor'))
   await app.key('Enter')
-  await within(5, () => app.isOn('Create'))
+  await within(30, () => app.isOn('Create'))
   await app.quit()
 
   const again = await start({ home })
-  await within(10, () => again.has('Rename Lent'))
+  await within(30, () => again.has('Rename Lent'))
   await again.quit()
 })

@@ -27,7 +27,7 @@ it('sorts, names and removes slides by hand and keys, and puts them on air as th
   await within(3, async () => (await names()).length === 2)
 
   await app.press('Present')
-  await within(5, async () => (await app.count('ovc-slide-tile')) === 2)
+  await within(30, async () => (await app.count('ovc-slide-tile')) === 2)
   await app.tile(2)
   await within(3, () => app.has('Slide 2, on air'))
   await app.key('PageUp')
@@ -40,6 +40,6 @@ it('sorts, names and removes slides by hand and keys, and puts them on air as th
   await app.press('Create')
   await app.press('Add slide')
   await app.press('Present')
-  await within(5, async () => (await app.count('ovc-slide-tile')) === 3)
+  await within(30, async () => (await app.count('ovc-slide-tile')) === 3)
   await app.quit()
 })

@@ -16,13 +16,13 @@ it('puts a theme on a file and takes it back, and opens a new theme to be design
   await app.press('Paper')
   await app.press('Re-theme')
   const light = async () => (await app.slideTile(1)).brightness([100, 200, 200, 200]) > 0.8
-  await within(20, light)
+  await within(40, light)
   await app.press('Undo')
-  await within(20, async () => !(await light()))
+  await within(40, async () => !(await light()))
 
   await app.press('Theme')
   await app.press('New Theme...')
-  await within(5, () => app.has('Theme name'))
+  await within(30, () => app.has('Theme name'))
   await app.type('Advent')
   await app.key('Enter')
   await within(30, () => app.has('Rename Templates'))

@@ -63,7 +63,8 @@ it('plays a clip on two displays in step, and is heard from one of them', { time
   await within(patience, async () => (await read()).every(({ isPlaying }) => !isPlaying))
   await app.press('Play video')
   await within(patience, async () => (await read()).every(({ isPlaying }) => isPlaying))
-  await outputs[0]!.key('Escape')
+  // The page ends with its answer still on the way.
+  await outputs[0]!.key('Escape').catch(() => {})
   await within(patience, async () => (await outputs[1]!.run<Clip>(readClip)).isHeard)
   await app.quit('Close all')
   expect(await app.processesLeft()).toEqual([])

@@ -16,7 +16,7 @@ export function FileNameConflictDialog() {
         A file named “{filename}” already exists
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>Replace it, or keep both as “{suggestedRename}”?</DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={cancel}>
           Cancel
         </Button>

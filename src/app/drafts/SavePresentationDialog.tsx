@@ -41,7 +41,7 @@ interface ButtonsProps {
 function Buttons({ isReady, isSaving, prefersEditing, save }: ButtonsProps) {
   const emphasised = prefersEditing ? 'Save & Edit' : 'Save'
   return (
-    <DialogActions sx={{ px: 3, pb: 2 }}>
+    <DialogActions>
       <Button color="inherit" onClick={close}>
         Cancel
       </Button>

@@ -78,7 +78,7 @@ export function MissingFontsDialog({ entries, onClose, ...actions }: Props) {
           ))}
         </Box>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button variant="contained" onClick={onClose}>
           Done
         </Button>

@@ -110,7 +110,7 @@ export function DropboxDialog({ mode, onSelect, onClose }: DropboxDialogProps) {
           <Connect onConnected={() => setConnected(true)} />
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={onClose}>
           Cancel
         </Button>

@@ -71,7 +71,7 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
             )}
           </Box>
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" onClick={onClose}>
             Cancel
           </Button>

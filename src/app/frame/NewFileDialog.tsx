@@ -100,7 +100,7 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
             )}
           </Box>
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>

@@ -118,7 +118,7 @@ export function NewPresentationDialog({ defaultName, onClose, onConfirm, isCreat
           </Typography>
           {error && <Alert severity="error">{error}</Alert>}
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" disabled={isCreating} onClick={onClose}>
             Cancel
           </Button>

@@ -54,7 +54,7 @@ export function GlobalConfirmDialog() {
           {body}
         </DialogContentText>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         {dontShowAgainKey && (
           <FormControlLabel
             sx={{ mr: 'auto' }}

@@ -41,7 +41,7 @@ function Filed({ result, onClose }: { result: FilingResult; onClose: () => void 
           <Alert severity="warning" sx={{ mt: 2 }}>{`The recording could not be sent: ${uploadError}`}</Alert>
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button variant="outlined" autoFocus onClick={onClose}>
           Close
         </Button>
@@ -134,7 +134,7 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
           />
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" disabled={sending !== null} onClick={onClose}>
           Cancel
         </Button>

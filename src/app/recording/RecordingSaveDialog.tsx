@@ -69,7 +69,7 @@ export function RecordingSaveDialog({ bundle, onClose }: { bundle: RecordingResu
           </Typography>
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={closeAfter(discard)}>
           Discard
         </Button>

@@ -73,7 +73,7 @@ export function ChangeHotkeyDialog({ command, others, onClose, onSave }: Props) 
           {owner && `“${owner.title}” has these keys already.`}
         </Typography>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={onClose}>
           Cancel
         </Button>

@@ -38,7 +38,7 @@ export function UsageConsentDialog() {
           .
         </DialogContentText>
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={answer(false)}>
           No, thanks
         </Button>

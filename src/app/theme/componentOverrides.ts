@@ -60,6 +60,7 @@ export const componentOverrides: ThemeOptions['components'] = {
       paper: { backgroundColor: bg.paper, border: line, borderRadius: radius.lg, boxShadow: shadow.dropdown },
     },
   },
+  MuiDialogActions: { styleOverrides: { root: { padding: '8px 24px 16px' } } },
   MuiMenuItem: {
     styleOverrides: {
       root: {

@@ -1,6 +1,7 @@
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useState } from 'react'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { listOpenSlides } from './fileSlides.ts'
@@ -41,7 +42,9 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
     </MenuItem>
   )
   const assign = (next: string | null) =>
-    getState().updateSlide(grouping!.slideId, { groupId: next ?? undefined } as Partial<StoreSlide>)
+    withFileMutation(getState, getState().activeFileId, 'Change group', () =>
+      getState().updateSlide(grouping!.slideId, { groupId: next ?? undefined } as Partial<StoreSlide>),
+    )
   return (
     <>
       <Menu

@@ -8,6 +8,7 @@ import { askWhereToSave, rememberFolderOf } from '../../app/index.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import type { QuickExportPlan } from '../film/filmPlan.ts'
 import { planFilm, type FilmChoices } from '../film/filmOfFile.ts'
@@ -106,7 +107,7 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
       const onProgress = (share: number) => report({ share, message: 'Making the film...' })
       await runQuickExport({ plan: plan!, outputPath, onProgress, signal })
       rememberFolderOf(outputPath, folderKey)
-      tellSaved({ finalPath: outputPath, finalFilename: outputPath.split(/[\\/]/).at(-1)! })
+      tellSaved({ finalPath: outputPath, finalFilename: lastSegment(outputPath) })
       isMade = true
     })
     if (isDone && isMade) onClose()

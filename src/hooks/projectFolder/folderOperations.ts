@@ -1,6 +1,7 @@
 import { hasHost } from '../../services/app/hasHost.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { foldName, toProjectFolderName, toSlug } from '../../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -63,7 +64,6 @@ function attempt(what: string, fallback: string, open: () => Opened): Opened {
 const refuse = (message: string): never => {
   throw new Refusal(message)
 }
-const lastSegment = (path: string) => normalizeStoragePath(path).split('/').pop() ?? path
 
 async function openHostFolder(path: string): Opened {
   // Everything that opens or closes a project would wait behind this one.

@@ -1,6 +1,7 @@
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import { isRecord } from '../../services/projectFolder/model/equality.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import {
@@ -21,7 +22,6 @@ import {
   type LooseImportResult,
 } from './looseHeskImport.ts'
 
-const lastPart = (path: string) => path.split(/[\\/]/).at(-1)!
 const folderOf = (path: string) => path.replace(/[\\/][^\\/]*$/, '') || '/'
 
 function host() {
@@ -46,11 +46,14 @@ export function looseHeskSourceFromDisk(path: string, text: string): LooseHeskSo
   const api = host()
   const readable = (found: Record<string, string>): Map<string, LocatedAsset> =>
     new Map(
-      Object.entries(found).map(([key, at]) => [key, { name: lastPart(at), read: () => api.fs.readDroppedFile(at) }]),
+      Object.entries(found).map(([key, at]) => [
+        key,
+        { name: lastSegment(at), read: () => api.fs.readDroppedFile(at) },
+      ]),
     )
   return {
-    fileName: lastPart(path),
-    json: parseDocument(lastPart(path), text),
+    fileName: lastSegment(path),
+    json: parseDocument(lastSegment(path), text),
     async locate(query) {
       const { byName, byHash } = await api.locateLooseHeskAssets(path, query)
       return { byName: readable(byName), byHash: readable(byHash) }
@@ -81,7 +84,7 @@ export async function looseHeskSourcesFromZip(bytes: Uint8Array): Promise<LooseH
   const storedNameOf = await storedNames(archive, entries.get('settings/assets.json'))
   const find = (path: string | undefined): LocatedAsset | null => {
     const entry = path && entries.get(path)
-    return entry ? { name: lastPart(path), read: () => archive.read(entry) } : null
+    return entry ? { name: lastSegment(path), read: () => archive.read(entry) } : null
   }
   const byHash = (hash: string) =>
     find(`assets/${storedNameOf.get(hash)}`) ??
@@ -96,7 +99,7 @@ export async function looseHeskSourcesFromZip(bytes: Uint8Array): Promise<LooseH
   return Promise.all(
     documents.map(async ([path, entry]) => {
       const text = new TextDecoder().decode((await archive.read(entry)) ?? new Uint8Array())
-      return { fileName: lastPart(path), json: parseDocument(lastPart(path), text), locate }
+      return { fileName: lastSegment(path), json: parseDocument(lastSegment(path), text), locate }
     }),
   )
 }
@@ -112,7 +115,7 @@ export function looseHeskTargetFor(projectPath: string, looseFolder: string): Lo
       const file = new File([bytes as Uint8Array<ArrayBuffer>], name, { type: getMimeTypeFromFilename(name) })
       const { hash, extension } = await assets.importAsset(file, {
         sourceOrigin: getLibraryService().sharedProjectForPath(looseFolder) ? 'shared' : 'workspace',
-        sourceProjectId: lastPart(looseFolder),
+        sourceProjectId: lastSegment(looseFolder),
         sourcePath: `assets/${name}`,
         copiedAt: Date.now(),
       })
@@ -137,7 +140,7 @@ export async function importLooseHeskBytes(
   const sources = isZip(bytes)
     ? await looseHeskSourcesFromZip(bytes)
     : [looseHeskSourceFromDisk(path, new TextDecoder().decode(bytes))]
-  if (!sources.length) throw new Error(`"${lastPart(path)}" has no files in it`)
+  if (!sources.length) throw new Error(`"${lastSegment(path)}" has no files in it`)
   const results: LooseImportResult[] = []
   for (const source of sources) results.push(await importLooseHesk(source, target))
   return results

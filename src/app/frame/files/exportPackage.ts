@@ -3,6 +3,7 @@ import { download } from '../../../services/app/download.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { toProjectFolderName } from '../../../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../../../services/projectFolder/library/folderPaths.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { askWhereToSave, rememberFolderOf } from './saveLocation.ts'
 import { noProject } from './saveProject.ts'
@@ -20,7 +21,7 @@ export async function exportPackage(): Promise<void> {
   const path = await askWhereToSave({ title: 'Export Package', name, kind: 'Hesk Project', ending: 'heskproject' })
   if (!path) return
   rememberFolderOf(path)
-  const chosen = path.split(/[\\/]/).at(-1)!
+  const chosen = lastSegment(path)
   const saved = await runAsTask({ kind: 'upload', label: `Export ${chosen}`, progress: 0 }, async (work) => {
     await saveAsHeskFile(path, work)
     return true

@@ -58,7 +58,7 @@ export function CustomFormatDialog({ onClose, onPick }: CustomFormatDialogProps)
           {field('width', 'Width')}
           {field('height', 'Height')}
         </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
+        <DialogActions>
           <Button color="inherit" onClick={onClose}>
             Cancel
           </Button>

@@ -173,7 +173,7 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
           </Typography>
         )}
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button color="inherit" onClick={onClose}>
           Cancel
         </Button>

@@ -16,7 +16,7 @@ export function OutputsPanel({ onClose }: { onClose: () => void }) {
       <DialogContent>
         <OutputsList />
       </DialogContent>
-      <DialogActions sx={{ px: 3, pb: 2 }}>
+      <DialogActions>
         <Button variant="outlined" onClick={onClose}>
           Done
         </Button>

@@ -1,3 +1,4 @@
+import { lastSegment } from '../library/folderPaths.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
 import type { AssetProvenance } from './assetRecords.ts'
@@ -19,7 +20,6 @@ export interface ProjectCopy {
 }
 
 const withoutEnd = (path: string) => path.replace(/[\\/]+$/, '')
-const lastPart = (path: string) => withoutEnd(path).split(/[\\/]/).pop() ?? ''
 
 export const isSharedProjectPath = (path: string): boolean => projectPorts.sharedProjectForPath(path) !== null
 
@@ -27,7 +27,7 @@ export function copyProvenance(source: CopySource & { sourcePath: string; now?: 
   const shared = projectPorts.sharedProjectForPath(source.sourceProjectPath)
   return {
     sourceOrigin: shared ? 'shared' : 'workspace',
-    sourceProjectId: source.sourceProjectId || shared?.id || lastPart(source.sourceProjectPath),
+    sourceProjectId: source.sourceProjectId || shared?.id || lastSegment(source.sourceProjectPath),
     sourcePath: source.sourcePath,
     copiedAt: source.now ?? Date.now(),
   }
@@ -36,7 +36,7 @@ export function copyProvenance(source: CopySource & { sourcePath: string; now?: 
 function pathInProject(absolutePath: string, projectPath: string): string {
   const folder = `${withoutEnd(projectPath)}/`
   const isInside = folderKey(absolutePath).startsWith(`${folderKey(projectPath)}/`)
-  return isInside ? absolutePath.slice(folder.length) : lastPart(absolutePath)
+  return isInside ? absolutePath.slice(folder.length) : lastSegment(absolutePath)
 }
 
 /** Copies one file of a project into another, which remembers where it came from. Null when that is not possible. */
@@ -47,7 +47,7 @@ export async function importFileIntoProject(
   const assets = getAssetServiceForProjectPath(copy.targetProjectPath)
   const bytes = await globalThis.desktopAPI?.fs?.readFile(absolutePath).catch(() => null)
   if (!assets || !bytes?.length) return null
-  const filename = lastPart(absolutePath) || 'asset'
+  const filename = lastSegment(absolutePath) || 'asset'
   const sourcePath = copy.sourceRelPath ?? pathInProject(absolutePath, sourceProjectPath)
   const file = new File([new Uint8Array(bytes)], filename, { type: getMimeTypeFromFilename(filename) })
   try {
