@@ -12,8 +12,8 @@ it.each([
   ['src/services/app/useToasts.ts', 'react', true],
   ['src/presenting/output/page.tsx', '../../hooks/useEditorStore.ts', false],
   ['src/presenting/output/page.tsx', '@mui/material/Button', false],
-  ['src/editor/canvas.tsx', '../content/songs/parse.ts', false],
-  ['src/editor/canvas.tsx', '../content/index.ts', true],
+  ['src/editor/canvas.tsx', '../interchange/looseFiles/parse.ts', false],
+  ['src/editor/canvas.tsx', '../interchange/index.ts', true],
   ['src/editor/canvas.tsx', '../presenting/output/payload.ts', true],
   ['src/misc/thing.ts', './other.ts', false],
 ])('%s importing %s is allowed: %s', (file, specifier, allowed) => {
