@@ -1,14 +1,7 @@
-import type { ResolverContext, SwatchTable } from '../../fills/resolveValue.ts'
+import type { ResolverContext } from '../../fills/resolveValue.ts'
 import { defaultThemeMode } from '../../fills/swatches.ts'
 import { resolveEditorThemeId } from './editorTheme.ts'
 import type { EditorState } from './state.ts'
-
-/** Fields of slices that may not be there. */
-interface LaterFields {
-  activeBrandId?: string | null
-  brandSnapshots?: { brandId: string; brandMeta?: { kit?: unknown } | null }[]
-  brandSwatches?: () => Record<string, SwatchTable>
-}
 
 let inputs: readonly unknown[] = []
 let context: ResolverContext = {}
@@ -18,8 +11,15 @@ let context: ResolverContext = {}
  * draws compares it.
  */
 export function buildResolverContext(state: EditorState): ResolverContext {
-  const { activeBrandId, brandSnapshots, brandSwatches } = state as LaterFields
-  const { swatches, themeSwatchTables, activeThemeMode, activeLanguageCode, activeSlideId } = state
+  const {
+    activeBrandId,
+    brandSnapshots,
+    swatches,
+    themeSwatchTables,
+    activeThemeMode,
+    activeLanguageCode,
+    activeSlideId,
+  } = state
   const primaryLanguage =
     state.slides.find((slide) => slide.id === activeSlideId)?.primaryLanguage || activeLanguageCode
   const themeId = resolveEditorThemeId(state)
@@ -42,9 +42,9 @@ export function buildResolverContext(state: EditorState): ResolverContext {
     ...(activeThemeMode !== defaultThemeMode && { activeMode: activeThemeMode }),
     activeThemeId: themeId,
     themeSwatches: themeSwatchTables,
-    activeBrandId: activeBrandId ?? null,
-    ...(brandSwatches && { brandSwatches: brandSwatches() }),
-    brandKits: Object.fromEntries((brandSnapshots ?? []).map((brand) => [brand.brandId, brand.brandMeta?.kit])),
+    activeBrandId,
+    brandSwatches: state.brandSwatches(),
+    brandKits: Object.fromEntries(brandSnapshots.map((brand) => [brand.brandId, brand.brandMeta?.kit])),
   }
   return context
 }

@@ -1,4 +1,5 @@
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
+import { createBrandsSlice } from './brandsSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createComponentSlice } from './componentSlice.ts'
@@ -41,6 +42,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundSlice,
   createBackgroundTasksSlice,
+  createBrandsSlice,
   createCanvasSlice,
   createClipboardSlice,
   createComponentSlice,

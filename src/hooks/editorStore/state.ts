@@ -1,4 +1,5 @@
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
+import type { BrandsSlice } from './brandsSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { ComponentActions } from './componentSlice.ts'
@@ -46,6 +47,7 @@ export interface EditorState
     CoreFields,
     BackgroundActions,
     BackgroundTasksSlice,
+    BrandsSlice,
     CanvasSlice,
     ClipboardSlice,
     ComponentActions,

@@ -24,8 +24,6 @@ export interface ProjectManager {
 /** What the open project wants from areas that join it later; until then there is no such thing. */
 export const folderPorts = {
   createExportManager: (_projectPath: string, _project: ProjectService): ProjectManager | null => null,
-  /** Brings the subscribed brands into the store; null when the project closed. */
-  hydrateBrands: (_project: ProjectService | null): Promise<unknown> | void => {},
   /** Why applying the active theme to a new file changes nothing; null when it does. */
   explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
   /** Where a published pack's files lie. */

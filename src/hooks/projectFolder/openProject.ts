@@ -1,6 +1,11 @@
 import { slideStills } from '../../previews/slideStills.ts'
+import { loadBrandSubscriptions } from '../../services/brands/brandSubscriptions.ts'
 import type { ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
-import { clearConsolidationSnapshot } from '../../services/projectFolder/consolidationSnapshot.ts'
+import {
+  buildSignatureMap,
+  clearConsolidationSnapshot,
+  setConsolidationSnapshot,
+} from '../../services/projectFolder/consolidationSnapshot.ts'
 import { registerProjectFonts } from '../../services/projectFolder/packages/embeddedFontFiles.ts'
 import { scheduleExportCacheSweep } from '../../services/projectFolder/previews/exportCacheReaper.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
@@ -36,10 +41,6 @@ export interface ProjectPlace {
   /** For a folder whose own manifest is missing. */
   manifest?: Partial<ProjectManifest>
 }
-interface ProjectStyles {
-  hydrateActiveBrandFromConfig?(): unknown
-  ensureThemeSwatchTables?(): unknown
-}
 
 /** One at a time: a project that opens while another closes would be emptied, or written into. */
 let turns: Promise<unknown> = Promise.resolve()
@@ -50,15 +51,20 @@ export function inProjectTurn<T>(work: () => Promise<T>): Promise<T> {
 }
 
 async function hydrateStyles(project: ProjectService | null): Promise<void> {
-  const styles = useEditorStore.getState() as ProjectStyles
+  const store = useEditorStore.getState()
+  store.clear()
+  if (!project) return
+  const isOpen = () => folderState.getState().projectService === project
   try {
-    if (project) {
-      await loadProjectSwatches(project)
-      if (folderState.getState().projectService !== project) return
-      await styles.hydrateActiveBrandFromConfig?.()
-      await styles.ensureThemeSwatchTables?.()
-    }
-    await folderPorts.hydrateBrands(project)
+    await loadProjectSwatches(project)
+    if (!isOpen()) return
+    setConsolidationSnapshot(buildSignatureMap(useEditorStore.getState().slides))
+    await store.hydrateActiveBrandFromConfig()
+    await store.ensureThemeSwatchTables()
+    const subscriptions = await loadBrandSubscriptions(project.getScopedBackend())
+    if (!subscriptions.length || !isOpen()) return
+    const { hydrateBrands } = await import('./hydrateBrands.ts')
+    await hydrateBrands(project, subscriptions)
   } catch (error) {
     console.error('[useProjectFolderV2] Failed to hydrate assetsSlice/brands:', error)
   }

@@ -24,7 +24,7 @@ const lastPath = vi.fn()
 beforeEach(() => {
   for (const name of ['log', 'info', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   host = new FakeHostFiles()
-  const api = { isDesktopHost: true, fs: host.fs }
+  const api = { isDesktopHost: true, getDocumentsPath: async () => '/documents', fs: host.fs }
   vi.stubGlobal('desktopAPI', api)
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: lastPath })
   const { backend: _place, ...areas } = createWebProjectApi(new DesktopStorageBackend('/'))

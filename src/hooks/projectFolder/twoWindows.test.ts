@@ -30,7 +30,7 @@ async function openWindow() {
 beforeEach(() => {
   for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   const host = new FakeHostFiles()
-  const api = { isDesktopHost: true, fs: host.fs }
+  const api = { isDesktopHost: true, getDocumentsPath: async () => '/documents', fs: host.fs }
   vi.stubGlobal('navigator', { locks: new SharedLocks() })
   vi.stubGlobal('desktopAPI', api)
   const { backend: _place, ...areas } = createWebProjectApi(new DesktopStorageBackend('/'))

@@ -65,6 +65,8 @@ async function generatePreviewForVariant(slideId: string, key: VariantKey): Prom
   const variant = await oldSlides()?.getVariant(slideId, key)
   return (variant && (await folderState.getState().previewManager?.generateAllSizes(slideId, variant))) || null
 }
+/** Nothing takes projects online yet. */
+const notOnPlatform = async () => ({ success: false })
 const nothingExported = { ready: false, missing: [] as string[] }
 
 async function whileSyncing(work: () => Promise<SyncResult>): Promise<SyncResult> {
@@ -89,6 +91,7 @@ export const projectFolderOperations = {
   openFromS3: operations.openFromS3,
   listDropboxProjects: operations.listDropboxProjects,
   copyProjectToDropbox: operations.copyProjectToDropbox,
+  saveToPlatform: notOnPlatform,
   deleteProject: operations.deleteProject,
   listAllProjects,
   /** Answers false when the user keeps the project open because something could not be saved. */
@@ -151,6 +154,7 @@ const inert = {
   copyProjectToDropbox: async () => false,
   deleteProject: async () => false,
   saveAsHeskFile: async () => false,
+  saveToPlatform: notOnPlatform,
   checkExportsReady: async () => nothingExported,
   syncToFolder: async () => notSynced(),
   loadFromFolder: async () => notSynced(),

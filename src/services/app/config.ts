@@ -14,6 +14,7 @@ export interface AppConfig {
   defaultSaveTarget?: unknown
   defaultProjectPath?: string
   scriptureTranslation?: string
+  activeBrandId?: string | null
 }
 
 const fileName = 'app-config.json'

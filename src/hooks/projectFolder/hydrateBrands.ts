@@ -1,0 +1,32 @@
+import type { BrandSubscription } from '../../services/brands/brandRecords.ts'
+import { deriveBrandSubscriptions, saveBrandSubscriptions } from '../../services/brands/brandSubscriptions.ts'
+import { buildBrandSnapshots } from '../../services/brands/buildBrandSnapshots.ts'
+import { collectSlideAssetRefs } from '../../services/projectFolder/project/folderReaders.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { endsInTime } from '../../services/projectFolder/project/silentDrives.ts'
+import { hostFs } from '../../services/projectFolder/project/workspaceFolders.ts'
+import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { folderState } from './folderState.ts'
+
+/** The folder is not made reachable here: a project that came from elsewhere could name any. */
+const openBrand = async ({ brandPath }: BrandSubscription) => {
+  const fs = hostFs()
+  return fs && (await endsInTime(fs.exists(brandPath))) ? new DesktopStorageBackend(brandPath) : null
+}
+
+/** Brings the brands and their pictures into the open project. */
+export async function hydrateBrands(project: ProjectService, subscriptions: BrandSubscription[]): Promise<void> {
+  const { assetHashes, swatchIds } = collectSlideAssetRefs(useEditorStore.getState().slides)
+  const snapshots = await buildBrandSnapshots({
+    consumer: project.getScopedBackend(),
+    subscriptions,
+    openBackend: openBrand,
+    usedBrandAssetHashes: new Set([...assetHashes, ...swatchIds]),
+    assetService: project.assetService,
+  })
+  if (folderState.getState().projectService !== project) return
+  useEditorStore.getState().hydrate(snapshots)
+  const derived = deriveBrandSubscriptions(subscriptions, snapshots)
+  if (derived.changed) await saveBrandSubscriptions(derived.subscriptions)
+}
