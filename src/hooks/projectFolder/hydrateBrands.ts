@@ -27,6 +27,7 @@ export async function hydrateBrands(project: ProjectService, subscriptions: Bran
   })
   if (folderState.getState().projectService !== project) return
   useEditorStore.getState().hydrate(snapshots)
-  const derived = deriveBrandSubscriptions(subscriptions, snapshots)
-  if (derived.changed) await saveBrandSubscriptions(derived.subscriptions)
+  if (!deriveBrandSubscriptions(subscriptions, snapshots).changed) return
+  // Brands can have been added while the pictures were copied.
+  await saveBrandSubscriptions((brands) => deriveBrandSubscriptions(brands, snapshots).subscriptions)
 }

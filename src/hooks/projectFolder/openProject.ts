@@ -50,10 +50,8 @@ export function inProjectTurn<T>(work: () => Promise<T>): Promise<T> {
   return turn
 }
 
-async function hydrateStyles(project: ProjectService | null): Promise<void> {
+async function hydrateStyles(project: ProjectService): Promise<void> {
   const store = useEditorStore.getState()
-  store.clear()
-  if (!project) return
   const isOpen = () => folderState.getState().projectService === project
   try {
     await loadProjectSwatches(project)
@@ -85,6 +83,7 @@ function release(): void {
   openProject.sync?.end()
   slideStills.clear()
   clearConsolidationSnapshot()
+  useEditorStore.getState().clear()
   Object.assign(openProject, { sync: null, stopAutoSave: null })
   forgetProject()
   const { resumeSaving } = openProject
@@ -112,12 +111,7 @@ export async function leaveOpenProject({ mayLoseChanges = false } = {}): Promise
 }
 
 export const closeProject = (options?: { mayLoseChanges?: boolean }): Promise<boolean> =>
-  inProjectTurn(async () => {
-    const isClosed = await leaveOpenProject(options)
-    if (!isClosed) return false
-    void hydrateStyles(null)
-    return true
-  })
+  inProjectTurn(() => leaveOpenProject(options))
 
 /** A failure with a sentence for the user. */
 export class Refusal extends Error {}

@@ -61,13 +61,33 @@ export const loadBrandSubscriptions = (project?: StorageBackend): Promise<BrandS
     }
   })
 
-/** Fails when the file there can't be understood: it may hold brands that this list lacks. */
-export const saveBrandSubscriptions = (brands: BrandSubscription[]): Promise<void> =>
+/**
+ * Changes the list as it is then. Fails when the file there can't be understood: it may hold brands that the answer
+ * would lack.
+ */
+export const saveBrandSubscriptions = (
+  change: (brands: readonly BrandSubscription[]) => BrandSubscription[],
+): Promise<void> =>
   withKeyLock(fileName, async () => {
     const bytes = await readSettingsFile(fileName)
-    await writeSettingsFile(fileName, { ...(bytes && parseFile(bytes)), brands })
+    const file = bytes ? parseFile(bytes) : { brands: remembered ?? [] }
+    const brands = change(file.brands)
+    await writeSettingsFile(fileName, { ...file, brands })
     remembered = brands
   })
+
+const changeOne = (brandId: string, fields: Partial<BrandSubscription>) =>
+  saveBrandSubscriptions((brands) => brands.map((one) => (one.brandId === brandId ? { ...one, ...fields } : one)))
+
+export const removeBrandSubscription = (brandId: string): Promise<void> =>
+  saveBrandSubscriptions((brands) => brands.filter((one) => one.brandId !== brandId))
+/** In place of one to the same brand, which may have moved. */
+export const addBrandSubscription = (added: BrandSubscription): Promise<void> =>
+  saveBrandSubscriptions((brands) => [...brands.filter((one) => one.brandId !== added.brandId), added])
+export const acceptBrandTemplates = ({ brandId, currentVersion }: BrandSnapshot): Promise<void> =>
+  changeOne(brandId, { acceptedTemplatesVersion: currentVersion })
+export const takeBrandUpdate = ({ brandId, currentVersion }: BrandSnapshot): Promise<void> =>
+  changeOne(brandId, { lastSeenVersion: currentVersion })
 
 /** A brand that was subscribed to without a version counts as taken in the one that was found now. */
 export function deriveBrandSubscriptions(

@@ -4,7 +4,14 @@ import type { StoreSlide } from '../projectFolder/model/records.ts'
 import { FakeHostFiles } from '../projectFolder/storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../projectFolder/storage/troubledBackend.ts'
 import type { BrandSubscription } from './brandRecords.ts'
-import { forgetBrandSubscriptions, loadBrandSubscriptions, saveBrandSubscriptions } from './brandSubscriptions.ts'
+import {
+  acceptBrandTemplates,
+  addBrandSubscription,
+  forgetBrandSubscriptions,
+  loadBrandSubscriptions,
+  removeBrandSubscription,
+  takeBrandUpdate,
+} from './brandSubscriptions.ts'
 import { capBrandTemplates, templateLimits } from './brandTemplates.ts'
 import { buildBrandSnapshots } from './buildBrandSnapshots.ts'
 
@@ -52,10 +59,21 @@ it.each(['{"brands": {}}', '{"brands": [{"bra'])(
     expect(await loadBrandSubscriptions(project)).toEqual([])
     await loadBrandSubscriptions(project)
     expect(warn.mock.calls).toEqual([[expect.stringContaining(`brands.json at ${listPath} is malformed`)]])
-    await expect(saveBrandSubscriptions([subscription])).rejects.toThrow('invalid')
+    await expect(addBrandSubscription(subscription)).rejects.toThrow('invalid')
     expect(new TextDecoder().decode(host.files.get(listPath)!.bytes)).toBe(text)
   },
 )
+
+it('writes every change of the list at once, also those made together', async () => {
+  const second = { ...subscription, brandId: 'second' }
+  await Promise.all([addBrandSubscription(subscription), addBrandSubscription(second)])
+  await fillBrand()
+  const [found] = await build()
+  await Promise.all([acceptBrandTemplates(found!), takeBrandUpdate(found!), removeBrandSubscription('second')])
+  const updated = { ...subscription, lastSeenVersion: '1.2.0', acceptedTemplatesVersion: '1.2.0' }
+  expect(host.json(listPath)).toEqual({ brands: [updated] })
+  expect(await loadBrandSubscriptions()).toEqual([updated])
+})
 
 const swatch = (id: string, kind: string, value: unknown, pinned: boolean) => ({ id, kind, name: id, value, pinned })
 async function fillBrand() {
