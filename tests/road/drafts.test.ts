@@ -31,7 +31,9 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   await app.press('File')
   await app.press('Close Project')
   await app.press('Open Untitled')
-  await app.press('Go on with Easter')
+  // The project opens where it was left: on its start screen, or in its file.
+  await within(30, async () => (await app.has('Go on with Easter')) || (await app.has('Rename Easter')))
+  if (await app.has('Go on with Easter')) await app.press('Go on with Easter')
   // Without a connection, looking for the font takes a while.
   await within(30, () => app.has('Missing font'))
   await app.press('Replace Quallenschrift Pro')
