@@ -15,6 +15,8 @@ it('changes a text, its place and the slide behind it in the panel, and takes ea
   const app = await start({ home: emptyFolder() })
   const variant = () => Object.values(app.json<Saved>('**/files/Road.hesk').slides[0]!.variants)[0]!
   const enter = async (field: string, text: string) => {
+    // Edits within half a second are taken back together.
+    await new Promise((resolve) => setTimeout(resolve, 700))
     await app.press(field)
     await app.key('Mod+A')
     await app.type(text)

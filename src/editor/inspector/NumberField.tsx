@@ -140,7 +140,9 @@ export function NumberField(props: NumberFieldProps) {
         value={edit.shown}
         onFocus={({ currentTarget }) => {
           edit.focus()
-          requestAnimationFrame(() => currentTarget.select())
+          const { value } = currentTarget
+          // What was typed meanwhile must not be typed over.
+          requestAnimationFrame(() => currentTarget.value === value && currentTarget.select())
         }}
         onChange={({ currentTarget }) => edit.type(currentTarget.value)}
         onBlur={edit.finish}

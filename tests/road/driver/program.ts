@@ -233,7 +233,11 @@ export class Program extends Page {
   async quit(answer?: string): Promise<void> {
     this.rememberFamily()
     const closing = this.send('Page.close').catch(() => {})
-    if (answer) await (await this.question()).press(answer)
+    // The program may be gone before the key is up again.
+    const endsThere = (error: unknown) => {
+      if (this.child.exitCode === null && !String(error).includes('The program has ended')) throw error
+    }
+    if (answer) await (await this.question()).press(answer).catch(endsThere)
     await closing
     await exitOf(this.child)
     this.link.close()
