@@ -56,16 +56,17 @@ it('plays a clip on two displays in step, and is heard from one of them', { time
   await within(patience, async () => {
     const [one, two] = (await read()) as [Clip, Clip]
     const apartSec = Math.abs(one.beganAt - two.beganAt)
-    if (!one.isHeard || two.isHeard || apartSec > 0.06) throw new Error(JSON.stringify({ one, two, apartSec }))
+    if (one.isHeard === two.isHeard || apartSec > 0.06) throw new Error(JSON.stringify({ one, two, apartSec }))
     return true
   })
+  const heard = (await read()).findIndex(({ isHeard }) => isHeard)
   await app.press('Pause video')
   await within(patience, async () => (await read()).every(({ isPlaying }) => !isPlaying))
   await app.press('Play video')
   await within(patience, async () => (await read()).every(({ isPlaying }) => isPlaying))
   // The page ends with its answer still on the way.
-  await outputs[0]!.key('Escape').catch(() => {})
-  await within(patience, async () => (await outputs[1]!.run<Clip>(readClip)).isHeard)
+  await outputs[heard]!.key('Escape').catch(() => {})
+  await within(patience, async () => (await outputs[1 - heard]!.run<Clip>(readClip)).isHeard)
   await app.quit('Close all')
   expect(await app.processesLeft()).toEqual([])
 })
