@@ -4,10 +4,35 @@ import { posix } from 'node:path'
  * Who may import whom: the table of docs/architecture.md as data. The first row whose folder holds a file decides.
  * `packages` refuses packages that would bring in what the folder must run without.
  */
-const pure = ['src/layers', 'src/geometry', 'src/text', 'src/fills', 'src/motion', 'src/services/projectFolder/model']
+const pure = [
+  'src/layers',
+  'src/geometry',
+  'src/text',
+  'src/fills',
+  'src/motion',
+  'src/content',
+  'src/services/projectFolder/model',
+]
 const services = ['src/services', 'src/renderer', 'src/previews']
 const output = ['src/presenting/output', 'src/presenting/pages']
-const screens = ['src/app', 'src/editor', 'src/presenting', 'src/themes', 'src/exports', 'src/interchange', 'src/home']
+const screens = [
+  'src/app',
+  'src/editor',
+  'src/presenting',
+  'src/themes',
+  'src/exports',
+  'src/interchange',
+  'src/home',
+  'src/songs',
+  'src/documents',
+  'src/playlists',
+  'src/account',
+  'src/packs',
+  'src/website',
+  'src/media',
+  'src/timeline',
+  'src/control',
+]
 
 const react = /^(react|react-dom|@mui|@emotion|@tiptap\/react|@xyflow)(\/|$)/
 const store = /^zustand(\/|$)/
