@@ -1,7 +1,6 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type {
-  Arrangement,
   HeskFile,
   PresentationSettings,
   StoreFile,
@@ -35,12 +34,6 @@ export const savingPorts = {
   content: {
     recordStaleProjections: (_stale: StaleProjection[]): void => {},
     runProjectionDrain: (_trigger: string): Promise<unknown> | void => {},
-    /** Null when the presentation has the form of a song already, or is none. */
-    normalizeSong: (_song: {
-      slides: StoreSlide[]
-      arrangements: Arrangement[] | undefined
-      pcoSequence: unknown
-    }): { slides: StoreSlide[]; arrangements?: Arrangement[] } | null => null,
   },
   media: {
     refreshPosters: (_file: StoreFile): Promise<unknown> | void => {},
