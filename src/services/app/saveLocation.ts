@@ -1,4 +1,4 @@
-import { confirmService } from '../../../services/app/confirmService.ts'
+import { confirmService } from './confirmService.ts'
 
 const sharedFilesKey = 'shareStandaloneHesk.lastDirectory'
 function rememberedFolder(folderKey: string): string | null {
