@@ -7,7 +7,7 @@ import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { findPosition, isOverlayEntry, stepFrom } from './playOrder.ts'
 import { consolePorts, type PostOptions } from './ports.ts'
 import { postLiveSlide, prewarmNextSlide } from './posting.ts'
-import { normalizePresentationSettings } from './presentationSettings.ts'
+import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 import { buildRenderPlan, type RenderPlan } from './renderPlan.ts'
 import { findBackgroundLayer, slideOfLive } from './renderStates.ts'
 

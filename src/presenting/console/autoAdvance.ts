@@ -6,7 +6,7 @@ import { pickVariantEntry } from '../../services/projectFolder/model/pickVariant
 import { ovcActivateSlide } from './activation.ts'
 import { AutoAdvanceTimer, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
 import { findPosition, isOverlayEntry } from './playOrder.ts'
-import { normalizePresentationSettings } from './presentationSettings.ts'
+import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 import { slideOfLive } from './renderStates.ts'
 
 const { getState, setState, subscribe } = useEditorStore

@@ -9,13 +9,11 @@ import type { HeskFile, StoreFile } from '../../services/projectFolder/model/rec
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcRerenderLiveSlide } from './activation.ts'
 import { ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
-import { normalizePresentationSettings } from './presentationSettings.ts'
 
 const { getState } = useEditorStore
 
 Object.assign(savingPorts.presenting, {
   openPresentationFormats: () => normalizePresentationFormats(getState().ovcPresentationFormats),
-  normalizeSettings: normalizePresentationSettings,
   refreshFromSavedFile: (fileId: string, content: HeskFile) =>
     void ovcRefreshFromSavedFile(fileId, content).catch((error: unknown) => {
       console.error('[ovc] The saved presentation could not be taken in:', error)

@@ -1,24 +1,7 @@
 import { expect, it } from 'vitest'
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
 import { createOutputDestination } from './destinationKinds.ts'
-import { normalizePresentationSettings } from './presentationSettings.ts'
 import { buildRenderStateFromVariant } from './renderStates.ts'
-
-it.each([
-  [{ loop: true }, { mode: 'loop', loopAtEnd: true }],
-  [
-    { mode: 'normal', loop: true },
-    { mode: 'normal', loopAtEnd: false },
-  ],
-  [{ mode: 'trivia', trivia: { scoring: 'flat' } }, { trivia: { scoring: 'flat', basePoints: 1000 } }],
-  [{ backgroundEnabled: false }, { backgroundEnabled: false }],
-] as const)('reads the settings %j', (stored, expected) => {
-  expect(normalizePresentationSettings({ ...stored })).toMatchObject(expected)
-})
-it('leaves out settings that say nothing', () => {
-  const settings = normalizePresentationSettings({ keepLiveVideoPlaying: false, layers: {} })
-  expect(Object.keys(settings)).toEqual(['mode', 'autoAdvance', 'loopAtEnd'])
-})
 
 it('makes outputs with what their kind needs, and a key of its own for each stream', () => {
   expect(createOutputDestination('decklink', { label: 'Wall', opts: { keying: 'external' } })).toMatchObject({

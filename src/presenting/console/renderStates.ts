@@ -17,7 +17,7 @@ import { variantBackgroundEnabled } from '../../previews/stillStamps.ts'
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../services/projectFolder/model/records.ts'
 import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { normalizePresentationSettings } from './presentationSettings.ts'
+import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 
 type FileLike = Partial<Pick<HeskFile, 'id' | 'defaultSize' | 'presentationSettings'>>
 export interface OverlayBundle {

@@ -1,10 +1,17 @@
-import type { PresentationSettings } from '../../services/projectFolder/model/records.ts'
+import type { PresentationSettings } from './records.ts'
 
 export interface NormalizedSettings extends PresentationSettings {
   mode: 'normal' | 'loop' | 'trivia'
   autoAdvance: { enabled: boolean; intervalMs: number }
   loopAtEnd: boolean
+  trivia?: TriviaSettings
 }
+
+export const defaultPresentationSettings = (): NormalizedSettings => ({
+  mode: 'normal',
+  autoAdvance: { enabled: false, intervalMs: 8000 },
+  loopAtEnd: false,
+})
 
 const triviaDefaults = {
   autoLeaderboard: true,
@@ -18,6 +25,12 @@ const triviaDefaults = {
   countdownSeconds: 3,
   autoAdvanceGame: true,
 }
+export type TriviaSettings = typeof triviaDefaults
+export const withTriviaDefaults = (given?: Partial<TriviaSettings> | null): TriviaSettings => ({
+  ...triviaDefaults,
+  ...given,
+})
+
 const copiedWhenSet = ['defaultTransition', 'defaultTextBuild', 'defaultThemeId', 'stageTemplateRef', 'attendeeBrowse']
 
 /** How a presentation is played, from settings of any version. */
@@ -27,12 +40,20 @@ export function normalizePresentationSettings(stored?: PresentationSettings | nu
   const { backgroundEnabled, layers, trivia } = given as Record<string, object | undefined>
   return {
     mode,
-    autoAdvance: { ...(given.autoAdvance ?? { enabled: false, intervalMs: 8000 }) },
+    autoAdvance: { ...defaultPresentationSettings().autoAdvance, ...given.autoAdvance },
     loopAtEnd: given.loopAtEnd ?? mode === 'loop',
     ...Object.fromEntries(copiedWhenSet.filter((name) => given[name]).map((name) => [name, given[name]])),
     ...(given['keepLiveVideoPlaying'] === true && { keepLiveVideoPlaying: true }),
     ...(backgroundEnabled !== undefined && { backgroundEnabled }),
     ...(layers && Object.keys(layers).length > 0 && { layers }),
-    ...(mode === 'trivia' && { trivia: { ...triviaDefaults, ...trivia } }),
+    ...(mode === 'trivia' && { trivia: withTriviaDefaults(trivia) }),
   }
+}
+
+/** How far attendees may browse on their phones: "off", "all", or what else the settings hold. */
+export function resolveAttendeeBrowseMode({ mode, autoAdvance, attendeeBrowse }: NormalizedSettings): string {
+  const stored = typeof attendeeBrowse === 'string' ? attendeeBrowse : undefined
+  if (mode === 'trivia') return 'off'
+  if (mode === 'loop') return stored === 'off' ? 'off' : 'all'
+  return stored ?? (autoAdvance.enabled ? 'all' : 'off')
 }
