@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { ControlRenderCanvas } from '../ControlRenderCanvas.tsx'
+import { ControlRenderCanvas } from '../program/ControlRenderCanvas.tsx'
 
 /** What other parts bring to the console's right column; null leaves it out. */
 export const consoleParts: {

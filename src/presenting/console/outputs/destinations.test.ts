@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import type { DestinationKind, OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { ovcNextSlide } from './activation.ts'
-import { ovcLoadActivePresentation } from './deck.ts'
+import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { ovcNextSlide } from '../air/activation.ts'
+import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import {
   findDestination,
   ovcAddDestinationForRenderSource,
@@ -11,9 +11,9 @@ import {
   ovcHoldDestination,
 } from './destinations.ts'
 import { startOutputs } from './outputReports.ts'
-import { postRenderStateToOutputs } from './posting.ts'
-import { buildClearedDeck } from './renderStates.ts'
-import { resumeSlideOnAir } from './resumeSlideOnAir.ts'
+import { postRenderStateToOutputs } from '../air/posting.ts'
+import { buildClearedDeck } from '../air/renderStates.ts'
+import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
 const { getState, setState } = useEditorStore

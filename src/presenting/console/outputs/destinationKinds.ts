@@ -2,8 +2,8 @@ import type {
   DestinationKind,
   LocalDestinationKind,
   OutputDestination,
-} from '../../hooks/editorStore/consoleRecords.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
 
 const hd = { width: 1920, height: 1080 }
 type Options = Record<string, unknown>

@@ -1,12 +1,12 @@
-import type { LiveSlide } from '../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { findLeadVideoFill } from '../../layers/leadVideo.ts'
-import { videoManager } from '../../renderer/video/VideoManager.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
+import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { findLeadVideoFill } from '../../../layers/leadVideo.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { AutoAdvanceTimer, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
-import { findPosition, isOverlayEntry } from './playOrder.ts'
-import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
+import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
+import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
 import { slideOfLive } from './renderStates.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -60,7 +60,7 @@ const timer = new AutoAdvanceTimer({
   onArmed({ currentMode }) {
     if (currentMode !== 'afterVideo') return
     // Its end is heard from the clip that plays in this window. All that draws slides comes with it: only when needed.
-    import('./liveOutput.ts').then((liveOutput) => liveOutput.ensureLiveOutputRenderer()).catch(() => {})
+    import('../program/liveOutput.ts').then((liveOutput) => liveOutput.ensureLiveOutputRenderer()).catch(() => {})
   },
 })
 

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { videoManager } from '../../renderer/video/VideoManager.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { startAutoAdvance } from './autoAdvance.ts'
 import { planAutoAdvance } from './AutoAdvanceTimer.ts'
 import { ovcClearSlide } from './clears.ts'
-import { deckOf, layerOf, startConsole } from './consoleFixture.ts'
-import { ovcLoadActivePresentation } from './deck.ts'
+import { deckOf, layerOf, startConsole } from '../consoleFixture.ts'
+import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import { advancePresentationTimers } from './presentationTimers.ts'
 
-vi.mock('./liveOutput.ts', () => ({ ensureLiveOutputRenderer: async () => {} }))
+vi.mock('../program/liveOutput.ts', () => ({ ensureLiveOutputRenderer: async () => {} }))
 
 const clip = (id: string, video: object) =>
   layerOf(id, { fills: [{ id: `${id}-fill`, type: 'video', visible: true, video }] as never })

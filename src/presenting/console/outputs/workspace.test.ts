@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
+import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 
 const path = '/home/Hesk Editor/Settings/presenting.json'
 const files = new Map<string, string>()
@@ -15,7 +15,7 @@ async function start() {
   vi.resetModules()
   vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs, getDocumentsPath: async () => '/home' })
   const workspace = await import('./workspace.ts')
-  const { useEditorStore } = await import('../../hooks/useEditorStore.ts')
+  const { useEditorStore } = await import('../../../hooks/useEditorStore.ts')
   await workspace.startWorkspace()
   return { ...workspace, getState: useEditorStore.getState }
 }

@@ -1,8 +1,8 @@
 import Box from '@mui/material/Box'
 import { useEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
-import { RenderEngineFallback } from '../../editor/index.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { lastRecoveryEvent, onRecoveryEvent } from '../output/deviceRecovery.ts'
+import { RenderEngineFallback } from '../../../editor/index.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { lastRecoveryEvent, onRecoveryEvent } from '../../output/deviceRecovery.ts'
 import {
   attachLiveOutputCanvas,
   detachLiveOutputCanvas,

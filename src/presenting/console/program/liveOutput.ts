@@ -1,8 +1,8 @@
-import { readPageSettings } from '../../../bridge/pageSettings.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { rendererPorts } from '../../renderer/ports.ts'
-import { videoManager } from '../../renderer/video/VideoManager.ts'
-import { createLiveRenderer, type LiveRenderer } from '../output/liveRenderer.ts'
+import { readPageSettings } from '../../../../bridge/pageSettings.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { rendererPorts } from '../../../renderer/ports.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { createLiveRenderer, type LiveRenderer } from '../../output/liveRenderer.ts'
 
 export const LIVE_OUTPUT_SURFACE = 'live-output'
 /** The console shows the program small: at full size it would take the graphics card's time from the outputs. */

@@ -3,21 +3,21 @@ import type {
   LiveSlide,
   StoredMotion,
   VariantSource,
-} from '../../hooks/editorStore/consoleRecords.ts'
-import type { EditorState } from '../../hooks/editorStore/state.ts'
-import type { Fill } from '../../fills/fill.ts'
-import { getLayerFills } from '../../layers/fillLists.ts'
-import type { Layer } from '../../layers/layer.ts'
-import type { Size } from '../../layers/mask.ts'
-import type { SlideRenderState } from '../../layers/renderState.ts'
-import type { ResolvedTextBuild, ResolvedTransition } from '../../motion/resolved.ts'
-import { resolveTextBuild } from '../../motion/resolveTextBuild.ts'
-import { resolveSlideTransition } from '../../motion/resolveTransition.ts'
-import { variantBackgroundEnabled } from '../../previews/stillStamps.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import type { Fill } from '../../../fills/fill.ts'
+import { getLayerFills } from '../../../layers/fillLists.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import type { Size } from '../../../layers/mask.ts'
+import type { SlideRenderState } from '../../../layers/renderState.ts'
+import type { ResolvedTextBuild, ResolvedTransition } from '../../../motion/resolved.ts'
+import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
+import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
+import { variantBackgroundEnabled } from '../../../previews/stillStamps.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../services/projectFolder/model/records.ts'
+import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
 
 type FileLike = Partial<Pick<HeskFile, 'id' | 'defaultSize' | 'presentationSettings'>>
 export interface OverlayBundle {

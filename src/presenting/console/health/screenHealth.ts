@@ -1,4 +1,4 @@
-import type { DestinationKind } from '../../hooks/editorStore/consoleRecords.ts'
+import type { DestinationKind } from '../../../hooks/editorStore/consoleRecords.ts'
 
 /** A row of the console's list of screens: whether each one that the show feeds is in order. */
 export interface ScreenHealthRow {

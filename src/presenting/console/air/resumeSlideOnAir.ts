@@ -1,7 +1,7 @@
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { ovcActivateSlide } from './activation.ts'
-import { listDestinations } from './destinations.ts'
-import { startOutputs } from './outputReports.ts'
+import { listDestinations } from '../outputs/destinations.ts'
+import { startOutputs } from '../outputs/outputReports.ts'
 
 const isUntouched = () => {
   const { ovcLiveSlide, ovcActiveSlideId } = useEditorStore.getState()

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import { createOutputDestination } from './destinationKinds.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { createOutputDestination } from '../outputs/destinationKinds.ts'
 import { buildRenderStateFromVariant } from './renderStates.ts'
 
 it('makes outputs with what their kind needs, and a key of its own for each stream', () => {

@@ -1,8 +1,8 @@
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { getLayerFills } from '../../layers/fillLists.ts'
-import type { SlideRenderState } from '../../layers/renderState.ts'
-import { applyVideoTransport, type VideoTransport } from '../output/videoTransport.ts'
-import { isLocalDestination } from './destinationKinds.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { getLayerFills } from '../../../layers/fillLists.ts'
+import type { SlideRenderState } from '../../../layers/renderState.ts'
+import { applyVideoTransport, type VideoTransport } from '../../output/videoTransport.ts'
+import { isLocalDestination } from '../outputs/destinationKinds.ts'
 import { postOutputPayload } from './posting.ts'
 
 export interface TransportTarget {

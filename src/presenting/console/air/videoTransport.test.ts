@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { videoManager } from '../../renderer/video/VideoManager.ts'
-import { applyVideoTransport } from '../output/videoTransport.ts'
-import { layerOf, startConsole } from './consoleFixture.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { applyVideoTransport } from '../../output/videoTransport.ts'
+import { layerOf, startConsole } from '../consoleFixture.ts'
 import { findTransportTarget, playedPart, sendVideoTransport } from './videoTransport.ts'
 
 it('acts on the clip of the background, here and on every output that is not held', () => {

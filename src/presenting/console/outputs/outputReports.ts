@@ -1,6 +1,6 @@
-import { readPageSettings } from '../../../bridge/pageSettings.ts'
-import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
-import { toastService } from '../../services/app/toastService.ts'
+import { readPageSettings } from '../../../../bridge/pageSettings.ts'
+import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import {
   changeDestination,
   findDestination,
@@ -9,9 +9,9 @@ import {
   ovcSetDestinationError,
   ovcSetDestinationStatus,
 } from './destinations.ts'
-import { startAutoAdvance } from './autoAdvance.ts'
+import { startAutoAdvance } from '../air/autoAdvance.ts'
 import { watchLostDisplay } from './lostDisplays.ts'
-import { startProgramFeedSender } from './programFeed.ts'
+import { startProgramFeedSender } from '../program/programFeed.ts'
 import { startWorkspace } from './workspace.ts'
 
 const labelOf = (id: string) => findDestination(id)?.label ?? 'An output'

@@ -1,6 +1,6 @@
-import type { OutputDisplay } from '../../../bridge/areas/outputs.ts'
-import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
-import { toastService } from '../../services/app/toastService.ts'
+import type { OutputDisplay } from '../../../../bridge/areas/outputs.ts'
+import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import {
   changeDestination,
   findDestination,

@@ -1,5 +1,5 @@
-import type { PlayOrderEntry } from '../../hooks/editorStore/consoleRecords.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { PlayOrderEntry } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
 
 type Order = readonly PlayOrderEntry[]
 export const isOverlayEntry = (entry: PlayOrderEntry): boolean => entry.tier === 'overlay'

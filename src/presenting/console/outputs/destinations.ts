@@ -1,11 +1,15 @@
-import type { PopoutOptions } from '../../../bridge/areas/outputs.ts'
-import type { DestinationKind, DestinationStatus, OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { hasHost } from '../../services/app/hasHost.ts'
-import { toastService } from '../../services/app/toastService.ts'
+import type { PopoutOptions } from '../../../../bridge/areas/outputs.ts'
+import type {
+  DestinationKind,
+  DestinationStatus,
+  OutputDestination,
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { hasHost } from '../../../services/app/hasHost.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import { createOutputDestination } from './destinationKinds.ts'
-import { consolePorts } from './ports.ts'
-import { repostToDestination } from './posting.ts'
+import { consolePorts } from '../ports.ts'
+import { repostToDestination } from '../air/posting.ts'
 import { changeWorkspace } from './workspace.ts'
 
 const { getState, setState } = useEditorStore

@@ -3,14 +3,14 @@ import type {
   OutputDestination,
   PresentingWorkspace,
   RenderSource,
-} from '../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../services/app/settingsFiles.ts'
-import { onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
-import { isRecord } from '../../services/projectFolder/model/equality.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import { ovcRerenderLiveSlide } from './activation.ts'
-import { consolePorts } from './ports.ts'
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../services/app/settingsFiles.ts'
+import { onWorkspaceRootChanged } from '../../../services/app/workspaceRoot.ts'
+import { isRecord } from '../../../services/projectFolder/model/equality.ts'
+import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { ovcRerenderLiveSlide } from '../air/activation.ts'
+import { consolePorts } from '../ports.ts'
 
 const fileName = 'presenting.json'
 const { getState, setState } = useEditorStore

@@ -1,7 +1,7 @@
-import { initialConsoleDeck } from '../../hooks/editorStore/consoleSlice.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { initialConsoleDeck } from '../../../hooks/editorStore/consoleSlice.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { beginChange, ovcRerenderLiveSlide } from './activation.ts'
-import { consolePorts } from './ports.ts'
+import { consolePorts } from '../ports.ts'
 import { postRenderStateToOutputs } from './posting.ts'
 import { buildClearedRenderState } from './renderStates.ts'
 

@@ -4,26 +4,26 @@ import type {
   OutputDestination,
   StoredMotion,
   VariantSource,
-} from '../../hooks/editorStore/consoleRecords.ts'
-import type { ResolverContext } from '../../fills/resolveValue.ts'
-import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { SlideRenderState } from '../../layers/renderState.ts'
-import { resolveRenderStateSwatches } from '../../layers/resolvedState.ts'
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import type { ResolverContext } from '../../../fills/resolveValue.ts'
+import { buildResolverContext } from '../../../hooks/editorStore/resolverContext.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { SlideRenderState } from '../../../layers/renderState.ts'
+import { resolveRenderStateSwatches } from '../../../layers/resolvedState.ts'
 import {
   getCanvasFormat,
   normalizeFormatId,
   sameFormat,
   type CanvasFormat,
   type CanvasIntent,
-} from '../../services/projectFolder/model/canvasFormats.ts'
-import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
-import { resolveThemeForContent } from '../../services/projectFolder/model/themeResolution.ts'
-import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { consolePorts } from './ports.ts'
+} from '../../../services/projectFolder/model/canvasFormats.ts'
+import { formatIdOfVariantKey } from '../../../services/projectFolder/model/formatLists.ts'
+import { parseVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import { resolveThemeForContent } from '../../../services/projectFolder/model/themeResolution.ts'
+import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
+import { consolePorts } from '../ports.ts'
 import { buildRenderStateFromVariant } from './renderStates.ts'
 
 /** Destinations that show the same picture. */
