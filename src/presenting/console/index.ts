@@ -2,10 +2,13 @@ export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } fr
 export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './air/clears.ts'
 export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck/deck.ts'
 export { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
+export { materializePresentationAssets } from './deck/deckMedia.ts'
+export { ovcMarkPresentationLive } from './air/presentationTimers.ts'
+export { consolePorts } from './ports.ts'
 export { startOutputs } from './outputs/outputReports.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './air/renderStates.ts'
-export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './outputs/workspace.ts'
+export { changeWorkspace, ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './outputs/workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
 export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel

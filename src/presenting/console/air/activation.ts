@@ -91,6 +91,7 @@ export async function ovcActivateSlide(
   const carried = carryBackground(slide, live.formatId, getState().ovcLiveBackground)
   setState({
     ...(isOfDeck && { ovcActiveSlideId: slideId, ovcActiveStepIndex: live.stepIndex }),
+    ...(isOfDeck && { ovcActiveItemId: getState().ovcSelectedItemId ?? getState().ovcActiveItemId }),
     ovcLiveSlide: { ...live, buildStep: null, ...(cueAt !== undefined && { cueAt }) },
     ovcLiveBackground: carried,
   })
@@ -139,7 +140,7 @@ async function step(direction: 1 | -1): Promise<void> {
 }
 /** After a clear it goes on with the slide behind the cleared one. */
 export async function ovcNextSlide(): Promise<void> {
-  if (!consolePorts.relay({ name: 'ov_next' })) await step(1)
+  if (!consolePorts.relay({ name: 'ov_next' }) && !consolePorts.runsheet.promoteSelected()) await step(1)
 }
 export async function ovcPrevSlide(): Promise<void> {
   if (!consolePorts.relay({ name: 'ov_prev' })) await step(-1)

@@ -1,3 +1,5 @@
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+
 export interface PresentationTimers {
   liveItemId: string | null
   /** Epoch milliseconds. */
@@ -27,4 +29,22 @@ export function advancePresentationTimers(
     frozen,
     triggerOrder: isKnown ? triggerOrder : [...triggerOrder, itemId],
   }
+}
+
+export function ovcMarkPresentationLive(itemId: string | null): void {
+  const state = useEditorStore.getState()
+  const before = {
+    liveItemId: state.ovcPresentationTimerLiveItemId,
+    startedAt: state.ovcPresentationTimerStartedAt,
+    frozen: state.ovcPresentationTimerFrozen,
+    triggerOrder: state.ovcPresentationTimerTriggerOrder,
+  }
+  const timers = advancePresentationTimers(before, itemId, Date.now())
+  if (!timers) return
+  useEditorStore.setState({
+    ovcPresentationTimerLiveItemId: timers.liveItemId,
+    ovcPresentationTimerStartedAt: timers.startedAt,
+    ovcPresentationTimerFrozen: timers.frozen,
+    ovcPresentationTimerTriggerOrder: timers.triggerOrder ?? [],
+  })
 }

@@ -5,8 +5,6 @@ import type {
   StoredMotion,
   VariantSource,
 } from '../../../hooks/editorStore/consoleRecords.ts'
-import type { ResolverContext } from '../../../fills/resolveValue.ts'
-import { buildResolverContext } from '../../../hooks/editorStore/resolverContext.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
 import { resolveRenderStateSwatches } from '../../../layers/resolvedState.ts'
@@ -22,7 +20,7 @@ import { parseVariantKey } from '../../../services/projectFolder/model/variantKe
 import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
 import { resolveThemeForContent } from '../../../services/projectFolder/model/themeResolution.ts'
-import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
+import { valuesOfProject } from '../deck/deckMedia.ts'
 import { consolePorts } from '../ports.ts'
 import { buildRenderStateFromVariant } from './renderStates.ts'
 
@@ -49,16 +47,6 @@ export interface RenderPlan {
 
 export const formatThemeKey = (formatId: string | null, themeId: string | null): string =>
   `${formatId ? normalizeFormatId(formatId) : ''}|${themeId ?? ''}`
-
-const contexts = new WeakMap<HeskFile, ResolverContext>()
-/** Another project, opened while a slide is on air, lacks the swatches that its words and colours follow. */
-function contextOf(file: HeskFile, projectPath: string | null): ResolverContext {
-  const known = contexts.get(file)
-  if (known && projectPath !== getProjectFileService().projectPath) return known
-  const context = buildResolverContext(useEditorStore.getState())
-  contexts.set(file, context)
-  return context
-}
 
 const allContent: ContentFlags = { showBackgrounds: true, showOverlays: true, showAnimations: true }
 
@@ -107,7 +95,7 @@ export function buildRenderPlan(
     )
     const activeLanguage = parseVariantKey(key)?.languageCode ?? slide.primaryLanguage
     const { primaryLanguage } = slide
-    const values = { ...contextOf(file, projectPath), activeLanguage, primaryLanguage }
+    const values = { ...valuesOfProject(projectPath), activeLanguage, primaryLanguage }
     return resolveRenderStateSwatches(made, values, themeId)
   }
   const made = new Map<string, SlideRenderState | null>()

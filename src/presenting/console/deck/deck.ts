@@ -1,15 +1,11 @@
-import { buildResolverContext } from '../../../hooks/editorStore/resolverContext.ts'
-import { followMediaSwatches } from '../../../hooks/saving/layerAssets.ts'
-import { resolveSlideMedia } from '../../../hooks/saving/openFile.ts'
 import type { ConsoleFormat, LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { normalizeFormatId, sameFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
 import { defaultFormatIdOf } from '../../../services/projectFolder/model/formatLists.ts'
 import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
-import { heskFileToStoreSlides, toStoredSlides } from '../../../services/projectFolder/model/slideConversion.ts'
-import { mapSlideLayers } from '../../../services/projectFolder/model/variantLayers.ts'
-import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcActivateSlide, ovcRerenderLiveSlide } from '../air/activation.ts'
+import { materializePresentationAssets } from './deckMedia.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
 import { consolePorts } from '../ports.ts'
 
@@ -20,28 +16,22 @@ export interface LoadOptions {
   projectId?: string
   fileId?: string
   filePath?: string
+  /** The name of one of its arrangements. */
+  arrangement?: string
+  /** Semitones, from the key in which the song was imported. */
+  transpose?: number
+  keyAtImport?: string
 }
+
+/** Then the playlist says which presentation is loaded, not the editor. */
+export const isRunningPlaylist = (state: EditorState): boolean =>
+  Boolean(state.ovcWorkspace?.activePlaylistRef && (state.ovcSelectedItemId ?? state.ovcActiveItemId))
 
 /** The formats that a presentation offers. */
 export function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
   if (!file) return []
   if (!file.availableFormats?.length) return file.formats.map((id) => ({ id, name: id }))
   return file.availableFormats.map(({ id, label, width, height }) => ({ id, name: label || id, width, height }))
-}
-
-/** A stored file as outputs draw it: old shapes healed, media with addresses that load. */
-async function prepareDeck(stored: HeskFile): Promise<HeskFile> {
-  const context = buildResolverContext(getState())
-  const { slides: read } = heskFileToStoreSlides(structuredClone(stored), stored.id)
-  const slides = read.map((slide) => mapSlideLayers(slide, (layer) => followMediaSwatches(layer, context)))
-  const service = getProjectFileService()
-  const resolved = !service.projectPath
-    ? slides
-    : await resolveSlideMedia(slides, service).catch((error: unknown) => {
-        console.error('[resolveControlPresentationMedia] resolution failed', error)
-        return slides
-      })
-  return { ...stored, slides: toStoredSlides(resolved, { stripRuntime: false }) }
 }
 
 /** The newest load or refresh wins. */
@@ -54,7 +44,8 @@ export async function ovcLoadActivePresentation(
   { isPrepared = false } = {},
 ): Promise<void> {
   const load = ++newestLoad
-  const deck = presentation && !isPrepared ? await prepareDeck(presentation) : presentation
+  const deck =
+    presentation && !isPrepared ? await materializePresentationAssets(presentation, options.projectId) : presentation
   if (load !== newestLoad) return
   const state = getState()
   const order = deck ? buildPlayOrder(deck, options.projectId, options.fileId) : []
@@ -108,7 +99,8 @@ export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): 
   const isShown = state.ovcActivePresentationFileId === fileId
   if (!isShown || (saved.type && saved.type !== 'presentation')) return
   // The console reads it anyway when it opens: no need to hold up who edits.
-  if (state.editorMode !== 'control' && state.ovcLiveSlide?.file.id !== state.ovcActivePresentationFile?.id) return
+  const isOnAir = state.ovcLiveSlide?.file.id === state.ovcActivePresentationFile?.id
+  if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
   const { ovcActivePresentationFilePath: filePath, ovcActivePresentationProjectPath: projectId } = state
   await ovcLoadActivePresentation(saved, { fileId, ...(filePath && { filePath }), ...(projectId && { projectId }) })
   await consolePorts.audience.contentChanged()

@@ -6,10 +6,11 @@ export const isOverlayEntry = (entry: PlayOrderEntry): boolean => entry.tier ===
 
 export function buildPlayOrder(file: HeskFile, projectId?: string, fileId?: string): PlayOrderEntry[] {
   const inOrder = file.slides.toSorted((a, b) => a.order - b.order)
-  return inOrder.map(({ id, name, designRole, tier }) => ({
+  return inOrder.map(({ id, name, designRole, groupId, tier }) => ({
     id,
     name,
     ...(designRole && { designRole }),
+    ...(groupId && { groupId }),
     ...(tier !== undefined && { tier }),
     ...(projectId && { projectId }),
     ...(fileId && { fileId }),

@@ -8,7 +8,7 @@ import { normalizePresentationFormats } from '../../../services/projectFolder/mo
 import type { HeskFile, StoreFile } from '../../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcRerenderLiveSlide } from '../air/activation.ts'
-import { ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
+import { isRunningPlaylist, ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
 
 const { getState } = useEditorStore
 
@@ -41,11 +41,12 @@ export async function presentOpenFile(): Promise<void> {
     .flushAutoSaveNow()
     .catch(() => {})
   const { files, activeFileId: fileId } = getState()
+  if (isRunningPlaylist(getState())) return
   const file = files.find((one) => one.id === fileId)
   if (!file || !hasSlides(file)) return ovcLoadActivePresentation(null)
   const { projectPath } = getProjectFileService()
   const { content, isPrepared } = await readOpenFile(file)
-  if (getState().activeFileId !== fileId) return
+  if (getState().activeFileId !== fileId || isRunningPlaylist(getState())) return
   if (!content) {
     toastService.error(`"${file.name}" can't be read right now.`)
     return

@@ -1,22 +1,5 @@
-import type { DestinationKind } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { DestinationKind, ScreenHealthRow } from '../../../hooks/editorStore/consoleRecords.ts'
 
-/** A row of the console's list of screens: whether each one that the show feeds is in order. */
-export interface ScreenHealthRow {
-  id: string
-  kind: 'preview' | 'output' | 'phones' | 'tv' | 'site'
-  label: string
-  /** Nothing arrives, though it should. */
-  stalled: boolean
-  /** What a screen still shows in an older form. */
-  stale: { theme?: boolean; page?: boolean }
-  armed: boolean
-  /** Of receivers. */
-  count?: number
-  lastFrameAt?: number
-  coverage?: unknown
-  audio?: unknown
-  detail?: string
-}
 export type OutputPipeline = 'popout' | 'ndi' | 'decklink' | 'osr'
 
 const pipelines: Partial<Record<DestinationKind, OutputPipeline>> = {
