@@ -11,7 +11,12 @@ export interface Credit {
 
 type Given = string | null | undefined
 /** Null when nothing but the title is known. */
-export function buildSongCredit(song: { title?: Given; ccli?: Given; author?: Given; copyright?: Given }): Credit | null {
+export function buildSongCredit(song: {
+  title?: Given
+  ccli?: Given
+  author?: Given
+  copyright?: Given
+}): Credit | null {
   const [title, ccli, author, copyright] = [song.title, song.ccli, song.author, song.copyright].map(
     (value) => value?.trim() ?? '',
   )

@@ -26,7 +26,9 @@ test('runs of slides are sections, and a repeated one is numbered', () => {
 })
 
 test('a sequence is followed as far as the chart allows, and ends on the closing slide', () => {
-  expect(buildArrangementFromSequence(slides, ['Blank', 'V1', 'Verse 3', 'Chorus x2', 'Ending'], ' ', () => 'id')).toEqual({
+  expect(
+    buildArrangementFromSequence(slides, ['Blank', 'V1', 'Verse 3', 'Chorus x2', 'Ending'], ' ', () => 'id'),
+  ).toEqual({
     id: 'id',
     name: 'Default',
     slideIds: ['0', '1', '2', '2', '5', '6'],

@@ -109,7 +109,8 @@ export function buildArrangementFromSequence(
 export const buildDefaultArrangement = (
   slides: readonly ArrangedSlide[],
   createId: () => string = generateUuid,
-): Arrangement | null => (slides.length ? arrangementOf(createId(), 'Default', deriveArrangementSections(slides)) : null)
+): Arrangement | null =>
+  slides.length ? arrangementOf(createId(), 'Default', deriveArrangementSections(slides)) : null
 
 /** The slides that these sections play; a label that no section has adds nothing. */
 export function resolveSlideIdsByName(labels: readonly string[], slides: readonly ArrangedSlide[]): string[] {

@@ -8,13 +8,22 @@ import { parseSongFromRichText, songToRichText } from './songRichText.ts'
 import { transposeChart } from './transpose.ts'
 import { lineToChordPro, songToChordProText } from './writeChordPro.ts'
 
-const outline = ({ sections }: Song) => sections.map(({ type, lines }) => [type, ...lines.map(lineToChordPro)].join('|'))
+const outline = ({ sections }: Song) =>
+  sections.map(({ type, lines }) => [type, ...lines.map(lineToChordPro)].join('|'))
 
 describe('reading', () => {
   test.each([
-    ['directives', '{soc}\n[G]Sing\n{eoc}\n{start_of_verse: Verse 2}\nA[C]men\n{eov}', ['Chorus|[G]Sing', 'Verse 2|A[C]men']],
+    [
+      'directives',
+      '{soc}\n[G]Sing\n{eoc}\n{start_of_verse: Verse 2}\nA[C]men\n{eov}',
+      ['Chorus|[G]Sing', 'Verse 2|A[C]men'],
+    ],
     ['plain headings', 'VERSE 1:\r\nOne\r\n\r\n[pre chorus]\r\nTwo\r\n', ['Verse 1|One', 'Pre-Chorus|Two']],
-    ['comments as headings', '{c: Chorus}\n{soc}\nOne\n{eoc}\n{c: softly}\n{c: Bridge}\nTwo', ['Chorus|One', 'Bridge|Two']],
+    [
+      'comments as headings',
+      '{c: Chorus}\n{soc}\nOne\n{eoc}\n{c: softly}\n{c: Bridge}\nTwo',
+      ['Chorus|One', 'Bridge|Two'],
+    ],
     ['untitled stanzas', 'One\nTwo\n\n\nThree', ['|One|Two', '|Three']],
     ['chords above words', 'G       C   D\nAmazing grace\n| G / | D |', ['|[G]Amazing [C]grac[D]e|[G][D]']],
     ['a tablature and a remark', '# mine\n{sot}\ne|--0--\n{eot}\nOne', ['|One']],

@@ -46,7 +46,18 @@ export function wrapPlainSectionHeadings(text: string): string {
   return [...lines, ...(open ? [`{end_of_${open}}`] : [])].join('\n')
 }
 
-const textFields = ['title', 'artist', 'author', 'key', 'ccli', 'copyright', 'album', 'year', 'arrangement', 'performer']
+const textFields = [
+  'title',
+  'artist',
+  'author',
+  'key',
+  'ccli',
+  'copyright',
+  'album',
+  'year',
+  'arrangement',
+  'performer',
+]
 /** The first value of each directive wins. */
 export function readSongMetadata(directives: readonly Directive[]): SongMetadata {
   const first = (wanted: string) => directives.find(({ name, value }) => name === wanted && value)?.value

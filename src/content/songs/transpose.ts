@@ -104,7 +104,12 @@ export function transposeSlide<Slide extends TransposableSlide>(
   if (moved === entries && contentSource === slide.contentSource) return slide
   const shared = moved[entries.findIndex(([, variant]) => variant.layers === slide.layers)]?.[1].layers
   const layers = shared ?? (slide.layers && mapChanged(slide.layers, moveLayer))
-  return { ...slide, variants: Object.fromEntries(moved), ...(layers && { layers }), ...(contentSource && { contentSource }) }
+  return {
+    ...slide,
+    variants: Object.fromEntries(moved),
+    ...(layers && { layers }),
+    ...(contentSource && { contentSource }),
+  }
 }
 
 /** All slides, with the chords of one file's moved. */

@@ -79,7 +79,8 @@ export async function recoverArrangementsFromHistory(
   }
 }
 
-const hasSong = (song: SongBlock | undefined): song is SongBlock => Boolean(song && typeof song === 'object' && Object.keys(song).length)
+const hasSong = (song: SongBlock | undefined): song is SongBlock =>
+  Boolean(song && typeof song === 'object' && Object.keys(song).length)
 export async function recoverSongFromHistory(presentation: Presentation, filePath: string): Promise<void> {
   if (hasSong(presentation.song)) return
   try {

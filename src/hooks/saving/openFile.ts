@@ -1,7 +1,7 @@
 import { normalizeSongPresentation } from '../../content/songs/normalizeSongPresentation.ts'
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { resolveAssetRefsOnSlides } from '../../services/projectFolder/assets/assetRefs.ts'
+import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
 import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
 import { renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
 import type {
@@ -70,7 +70,7 @@ function showDocument({ set, get }: Store, fileId: string, document?: EditorDocu
   get().setEditorMode('document')
 }
 
-export async function resolveSlideMedia(slides: StoreSlide[], service: ProjectFileService): Promise<StoreSlide[]> {
+export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefSource): Promise<StoreSlide[]> {
   const resolver = service.assetResolver
   const resolved = await Promise.all(
     slides.map(async (slide) => {

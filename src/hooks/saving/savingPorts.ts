@@ -1,11 +1,6 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type {
-  HeskFile,
-  PresentationSettings,
-  StoreFile,
-  StoreSlide,
-} from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
 export interface PreviewOptions {
@@ -25,7 +20,6 @@ export const savingPorts = {
   presenting: {
     /** The formats of the presentation that the presenting console has open. */
     openPresentationFormats: (): CanvasFormat[] => [],
-    normalizeSettings: (settings: PresentationSettings): PresentationSettings => settings,
     /** The console may be showing the file that was just saved. */
     refreshFromSavedFile: (_fileId: string, _content: HeskFile): void => {},
     /** What is on air may follow a swatch that was just saved. */

@@ -53,9 +53,7 @@ function openDraft(set: EditorSet, get: EditorGet, { name, made, song }: Import)
   )
   const [first] = slides
   const defaultSize = Object.values(first!.variants)[0]!.canvasSize
-  const lines = song
-    ? normalizeSongPresentation(slides)
-    : null
+  const lines = song ? normalizeSongPresentation(slides) : null
   const arrangements: Arrangement[] = lines?.arrangements ?? []
   const file: StoreFile = {
     ...newStoreFile(name, 'presentation', defaultSize),
