@@ -96,7 +96,7 @@ export function transposeSlide<Slide extends TransposableSlide>(
     return { ...layer, text: { ...layer.text!, songLines, content } }
   }
   const entries = Object.entries(slide.variants)
-  const moved = mapChanged(entries, (entry): typeof entry => {
+  const moved = mapChanged(entries, (entry): (typeof entries)[number] => {
     const layers = mapChanged(entry[1].layers, moveLayer)
     return layers === entry[1].layers ? entry : [entry[0], { ...entry[1], layers }]
   })
