@@ -27,6 +27,7 @@ import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
+import { createPlaylistSlice } from './playlistSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
@@ -68,6 +69,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
+  createPlaylistSlice,
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,

@@ -28,6 +28,7 @@ import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
+import type { PlaylistSlice } from './playlistSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideClipboardActions } from './slideClipboardSlice.ts'
@@ -73,6 +74,7 @@ export interface EditorState
     MediaActions,
     ModeSlice,
     LegacyProjectSlice,
+    PlaylistSlice,
     ProjectSlice,
     SelectionActions,
     SlideClipboardActions,
