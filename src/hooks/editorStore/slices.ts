@@ -1,3 +1,4 @@
+import { createAuthSlice } from './authSlice.ts'
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createBrandsSlice } from './brandsSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
@@ -41,6 +42,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createAuthSlice,
   createBackgroundSlice,
   createBackgroundTasksSlice,
   createBrandsSlice,

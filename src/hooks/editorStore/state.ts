@@ -1,3 +1,4 @@
+import type { AuthSlice } from './authSlice.ts'
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { BrandsSlice } from './brandsSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
@@ -46,6 +47,7 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    AuthSlice,
     BackgroundActions,
     BackgroundTasksSlice,
     BrandsSlice,
