@@ -1,6 +1,6 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { Arrangement, HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
 export interface PreviewOptions {
@@ -36,7 +36,9 @@ export const savingPorts = {
     }): { slides: StoreSlide[]; arrangements?: Arrangement[] } | null => null,
   },
   media: {
-    refreshPosters: (_file: StoreFile): Promise<unknown> | void => {},
+    refreshPosters: (): Promise<unknown> | void => {},
+    /** Freezes what the live inputs of the open slide show now, for where they can't be shown. */
+    refreshLivePosters: (): Promise<unknown> | void => {},
     generatePreviews: (_slides: StoreSlide[], _options: PreviewOptions): Promise<unknown> | void => {},
     /** Repairs of older files, after one was opened. Answers what to change in the store. */
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
