@@ -26,6 +26,7 @@ import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
+import { createPresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
@@ -66,6 +67,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
+  createPresentationSystemsSlice,
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,

@@ -27,6 +27,7 @@ import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
+import type { PresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideClipboardActions } from './slideClipboardSlice.ts'
@@ -71,6 +72,7 @@ export interface EditorState
     MediaActions,
     ModeSlice,
     LegacyProjectSlice,
+    PresentationSystemsSlice,
     ProjectSlice,
     SelectionActions,
     SlideClipboardActions,
