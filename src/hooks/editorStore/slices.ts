@@ -1,3 +1,4 @@
+import { createAuthSlice } from './authSlice.ts'
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createBrandsSlice } from './brandsSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
@@ -27,6 +28,7 @@ import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createPresentationSystemsSlice } from './presentationSystemsSlice.ts'
+import { createPlaylistSlice } from './playlistSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
@@ -41,6 +43,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createAuthSlice,
   createBackgroundSlice,
   createBackgroundTasksSlice,
   createBrandsSlice,
@@ -68,6 +71,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createModeSlice,
   createLegacyProjectSlice,
   createPresentationSystemsSlice,
+  createPlaylistSlice,
   createProjectSlice,
   createSelectionSlice,
   createSlideClipboardSlice,

@@ -1,3 +1,4 @@
+import type { AuthSlice } from './authSlice.ts'
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { BrandsSlice } from './brandsSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
@@ -28,6 +29,7 @@ import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { PresentationSystemsSlice } from './presentationSystemsSlice.ts'
+import type { PlaylistSlice } from './playlistSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideClipboardActions } from './slideClipboardSlice.ts'
@@ -46,6 +48,7 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    AuthSlice,
     BackgroundActions,
     BackgroundTasksSlice,
     BrandsSlice,
@@ -73,6 +76,7 @@ export interface EditorState
     ModeSlice,
     LegacyProjectSlice,
     PresentationSystemsSlice,
+    PlaylistSlice,
     ProjectSlice,
     SelectionActions,
     SlideClipboardActions,
