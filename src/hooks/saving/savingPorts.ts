@@ -1,6 +1,6 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { Arrangement, HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
 export interface PreviewOptions {
@@ -28,12 +28,6 @@ export const savingPorts = {
   content: {
     recordStaleProjections: (_stale: StaleProjection[]): void => {},
     runProjectionDrain: (_trigger: string): Promise<unknown> | void => {},
-    /** Null when the presentation has the form of a song already, or is none. */
-    normalizeSong: (_song: {
-      slides: StoreSlide[]
-      arrangements: Arrangement[] | undefined
-      pcoSequence: unknown
-    }): { slides: StoreSlide[]; arrangements?: Arrangement[] } | null => null,
   },
   media: {
     refreshPosters: (): Promise<unknown> | void => {},
