@@ -35,7 +35,16 @@ const Column = ({ title, children }: { title: string; children: ReactNode }) => 
     <Typography variant="subtitle2" component="h3" sx={{ mb: 0.75, color: 'text.secondary' }}>
       {title}
     </Typography>
-    <Box sx={{ height: 'min(300px, 36vh)', overflowY: 'auto', p: 0.75, border: 1, borderColor: 'divider', borderRadius: 1 }}>
+    <Box
+      sx={{
+        height: 'min(300px, 36vh)',
+        overflowY: 'auto',
+        p: 0.75,
+        border: 1,
+        borderColor: 'divider',
+        borderRadius: 1,
+      }}
+    >
       {children}
     </Box>
   </Box>
@@ -51,14 +60,19 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
   const idsOf = (label: string) => resolveSlideIdsByName([label], slides)
   const groupOf = (label: string) => slides.find(({ id }) => id === idsOf(label)[0])?.groupId
   const [name, setName] = useState(initial?.name ?? '')
-  const [order, setOrder] = useState(() => (initial ? playOrderOf(initial, slides).filter((one) => idsOf(one).length) : []))
+  const [order, setOrder] = useState(() =>
+    initial ? playOrderOf(initial, slides).filter((one) => idsOf(one).length) : [],
+  )
   const isTaken = fold(name) !== fold(initial?.name ?? '') && existingNames.some((one) => fold(one) === fold(name))
   const isDuplicate = name.trim() !== '' && isTaken
   const canSave = name.trim() !== '' && order.length > 0 && !isDuplicate
   const save = (event: SubmitEvent) => {
     event.preventDefault()
     if (!canSave) return
-    onSave({ name: name.trim(), sections: order, slideIds: resolveSlideIdsByName(order, slides) }, initial?.name ?? null)
+    onSave(
+      { name: name.trim(), sections: order, slideIds: resolveSlideIdsByName(order, slides) },
+      initial?.name ?? null,
+    )
     onClose()
   }
   return (

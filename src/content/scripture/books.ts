@@ -73,7 +73,11 @@ const bookNames: Record<string, [code: string, ...short: string[]]> = {
 }
 export const bookCodeOf = (book: string): string | undefined => bookNames[book]?.[0]
 
-const ordinals: Record<string, string[]> = { 1: ['1st', 'first', 'i'], 2: ['2nd', 'second', 'ii'], 3: ['3rd', 'third', 'iii'] }
+const ordinals: Record<string, string[]> = {
+  1: ['1st', 'first', 'i'],
+  2: ['2nd', 'second', 'ii'],
+  3: ['3rd', 'third', 'iii'],
+}
 
 function aliasesOf(book: string): string[] {
   const [, ...short] = bookNames[book]!

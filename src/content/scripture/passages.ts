@@ -23,7 +23,9 @@ const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 const raisedDigits = '⁰¹²³⁴⁵⁶⁷⁸⁹'
 const markersOf = (text: string, pattern: RegExp): Marker[] =>
   [...text.matchAll(pattern)].map((match) => ({
-    number: Number(match[0].replace(/\D/g, (sign) => (raisedDigits.includes(sign) ? `${raisedDigits.indexOf(sign)}` : ''))),
+    number: Number(
+      match[0].replace(/\D/g, (sign) => (raisedDigits.includes(sign) ? `${raisedDigits.indexOf(sign)}` : '')),
+    ),
     start: match.index,
     end: match.index + match[0].length,
   }))
@@ -48,7 +50,8 @@ export function splitPassageVerses(reference: string, passage: string): Verse[] 
   const markers = findMarkers(text, parsed?.verseStart && parsed.verseEnd === undefined ? undefined : firstVerse)
   if (!markers.length) return [{ ref: reference.trim(), text }]
   // What stands before the first number is a heading, unless the first verse was copied without its number.
-  if (firstVerse !== undefined && markers[0]!.number > firstVerse) markers.unshift({ number: firstVerse, start: 0, end: 0 })
+  if (firstVerse !== undefined && markers[0]!.number > firstVerse)
+    markers.unshift({ number: firstVerse, start: 0, end: 0 })
   const chapter = /^(.*?\s\d+) ?:/.exec(reference.trim())?.[1] ?? reference.trim()
   const verses = markers.map(({ number, end }, index) => ({
     ref: chapter ? `${chapter}:${number}` : String(number),

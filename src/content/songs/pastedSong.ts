@@ -24,7 +24,10 @@ function splitFooter(text: string): { body: string; facts: SongMetadata } {
   return { body: lines.slice(0, start).join('\n'), facts }
 }
 
-const wordsOf = ({ lines }: SongSection) => lyricsOf(lines).toLowerCase().replace(/[^\p{L}\d]/gu, '')
+const wordsOf = ({ lines }: SongSection) =>
+  lyricsOf(lines)
+    .toLowerCase()
+    .replace(/[^\p{L}\d]/gu, '')
 
 /** A stanza that comes again is a chorus; the others are verses. */
 function nameStanzas(sections: readonly SongSection[]): SongSection[] {

@@ -70,7 +70,11 @@ export function songSlide(
   { canvasSize, languageCode, formatId }: SongPlace,
   more: Partial<StoreSlide['variants'][string]> = {},
 ): StoreSlide {
-  const variant = { ...createMainVariant(languageCode, formatId, layers, canvasSize), backgroundColor: '#000000', ...more }
+  const variant = {
+    ...createMainVariant(languageCode, formatId, layers, canvasSize),
+    backgroundColor: '#000000',
+    ...more,
+  }
   return {
     ...head,
     order: 0,
@@ -84,7 +88,12 @@ export function songSlide(
 }
 
 /** White on black. */
-export function buildPlainSongSlide(chunk: SongSlideChunk, index: number, place: SongPlace, createdAt: number): StoreSlide {
+export function buildPlainSongSlide(
+  chunk: SongSlideChunk,
+  index: number,
+  place: SongPlace,
+  createdAt: number,
+): StoreSlide {
   const id = `slide_song_${createdAt}_d${index}_${randomBase36(7)}`
   const { songLines, sectionId, sectionName } = chunk
   const words = { content: lyricsOf(songLines), songLines, sectionId, sectionName }

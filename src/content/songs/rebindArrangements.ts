@@ -9,7 +9,10 @@ import {
 } from './arrangements.ts'
 
 /** The sections that an arrangement plays: those that it names, else those that its slides belong to. */
-export function playOrderOf({ sections, slideIds }: Pick<Arrangement, 'sections' | 'slideIds'>, slides: readonly ArrangedSlide[]): string[] {
+export function playOrderOf(
+  { sections, slideIds }: Pick<Arrangement, 'sections' | 'slideIds'>,
+  slides: readonly ArrangedSlide[],
+): string[] {
   if (sections?.length) return sections
   const all = deriveArrangementSections(slides)
   const places = slideIds.flatMap((id) => {
@@ -31,7 +34,11 @@ function pairSlides(before: readonly ArrangedSlide[], after: readonly ArrangedSl
   return new Map(pairs)
 }
 
-function carryTimeline(arrangement: Arrangement, old: Arrangement | undefined, newIds: Map<string, string>): Arrangement {
+function carryTimeline(
+  arrangement: Arrangement,
+  old: Arrangement | undefined,
+  newIds: Map<string, string>,
+): Arrangement {
   const timeline = old?.timeline as PresentationTimeline | undefined
   if (!timeline) return arrangement
   const cues = timeline.cues.map((cue) => ({ ...cue, slideId: newIds.get(cue.slideId) ?? cue.slideId }))
@@ -47,7 +54,9 @@ export function rebindArrangements(
   const [first] = old.arrangements
   const rebound = old.arrangements.map((arrangement): Arrangement => {
     const sections = playOrderOf(arrangement, old.slides)
-    return sections.length ? { ...arrangement, sections, slideIds: resolveSlideIdsByName(sections, slides) } : arrangement
+    return sections.length
+      ? { ...arrangement, sections, slideIds: resolveSlideIdsByName(sections, slides) }
+      : arrangement
   })
   const name = main.name || first?.name
   const built = buildArrangementFromSequence(slides, main.sequence, name, () => first?.id ?? generateUuid())

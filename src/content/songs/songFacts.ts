@@ -41,6 +41,9 @@ export function withSongCredit(slides: readonly StoreSlide[], title: string, son
 /** "Morning Song (Live)_G.hesk": what every system takes for a name. */
 export function songFileName(title: string, key: string | null | undefined, extension: 'hesk' | 'pro'): string {
   const name = title.replace(/[^\w\-() ]/g, '').trim() || 'Song'
-  const plainKey = (key ?? '').replaceAll('♭', 'b').replaceAll('♯', '#').replace(/[^A-Za-z\d#]/g, '')
+  const plainKey = (key ?? '')
+    .replaceAll('♭', 'b')
+    .replaceAll('♯', '#')
+    .replace(/[^A-Za-z\d#]/g, '')
   return `${name}${plainKey && `_${plainKey}`}.${extension}`
 }

@@ -77,6 +77,6 @@ export function buildChordProFromSlides({ slides, flavor, ccliNumber, ...facts }
   }
   const body = sections.flatMap((one) => (flavor === 'bare' ? underHeading(one.type, one.lines) : inDirectives(one)))
   const { title, key, capo, arrangement } = facts
-  const header = headerLines({ title, key, capo, ccli: ccliNumber, arrangement: arrangement?.join(", ") })
+  const header = headerLines({ title, key, capo, ccli: ccliNumber, arrangement: arrangement?.join(', ') })
   return [...header, '', ...body].join('\n')
 }

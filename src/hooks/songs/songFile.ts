@@ -2,7 +2,13 @@ import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { buildSongPlaceholderSlide } from '../../content/songs/plainSlides.ts'
 import { rebindArrangements } from '../../content/songs/rebindArrangements.ts'
 import { isEmptyLine } from '../../content/songs/song.ts'
-import { buildSongBlock, sequenceOf, songFileName, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
+import {
+  buildSongBlock,
+  sequenceOf,
+  songFileName,
+  withSongCredit,
+  type SongFacts,
+} from '../../content/songs/songFacts.ts'
 import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
@@ -83,7 +89,10 @@ export async function buildSongPresentationFile(request: SongFileRequest): Promi
   const head = { id: generateUuid(), name, languages: ['en'], formats, defaultSize: place.canvasSize }
   return {
     ...buildPresentationManifest({ ...head, slides }),
-    arrangements: rebindArrangements({ arrangements: [], slides: [] }, slides, { sequence, name: request.arrangementName }),
+    arrangements: rebindArrangements({ arrangements: [], slides: [] }, slides, {
+      sequence,
+      name: request.arrangementName,
+    }),
     ...((song.key || needsLyrics) && { song: { ...song, ...(needsLyrics && { needsLyrics }) } }),
   }
 }

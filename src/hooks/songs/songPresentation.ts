@@ -35,7 +35,12 @@ const fileOf = (fileId: string) => get().files.find(({ id }) => id === fileId)
 
 async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legacyLayout }: SongBuildRequest) {
   const place = { languageCode: get().activeLanguageCode || 'en', formatId: normalizeFormatId(get().activeFormatId) }
-  const { slides } = await songSlideGenerator({ chordProSource, canvasSize: DEFAULT_CANVAS_SIZE, linesPerSlide, ...place })
+  const { slides } = await songSlideGenerator({
+    chordProSource,
+    canvasSize: DEFAULT_CANVAS_SIZE,
+    linesPerSlide,
+    ...place,
+  })
   const theme = get().getThemeById(fileOf(fileId)?.themeId ?? get().activeThemeId)
   if (legacyLayout || !theme?.projectPath) return slides
   try {
@@ -49,7 +54,11 @@ async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legac
 function replaceSlides(fileId: string, slides: StoreSlide[]): void {
   const old = slidesOfFile(get(), fileId)
   set((state) => ({ slides: [...state.slides.filter((slide) => !old.includes(slide)), ...slides], isDirty: true }))
-  mirrorSlides(get, [...old, ...slides].map(({ id }) => id), old)
+  mirrorSlides(
+    get,
+    [...old, ...slides].map(({ id }) => id),
+    old,
+  )
   if (get().activeFileId !== fileId) return
   const { id: slideId, primaryLanguage: languageCode, primaryFormatId: formatId } = slides[0]!
   enterVariant(set, get, { slideId, languageCode, formatId, snapshotId: 'main' }, { setAddress: true })
@@ -65,7 +74,9 @@ async function build(request: SongBuildRequest): Promise<void> {
   const file = fileOf(fileId)
   if (!file) throw new Error('The song was closed before its slides were made.')
   if (!song.key)
-    console.warn('[buildSongPresentationInMemory] No key resolved — saving as plain presentation, not a song-presentation')
+    console.warn(
+      '[buildSongPresentationInMemory] No key resolved — saving as plain presentation, not a song-presentation',
+    )
   const slides = generated.map((slide): StoreSlide => ({ ...slide, fileId, fileType: 'presentation' }))
   leaveOpenSlide(get)
   const old = { arrangements: file.arrangements ?? [], slides: inSlideOrder(slidesOfFile(get(), fileId)) }

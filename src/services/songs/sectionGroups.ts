@@ -22,7 +22,9 @@ export async function findOrCreateSectionGroup(sectionName: string): Promise<str
 }
 
 /** By section type; one after the other, so that no group is made twice. */
-export async function groupsOfSections(sections: readonly { type: string }[]): Promise<Map<string, string | undefined>> {
+export async function groupsOfSections(
+  sections: readonly { type: string }[],
+): Promise<Map<string, string | undefined>> {
   const groups = new Map<string, string | undefined>()
   for (const { type } of sections)
     if (!groups.has(sectionTypeOf(type))) groups.set(sectionTypeOf(type), await findOrCreateSectionGroup(type))

@@ -38,7 +38,9 @@ export async function crossThemeAssetBoundaryForSlides(
   const crossed = await crossThemeAssetBoundary({ themeProjectPath, targetProjectPath, layerSets, via })
   let next = 0
   return slides.map((slide) => {
-    const entries = Object.entries(slide.variants).map(([key, one]) => [key, { ...one, layers: crossed[next++]! }] as const)
+    const entries = Object.entries(slide.variants).map(
+      ([key, one]) => [key, { ...one, layers: crossed[next++]! }] as const,
+    )
     const variants = Object.fromEntries(entries)
     return { ...slide, variants, layers: variants[getPrimaryKey(slide)]?.layers ?? slide.layers }
   })
