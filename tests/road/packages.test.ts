@@ -48,6 +48,11 @@ test('a project and a file leave as one file each, and the project comes back be
   await answerPath(app, at('Morning'), 'Save')
   await within(15, () => existsSync(at('Morning.heskproject')))
 
+  await app.key('Mod+Shift+S')
+  await answerPath(app, at('All.hesk'), 'Save')
+  await within(15, () => existsSync(at('All.hesk')))
+  expect(strFromU8(unzipSync(readFileSync(at('All.hesk')))['project.hesk']!)).toContain('He is risen')
+
   await app.press('File')
   await app.press('Import Project...')
   await answerPath(app, at('Morning.heskproject'), 'Open')

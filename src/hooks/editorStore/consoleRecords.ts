@@ -14,6 +14,8 @@ export interface ContentFlags {
   showOverlays: boolean
   showAnimations: boolean
 }
+/** What a presentation, or an action of one of its slides, shows: by the intent of a screen, or for "all". */
+export type LayerTargets = Record<string, Partial<ContentFlags>>
 export interface OutputDestination {
   id: string
   kind: DestinationKind
@@ -30,7 +32,7 @@ export interface OutputDestination {
   encoderStartedAtMs?: number
   recordingFilePath?: string
   recovering?: boolean
-  displayCoverage?: { covering: boolean }
+  displayCoverage?: { covering: boolean; displayName?: string }
   comingSoon?: boolean
 }
 /** One picture that the console makes. */
@@ -79,6 +81,7 @@ export interface PlayOrderEntry {
   id: string
   name: string
   designRole?: string
+  groupId?: string
   projectId?: string
   fileId?: string
   tier?: unknown
@@ -104,11 +107,18 @@ export interface ConsoleFormat {
   height?: number
 }
 export type VariantSource = 'authored' | 'reformat' | 'theme' | 'program-default' | 'primary'
+export interface RenderTemplateInfo {
+  templateSlideId: string
+  templateName: string
+  themeId: string | null
+  /** The theme had no template for this kind of screen. */
+  intentFallback?: { wantedIntent: string; templateRole?: string | null }
+}
 export interface OverlayLeave {
   startAtHostMs: number
   clearAtHostMs: number
   leaveMs: number
-  offHint?: unknown
+  offHint?: StoredMotion
 }
 export interface BusSceneMeta {
   slideName: string
@@ -120,4 +130,21 @@ export interface StoredMotion {
   direction?: string
   durationMs?: number
   params?: Record<string, unknown>
+}
+/** Whether one of the things that show the live picture is in order. */
+export interface ScreenHealthRow {
+  id: string
+  kind: 'preview' | 'popout' | 'ndi' | 'decklink' | 'osr' | 'phones' | 'tv' | 'site'
+  label: string
+  /** Nothing arrives, though it should. */
+  stalled: boolean
+  /** What a screen still shows in an older form. */
+  stale: { theme?: boolean; page?: boolean }
+  armed: boolean
+  /** Of receivers. */
+  count?: number
+  lastFrameAt?: number
+  coverage?: OutputDestination['displayCoverage']
+  audio?: true
+  detail?: string
 }

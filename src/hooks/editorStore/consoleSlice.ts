@@ -5,10 +5,13 @@ import type {
   BusSceneMeta,
   CarriedBackground,
   ConsoleFormat,
+  LayerTargets,
   LiveSlide,
   OverlayLeave,
   PlayOrderEntry,
   PresentingWorkspace,
+  RenderTemplateInfo,
+  ScreenHealthRow,
   StoredMotion,
   VariantSource,
 } from './consoleRecords.ts'
@@ -23,6 +26,8 @@ export interface ConsoleDeckFields {
   ovcCurrentPresentationSlides: PlayOrderEntry[]
   ovcPresentationFormats: ConsoleFormat[]
   ovcActiveFormatId: string
+  /** Semitones by which the chords of the loaded presentation differ from its file. */
+  ovcAppliedTranspose: number
   /** The place in the presentation. It outlives a clear, so that "Next" goes on from there. */
   ovcActiveSlideId: string | null
   ovcActiveStepIndex: number | null
@@ -33,14 +38,14 @@ export interface ConsoleDeckFields {
   ovcLiveBackground: CarriedBackground
   ovcActiveOverlayIds: string[]
   ovcOverlayLeaving: Record<string, OverlayLeave>
-  ovcActiveLayersAction: { fileId: string; targets: unknown[] } | null
+  ovcActiveLayersAction: { fileId: string | null; targets: LayerTargets } | null
   ovcLivePreviews: Record<string, string>
   ovcStagePreviews: Record<string, string>
   ovcStageRenderStates: Record<string, SlideRenderState>
   /** By render source: the state that it showed last. */
   ovcFeedRenderStates: Record<string, SlideRenderState>
   ovcRenderFormatSources: Record<string, VariantSource>
-  ovcRenderTemplateInfo: Record<string, { templateSlideId: string; templateName: string; themeId: string }>
+  ovcRenderTemplateInfo: Record<string, RenderTemplateInfo>
   ovcBusSceneMeta: Record<string, { preview?: BusSceneMeta; program?: BusSceneMeta }>
   ovcAutoAdvanceNextAt: number | null
   /** The program picture: the console's own view and the program's outputs follow it. */
@@ -57,6 +62,14 @@ export interface ConsoleSlice extends ConsoleDeckFields {
   ovcHeldDestinationIds: Record<string, true>
   ovcPublicPreflight: { mode: 'arm' | 'go-live'; ids: string[] } | null
   ovcRestoredPublicDisarmed: string[]
+  /** A stage theme that the operator looks at without a screen for it. */
+  ovcStagePreviewThemeId: string | null
+  /** The clocks of the playlist's items: since when one is on air, and how long the others were. */
+  ovcPresentationTimerLiveItemId: string | null
+  ovcPresentationTimerStartedAt: number | null
+  ovcPresentationTimerFrozen: Readonly<Record<string, number>>
+  ovcPresentationTimerTriggerOrder: readonly string[]
+  screenHealthRows: ScreenHealthRow[]
   ctrlGlobalTransitions: { slide: StoredMotion; background: StoredMotion }
   ctrlGlobalTextBuild: StoredMotion | null
 }
@@ -81,6 +94,7 @@ export const initialConsoleDeck = (): ConsoleDeckFields => ({
   ovcCurrentPresentationSlides: [],
   ovcPresentationFormats: [],
   ovcActiveFormatId: 'hd',
+  ovcAppliedTranspose: 0,
   ovcActiveSlideId: null,
   ovcActiveStepIndex: null,
   ovcSelectedItemId: null,
@@ -107,6 +121,12 @@ export const createConsoleSlice: SliceCreator<ConsoleSlice> = () => ({
   ovcHeldDestinationIds: {},
   ovcPublicPreflight: null,
   ovcRestoredPublicDisarmed: [],
+  ovcStagePreviewThemeId: null,
+  ovcPresentationTimerLiveItemId: null,
+  ovcPresentationTimerStartedAt: null,
+  ovcPresentationTimerFrozen: {},
+  ovcPresentationTimerTriggerOrder: [],
+  screenHealthRows: [],
   ctrlGlobalTransitions: {
     slide: { type: 'dissolve', durationMs: 500 },
     background: { type: 'dissolve', durationMs: 500 },

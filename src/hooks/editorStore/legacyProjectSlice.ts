@@ -238,10 +238,12 @@ function projectData(get: EditorGet): PackageProjectData {
     assets: [],
   }
 }
+const wholeData = (get: EditorGet) => async () =>
+  (await import('../projectFolder/wholePackageData.ts')).wholePackageData(get)
 async function saveWithPicker(get: EditorGet, progress?: PackageProgress): Promise<boolean> {
   try {
     const name = get().currentProjectName || undefined
-    return (await saveProjectPackageWithPicker(get()._getProjectDataForSave(), name, progress)) !== null
+    return (await saveProjectPackageWithPicker(wholeData(get), name, progress)) !== null
   } catch (error) {
     console.error('Failed to save project to file:', error)
     throw error
@@ -250,7 +252,7 @@ async function saveWithPicker(get: EditorGet, progress?: PackageProgress): Promi
 async function saveToFile(get: EditorGet, progress?: PackageProgress): Promise<boolean> {
   const handle = getRememberedPackageFile()
   if (!handle || !canPickPackageFiles()) return saveWithPicker(get, progress)
-  const isSaved = await saveProjectPackageToHandle(get()._getProjectDataForSave(), handle, progress)
+  const isSaved = await saveProjectPackageToHandle(wholeData(get), handle, progress)
   return isSaved || saveWithPicker(get, progress)
 }
 /** After it, nothing is unsaved, unless something changed while the package was written. */

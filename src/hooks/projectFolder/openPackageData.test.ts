@@ -39,10 +39,37 @@ it('brings what one file held into a project that saves itself', async () => {
   ])
   const stored = (name: string) => disk.json<HeskFile>(`${path}/files/${name}.hesk`)
   expect(Object.values(wordsOf(await stored('a')))).toEqual(['one', 'two'])
-  expect(JSON.stringify(await stored('b'))).toContain(picture)
+  expect(JSON.stringify(await stored('b'))).toMatch(/assets\/p\.png/)
   type('typed here')
   await getState().flushAutoSaveNow()
   expect(Object.values(wordsOf(await stored('a')))).toEqual(['typed here', 'two'])
+})
+
+it('saves files that were never opened, with their films and their own fields, and refuses to leave one out', async () => {
+  const arrangements = [{ id: 'short', name: 'Short', slideIds: ['b1'] }]
+  const unopened = storedFile('b', { b1: 'three' }, { arrangements })
+  const fills = [{ id: 'f', type: 'video', video: { src: 'data:video/quicktime;base64,AAEC' } }]
+  Object.values(unopened.slides[0]!.variants)[0]!.layers.push({ id: 'v', name: 'Waves', shape: { fills } } as never)
+  await openProject(disk, [storedFile('a', { a1: 'one' }), unopened])
+  await getState().setActiveFile('a')
+  type('typed last')
+  let saved = new Uint8Array()
+  const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
+  vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
+  choose(saved)
+  expect(await getState().saveProjectToFileAs()).toBe(true)
+
+  await disk.writeFile('projects/Sunday/files/b.hesk', new TextEncoder().encode('{ half a file'))
+  await expect(getState().saveProjectToFileAs()).rejects.toThrow()
+
+  choose(saved)
+  await getState().loadProjectFromFile()
+  const path = getState().currentProjectPath
+  expect(Object.values(wordsOf(await disk.json<HeskFile>(`${path}/files/a.hesk`)))).toEqual(['typed last'])
+  const back = await disk.json<HeskFile>(`${path}/files/b.hesk`)
+  expect(back).toMatchObject({ arrangements, slides: [{ id: 'b1' }] })
+  expect(JSON.stringify(back)).toContain('../assets/Waves.mov')
+  expect(await disk.fileExists(`${path}/assets/Waves.mov`)).toBe(true)
 })
 
 it('makes slides of the designs that older packages hold', async () => {

@@ -24,8 +24,21 @@ interface PackageContent extends Partial<LegacyFields> {
   files?: StoreFile[]
   documents?: EditorDocument[]
   availableFormats?: CanvasFormat[]
+  /** By file id; they hold over the slides and documents of the same file. */
+  storedFiles?: Record<string, ProjectFile>
 }
-type ProjectFile = HeskFile | DocumentFile
+export type ProjectFile = HeskFile | DocumentFile
+
+export async function mapFileLayers(
+  file: ProjectFile,
+  change: (layers: Layer[]) => Promise<Layer[]>,
+): Promise<ProjectFile> {
+  if (!('slides' in file)) return file
+  const copy = structuredClone(file) as HeskFile
+  for (const slide of copy.slides)
+    for (const variant of Object.values(slide.variants ?? {})) variant.layers = await change(variant.layers ?? [])
+  return copy
+}
 
 function fileOfSlides(slides: StoreSlide[], name: string, availableFormats: CanvasFormat[] = []): HeskFile {
   const keys = [...new Set(slides.flatMap((slide) => Object.keys(slide.variants)))].flatMap(
@@ -48,15 +61,17 @@ const hasWords = (document: EditorDocument) => /"text":"[^"]/.test(JSON.stringif
 
 /** The files of a project that came as one record: an own one for the slides of each, and for each document. */
 export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFile> {
-  const { slides = [], files = [], documents = [], availableFormats, ...old } = data as PackageContent
+  const { slides = [], files = [], documents = [], availableFormats, storedFiles = {}, ...old } = data as PackageContent
   const { manifest, activeDesignId, layers } = old
   const name = data.name || 'Untitled'
-  const made: ProjectFile[] = [...new Set(slides.map((slide) => slide.fileId))].map((fileId) => {
+  const made = Object.values(storedFiles).map((file): ProjectFile => ({ ...file, id: generateUuid() }))
+  for (const fileId of new Set(slides.map((slide) => slide.fileId))) {
+    if (fileId && fileId in storedFiles) continue
     const own = slides.filter((slide) => slide.fileId === fileId)
-    return fileOfSlides(own, files.find((file) => file.id === fileId)?.name ?? name, availableFormats)
-  })
+    made.push(fileOfSlides(own, files.find((file) => file.id === fileId)?.name ?? name, availableFormats))
+  }
   // Before there were slides, a project had designs.
-  const designs = (slides.length ? [] : (manifest?.designs ?? [])).map((design) => ({
+  const designs = (made.length ? [] : (manifest?.designs ?? [])).map((design) => ({
     name: design.name,
     canvasSize: design.dimensions,
     // The one on the canvas was saved with it only.
@@ -64,7 +79,7 @@ export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFil
     backgroundColor: design.background?.enabled ? design.background.color : null,
   }))
   if (designs.length) made.push(fileOfSlides(slidesFromImportedPresentation(designs).slides, name))
-  for (const document of documents.filter(hasWords))
+  for (const document of documents.filter((one) => hasWords(one) && !(one.id in storedFiles)))
     made.push(buildDocumentFile({ ...document, id: generateUuid() }, { languages: ['en'] }))
   const named = new Map<string, ProjectFile>()
   for (const file of made) {

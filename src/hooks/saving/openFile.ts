@@ -1,6 +1,7 @@
+import { normalizeSongPresentation } from '../../content/songs/normalizeSongPresentation.ts'
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { resolveAssetRefsOnSlides } from '../../services/projectFolder/assets/assetRefs.ts'
+import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
 import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
 import { renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
 import type {
@@ -69,7 +70,7 @@ function showDocument({ set, get }: Store, fileId: string, document?: EditorDocu
   get().setEditorMode('document')
 }
 
-export async function resolveSlideMedia(slides: StoreSlide[], service: ProjectFileService): Promise<StoreSlide[]> {
+export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefSource): Promise<StoreSlide[]> {
   const resolver = service.assetResolver
   const resolved = await Promise.all(
     slides.map(async (slide) => {
@@ -117,17 +118,16 @@ export async function readSlideFile(
   const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const slides = inSlideOrder(await resolveSlideMedia(ofKind, service))
   const known = fileFromJson(file, json)
-  const pcoSequence = (json.song as { pcoSequence?: unknown } | undefined)?.pcoSequence
   const song =
     file.fileType === 'presentation'
-      ? savingPorts.content.normalizeSong({ slides, arrangements: known.arrangements, pcoSequence })
+      ? normalizeSongPresentation(slides, known.arrangements ?? [], json.song?.pcoSequence)
       : null
   return {
-    file: song?.arrangements ? { ...known, arrangements: song.arrangements } : known,
+    file: song?.changed ? { ...known, arrangements: song.arrangements } : known,
     json,
     slides: song?.slides ?? slides,
     formats: loaded.availableFormats,
-    isReformed: song !== null || renewed !== null,
+    isReformed: song?.changed === true || renewed !== null,
   }
 }
 

@@ -2,22 +2,16 @@ import type { MediaSource } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { AssetResolver } from '../../services/projectFolder/assets/assetResolver.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
-import { isInMemorySource } from '../../services/projectFolder/assets/assetSources.ts'
+import { isInMemorySource, toDataUrl } from '../../services/projectFolder/assets/assetSources.ts'
 import { storedAssetSource } from '../../services/projectFolder/assets/assetRecords.ts'
+import { getExtensionFromMimeType } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { collectAssetPaints, mapMediaSpots } from '../../services/projectFolder/model/mediaSpots.ts'
 import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 
 type Importer = Pick<ProjectFileService, 'getProjectBackend'>
 
-const extensionOf = (type: string) => (type.split('/')[1] ?? '').split(/[+;]/)[0]!.replace('jpeg', 'jpg') || 'png'
-
-async function toDataUrl(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer())
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  return `data:${blob.type};base64,${btoa(text)}`
-}
+const extensionOf = (type: string) => getExtensionFromMimeType(type || 'image/png')
 
 const keysOf = ({ assetHash, assetRef }: MediaSource) => JSON.stringify([assetHash, assetRef])
 const noKeys = keysOf({})
@@ -36,7 +30,7 @@ async function storeSource(source: string, name: string, resolver: AssetResolver
   } catch (error) {
     console.warn('[triggerAutoSave] picture not imported, kept inside the file:', error)
     // A "blob:" address ends with the window; the bytes themselves last.
-    return source.startsWith('data:') ? source : toDataUrl(blob)
+    return source.startsWith('data:') ? source : toDataUrl(new Uint8Array(await blob.arrayBuffer()), blob.type)
   }
 }
 

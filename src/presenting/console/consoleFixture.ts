@@ -4,8 +4,8 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
-import { buildClearedDeck } from './renderStates.ts'
-import { createDefaultWorkspace } from './workspace.ts'
+import { buildClearedDeck } from './air/renderStates.ts'
+import { createDefaultWorkspace } from './outputs/workspace.ts'
 
 /** The slides that outputs were told to build ahead, by their keys. */
 export const prepared: string[] = []

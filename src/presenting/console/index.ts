@@ -1,11 +1,14 @@
-export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
-export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
-export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck.ts'
-export { normalizePresentationSettings } from './presentationSettings.ts'
-export { startOutputs } from './outputReports.ts'
-export { presentOpenFile } from './presentOpenFile.ts'
-export { buildRenderStateFromVariant, describeFormatFallback } from './renderStates.ts'
-export { ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './workspace.ts'
+export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './air/activation.ts'
+export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './air/clears.ts'
+export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck/deck.ts'
+export { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
+export { materializePresentationAssets } from './deck/deckMedia.ts'
+export { ovcMarkPresentationLive } from './air/presentationTimers.ts'
+export { consolePorts } from './ports.ts'
+export { startOutputs } from './outputs/outputReports.ts'
+export { presentOpenFile } from './deck/presentOpenFile.ts'
+export { buildRenderStateFromVariant, describeFormatFallback } from './air/renderStates.ts'
+export { changeWorkspace, ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './outputs/workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
 export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel

@@ -8,5 +8,5 @@ export default command({
       ({ kind, status }) => (kind === 'popout' || kind === 'native-display') && status !== 'not-armed',
     ) ?? false,
   // The console comes with its screen: the editor starts without it.
-  run: async () => (await import('./destinations.ts')).closeAllOutputWindows(),
+  run: async () => (await import('./outputs/destinations.ts')).closeAllOutputWindows(),
 })

@@ -25,6 +25,10 @@ export const consolePorts = {
   },
   /** True when another machine drives the show and took the command. */
   relay: (_command: RelayedCommand): boolean => false,
+  runsheet: {
+    /** True when another item than the one on air was selected, and "Next" went there. */
+    promoteSelected: (): boolean => false,
+  },
   gates: {
     mayActivate: (_slide: HeskSlide): boolean | Promise<boolean> => true,
     mayClear: (): boolean | Promise<boolean> => true,

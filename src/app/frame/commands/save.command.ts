@@ -2,10 +2,11 @@ import { command } from '../../commands/command.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { canPickFolders } from '../../../services/projectFolder/storage/directoryHandleStore.ts'
 import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
-import { save, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
+import { save, saveAs, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
 
 export default [
   command({ id: 'save', whileTyping: true, run: ({ getState }) => save(getState) }),
+  command({ id: 'save-as', whileTyping: true, run: ({ getState }) => saveAs(getState) }),
   command({
     id: 'save-to-folder',
     title: 'Save to Folder...',

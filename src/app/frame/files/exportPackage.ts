@@ -5,7 +5,7 @@ import { toastService } from '../../../services/app/toastService.ts'
 import { toProjectFolderName } from '../../../services/projectFolder/fileNames.ts'
 import { lastSegment } from '../../../services/projectFolder/library/folderPaths.ts'
 import { projectFolder } from '../../projectFolder.ts'
-import { askWhereToSave, rememberFolderOf } from './saveLocation.ts'
+import { askWhereToSave, rememberFolderOf } from '../../../services/app/saveLocation.ts'
 import { noProject } from './saveProject.ts'
 
 /** The whole project as one file, which another computer unpacks again. */

@@ -130,6 +130,20 @@ export async function save(get: EditorGet): Promise<void> {
   return updatePageFolder(project.id)
 }
 
+/** A draft gets its place; everything else becomes one file, beside the project that stays open. */
+export async function saveAs(get: EditorGet): Promise<void> {
+  const { files, activeFileId } = get()
+  if (files.find(({ id }) => id === activeFileId)?.isDraft) return get().openSavePresentationDialog(false)
+  if (!files.length && !get().slides.length) return toastService.warning(noProject)
+  try {
+    const isSaved = await get().saveProjectToFileAs((percent, message) => saveProgress.report(message, percent))
+    if (isSaved) saveProgress.done('Saved!', 1500)
+    else saveProgress.hide()
+  } catch (error) {
+    saveProgress.fail(`Error: ${messageOf(error)}`)
+  }
+}
+
 export async function saveProjectToFolder(): Promise<void> {
   const { project } = projectFolder()
   if (!project) return toastService.warning(noProject)

@@ -6,7 +6,7 @@ import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { laterState } from './laterState.ts'
-import { askWhereToSave, rememberFolderOf } from './saveLocation.ts'
+import { askWhereToSave, rememberFolderOf } from '../../../services/app/saveLocation.ts'
 import { messageOf } from './saveProgress.ts'
 
 async function saveThroughHost(blob: Blob, name: string): Promise<void> {

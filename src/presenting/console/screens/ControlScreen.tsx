@@ -6,10 +6,12 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import { livePalette, onKeys } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { presentOpenFile } from '../presentOpenFile.ts'
-import { ovcNextSlide } from '../activation.ts'
-import { startOutputs } from '../outputReports.ts'
-import { resumeSlideOnAir } from '../resumeSlideOnAir.ts'
+import { isRunningPlaylist } from '../deck/deck.ts'
+import { presentOpenFile } from '../deck/presentOpenFile.ts'
+import { ovcNextSlide } from '../air/activation.ts'
+import { startOutputs } from '../outputs/outputReports.ts'
+import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
+import { consoleParts } from './parts.ts'
 import { ProgramColumn } from './ProgramColumn.tsx'
 import { SlideGrid } from './SlideGrid.tsx'
 
@@ -30,13 +32,14 @@ const NothingToPresent = () => (
   </Box>
 )
 
-/** Follows the file that the editor has open; false until it was looked at for the first time. */
+/** Follows the file that the editor has open, unless a playlist says what is shown. False until that is known. */
 function useOpenFile(): boolean {
   const fileId = useEditorStore((state) => state.activeFileId)
+  const isOfPlaylist = useEditorStore(isRunningPlaylist)
   const [isReady, setReady] = useState(false)
   useEffect(() => {
     let isCurrent = true
-    void presentOpenFile()
+    void (isOfPlaylist ? Promise.resolve() : presentOpenFile())
       .catch((error: unknown) => console.error('[ovc] The open presentation could not be loaded:', error))
       .then(() => isCurrent && setReady(true))
       .then(resumeSlideOnAir)
@@ -44,7 +47,7 @@ function useOpenFile(): boolean {
     return () => {
       isCurrent = false
     }
-  }, [fileId])
+  }, [fileId, isOfPlaylist])
   return isReady
 }
 
@@ -60,10 +63,25 @@ function nextBySpace({ key, target }: KeyboardEvent): boolean {
 export function ControlScreen() {
   const isReady = useOpenFile()
   const hasSlides = useEditorStore((state) => state.ovcCurrentPresentationSlides.length > 0)
+  const { PlaylistPanel } = consoleParts
   useEffect(() => void startOutputs(), [])
   useEffect(() => onKeys('mode', nextBySpace), [])
   return (
     <Box sx={{ height: '100%', display: 'flex', bgcolor: livePalette.pageBg, color: livePalette.textPrimary }}>
+      {PlaylistPanel && (
+        <Box
+          sx={{
+            width: 'clamp(220px, 19vw, 300px)',
+            flexShrink: 0,
+            display: 'flex',
+            flexDirection: 'column',
+            bgcolor: livePalette.zoneBg,
+            borderRight: '1px solid var(--border-subtle)',
+          }}
+        >
+          <PlaylistPanel />
+        </Box>
+      )}
       <Box component="main" aria-label="Slides" sx={{ flex: 1, minWidth: 0, overflowY: 'auto' }}>
         {hasSlides && <SlideGrid />}
         {!hasSlides && isReady && <NothingToPresent />}

@@ -9,7 +9,7 @@ import { useEffect, useMemo, useReducer, useRef } from 'react'
 import { livePalette } from '../../../app/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { videoManager } from '../../../renderer/video/VideoManager.ts'
-import { findTransportTarget, playedPart, sendVideoTransport } from '../videoTransport.ts'
+import { findTransportTarget, playedPart, sendVideoTransport } from '../air/videoTransport.ts'
 
 const REFRESH_MS = 250
 /** Outputs seek for each command: more of them would only queue up. */

@@ -14,7 +14,7 @@ import {
   ovcArmDestination,
   ovcDisarmDestination,
   ovcRemoveDestination,
-} from '../destinations.ts'
+} from '../outputs/destinations.ts'
 
 /** A projector is often plugged in while this list is open. */
 const lookAgainMs = 2000

@@ -4,7 +4,7 @@ import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
 import { useEffect } from 'react'
-import { startOutputs } from '../outputReports.ts'
+import { startOutputs } from '../outputs/outputReports.ts'
 import { OutputsList } from './OutputsList.tsx'
 
 /** The outputs from wherever the user is, not only where slides go on air. */

@@ -5,32 +5,19 @@ import ButtonBase from '@mui/material/ButtonBase'
 import Typography from '@mui/material/Typography'
 import type { ReactNode } from 'react'
 import { livePalette } from '../../../app/index.ts'
-import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { useSlideStill } from '../../../previews/useSlideStill.ts'
 import { givenSlideName } from '../../../services/projectFolder/model/slides.ts'
-import { ovcNextSlide, ovcPrevSlide } from '../activation.ts'
-import { ovcClearAll, ovcClearSlide } from '../clears.ts'
+import { ovcNextSlide, ovcPrevSlide } from '../air/activation.ts'
+import { ovcClearAll, ovcClearSlide } from '../air/clears.ts'
 import { LiveVideoTransport } from './LiveVideoTransport.tsx'
 import { OutputsMenu } from './OutputsMenu.tsx'
-import { consoleParts } from './parts.ts'
+import { ControlRenderCanvas } from '../program/ControlRenderCanvas.tsx'
 
 const { accent, error, surfaceElevated, textPrimary, textSecondary, zoneBg } = livePalette
-
-const LiveStill = ({ live }: { live: LiveSlide }) => {
-  const address = { fileId: live.entry.fileId ?? live.file.id, slideId: live.slideId, formatId: live.formatId }
-  const { url, place } = useSlideStill(address, live.file)
-  return (
-    <Box ref={place} sx={{ height: '100%' }}>
-      {url && <Box component="img" src={url} alt="" sx={{ width: '100%', height: '100%', objectFit: 'contain' }} />}
-    </Box>
-  )
-}
 
 function Program() {
   const live = useEditorStore((state) => state.ovcLiveSlide)
   const aspect = useEditorStore(({ ctrlActiveRenderState: { width, height } }) => `${width}/${height}`)
-  const { ProgramPicture } = consoleParts
   return (
     <Box component="section" aria-label="Program">
       <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', height: 24, mb: 1 }}>
@@ -64,7 +51,7 @@ function Program() {
           outline: `2px solid ${live ? error : 'var(--border-default)'}`,
         }}
       >
-        {ProgramPicture ? <ProgramPicture /> : live && <LiveStill live={live} />}
+        <ControlRenderCanvas />
       </Box>
       <Typography noWrap sx={{ mt: 1, minHeight: 20, fontSize: 13, color: textSecondary }}>
         {live &&

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getCanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { ovcActivateSlide } from '../activation.ts'
+import { ovcActivateSlide } from '../air/activation.ts'
 import { ConsoleSlideTile } from './ConsoleSlideTile.tsx'
 
 const activate = (slideId: string, idx: number) => void ovcActivateSlide(slideId, idx)

@@ -1,10 +1,9 @@
 import type { ComponentType } from 'react'
-import { ControlRenderCanvas } from '../ControlRenderCanvas.tsx'
 
-/** What other parts bring to the console's right column; null leaves it out. */
+/** What other areas bring to the console; null leaves it out. */
 export const consoleParts: {
-  /** The program as the outputs draw it. Without it the slide's still stands there. */
-  ProgramPicture: ComponentType | null
+  /** The order of the service, in a column at the left. */
+  PlaylistPanel: ComponentType | null
 } = {
-  ProgramPicture: ControlRenderCanvas,
+  PlaylistPanel: null,
 }

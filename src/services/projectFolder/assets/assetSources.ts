@@ -10,6 +10,12 @@ export const needsRebuild = (source: string | null | undefined): boolean => !isL
 export const isHostMediaUrl = (source: string | null | undefined): boolean => /^hesk-asset:/i.test(source ?? '')
 export const isInMemorySource = (source: string | null | undefined): boolean => /^(blob|data):/i.test(source ?? '')
 
+export function toDataUrl(bytes: Uint8Array, type: string): string {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return `data:${type};base64,${btoa(text)}`
+}
+
 export function decodeName(name: string): string {
   try {
     return decodeURIComponent(name)
@@ -24,7 +30,7 @@ export const storedNameInSource = (source: string): string | null =>
 
 /** The file behind an address of the host's media scheme. */
 export const pathOfHostMediaUrl = (url: string): string =>
-  decodeName(url.replace(/^hesk-asset:\/\/[^/]*/i, '').replace(/[?#].*$/, ''))
+  decodeName(url.replace(/^hesk-asset:\/\/[^/]*/i, '').replace(/[?#].*$/, '')).replace(/^\/(?=[a-z]:)/i, '')
 
 /**
  * The stored file that a source names, be it a path of the project or the host's address of it. With a project given,

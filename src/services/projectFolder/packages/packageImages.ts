@@ -1,5 +1,7 @@
+import type { Layer } from '../../../layers/layer.ts'
 import { isHostMediaUrl, isInMemorySource } from '../assets/assetSources.ts'
 import { isRecord } from '../model/equality.ts'
+import { collectAssetPaints } from '../model/mediaSpots.ts'
 
 type Records = Record<string, unknown>
 /** One place of a project's data that holds a picture's address. */
@@ -36,12 +38,16 @@ export function collectLayerImageRefs(layer: Records): ImagePlace[] {
   records(record(layer.shape).fills).forEach((fill, index) => {
     if (fill.type === 'image') add(`shapefills_${id}_${index}`, fill.image)
   })
+  const named = new Set<unknown>(places.filter(({ field }) => field === 'src').map(({ holder }) => holder))
+  collectAssetPaints(layer as unknown as Layer).forEach((media, index) => {
+    if (!named.has(media)) add(`media_${id}_${index}`, media)
+  })
   return places
 }
 
-export function collectProjectImages(project: Records): ImagePlace[] {
-  const places = records(project.layers).flatMap(collectLayerImageRefs)
-  for (const slide of records(project.slides)) {
+function collectSlideImages(slides: unknown): ImagePlace[] {
+  const places: ImagePlace[] = []
+  for (const slide of records(slides)) {
     for (const [variantKey, variant] of Object.entries(record(slide.variants))) {
       const prefix = `${String(slide.id)}_${variantKey}`
       const own = records(record(variant).layers).flatMap(collectLayerImageRefs)
@@ -50,7 +56,25 @@ export function collectProjectImages(project: Records): ImagePlace[] {
     }
     places.push({ key: `thumb_${String(slide.id)}`, holder: slide, field: 'thumbnail', isThumbnail: true })
   }
-  places.push({ key: 'background', holder: project, field: 'backgroundUrl' })
+  return places
+}
+
+const collectDocumentImages = (node: Records, key: string): ImagePlace[] => [
+  { key, holder: record(node.attrs), field: 'src' },
+  ...records(node.content).flatMap((child, index) => collectDocumentImages(child, `${key}_${index}`)),
+]
+const collectFileImages = ([fileId, file]: [string, unknown]): ImagePlace[] =>
+  [...collectSlideImages(record(file).slides), ...collectDocumentImages(record(record(file).content), 'text')].map(
+    (place) => ({ ...place, key: `file_${fileId}_${place.key}` }),
+  )
+
+export function collectProjectImages(project: Records): ImagePlace[] {
+  const places: ImagePlace[] = [
+    ...records(project.layers).flatMap(collectLayerImageRefs),
+    ...collectSlideImages(project.slides),
+    { key: 'background', holder: project, field: 'backgroundUrl' },
+    ...Object.entries(record(project.storedFiles)).flatMap(collectFileImages),
+  ]
   return places.filter((place) => {
     const address = addressAt(place)
     return Boolean(address) && (place.isThumbnail || isEmbeddable(address!))

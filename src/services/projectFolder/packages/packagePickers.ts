@@ -1,4 +1,6 @@
 import { download } from '../../app/download.ts'
+import { hasHost } from '../../app/hasHost.ts'
+import { askWhereToSave, rememberFolderOf } from '../../app/saveLocation.ts'
 import type { PackageProgress, PackageProjectData } from './singleFilePackage.ts'
 
 type Permission = { mode: 'readwrite' }
@@ -20,24 +22,29 @@ const pickers = () => globalThis as Pickers
 const types = [{ description: 'Hesk Project', accept: { 'application/x-hesk': ['.hesk'] } }]
 const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
-let remembered: FileHandle | null = null
+/** A path that the host's dialog answered, or a browser's handle. */
+type PackageFile = FileHandle | string
+/** The data, or the work that gathers them once the place is chosen. */
+type PackageSource = PackageProjectData | (() => Promise<PackageProjectData>)
+
+let remembered: PackageFile | null = null
 /** The file that the project was last saved to or opened from. */
-export const getRememberedPackageFile = (): FileHandle | null => remembered
+export const getRememberedPackageFile = (): PackageFile | null => remembered
 export const forgetPackageFile = (): void => void (remembered = null)
-export const canPickPackageFiles = (): boolean => Boolean(pickers().showSaveFilePicker && pickers().showOpenFilePicker)
+export const canPickPackageFiles = (): boolean =>
+  hasHost() || Boolean(pickers().showSaveFilePicker && pickers().showOpenFilePicker)
 
 const suggestedName = (name: string) => {
   const safe = (name || 'project').replace(/[<>:"/\\|?*]/g, '_')
   return safe.endsWith('.hesk') ? safe : `${safe}.hesk`
 }
 /** Loaded when it is needed: the editor starts without it. */
-async function build(data: PackageProjectData, progress?: PackageProgress): Promise<Uint8Array<ArrayBuffer>> {
+async function build(source: PackageSource, progress?: PackageProgress): Promise<Uint8Array<ArrayBuffer>> {
   const { buildProjectPackage } = await import('./singleFilePackage.ts')
+  const data = typeof source === 'function' ? await source() : source
   return (await buildProjectPackage(data, progress)) as Uint8Array<ArrayBuffer>
 }
-async function write(handle: FileHandle, data: PackageProjectData, progress?: PackageProgress): Promise<void> {
-  const bytes = await build(data, progress)
-  progress?.(95, 'Writing file...')
+async function writeToHandle(handle: FileHandle, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
   const stream = await handle.createWritable()
   try {
     await stream.write(bytes)
@@ -47,28 +54,40 @@ async function write(handle: FileHandle, data: PackageProjectData, progress?: Pa
     await stream.abort().catch(() => {})
     throw error
   }
+}
+async function write(file: PackageFile, data: PackageSource, progress?: PackageProgress): Promise<void> {
+  const bytes = await build(data, progress)
+  progress?.(95, 'Writing file...')
+  if (typeof file === 'string') await globalThis.desktopAPI!.fs.writeFile(file, bytes)
+  else await writeToHandle(file, bytes)
   progress?.(100, 'Saved!')
 }
-async function downloadPackage(data: PackageProjectData, name: string, progress?: PackageProgress): Promise<void> {
+async function pickTarget(name: string): Promise<PackageFile | null> {
+  if (!hasHost()) return pickers().showSaveFilePicker!({ suggestedName: name, types })
+  const path = await askWhereToSave({ title: 'Save As', name, kind: 'Hesk Project', ending: 'hesk' })
+  if (path) rememberFolderOf(path)
+  return path
+}
+async function downloadPackage(data: PackageSource, name: string, progress?: PackageProgress): Promise<void> {
   const bytes = await build(data, progress)
   download(new Blob([bytes], { type: 'application/x-hesk' }), name)
 }
 
 /** The dialog opens first: browsers allow it only right after the user's click. Null when cancelled. */
 export async function saveProjectPackageWithPicker(
-  data: PackageProjectData,
+  data: PackageSource,
   name?: string,
   progress?: PackageProgress,
-): Promise<FileHandle | null> {
-  const wanted = suggestedName(name ?? data.name)
-  const pick = pickers().showSaveFilePicker
-  if (!pick || !canPickPackageFiles()) {
+): Promise<PackageFile | null> {
+  const wanted = suggestedName(name ?? (typeof data === 'function' ? '' : data.name))
+  if (!canPickPackageFiles()) {
     await downloadPackage(data, wanted, progress)
     return null
   }
   progress?.(0, 'Opening save dialog...')
   try {
-    const handle = await pick({ suggestedName: wanted, types })
+    const handle = await pickTarget(wanted)
+    if (!handle) return null
     await write(handle, data, progress)
     remembered = handle
     return handle
@@ -79,13 +98,14 @@ export async function saveProjectPackageWithPicker(
 }
 
 export async function saveProjectPackageToHandle(
-  data: PackageProjectData,
-  handle: FileHandle,
+  data: PackageSource,
+  handle: PackageFile,
   progress?: PackageProgress,
 ): Promise<boolean> {
   try {
     const wanted: Permission = { mode: 'readwrite' }
     const isAllowed =
+      typeof handle === 'string' ||
       !handle.queryPermission ||
       (await handle.queryPermission(wanted)) === 'granted' ||
       (await handle.requestPermission?.(wanted)) === 'granted'

@@ -1,3 +1,4 @@
+import { toDataUrl } from '../assets/assetSources.ts'
 import { getExtensionFromMimeType, getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
 import { isRecord } from '../model/equality.ts'
 import { createPackageProjectId } from '../model/ids.ts'
@@ -20,6 +21,8 @@ export interface PackageProjectData {
 }
 export type PackageProgress = (percent: number, message: string) => void
 const formatVersion = 1
+/** The package is built in the editor's memory. */
+const mostMediaBytes = 2 ** 30
 const mappingPath = 'assets/image-mapping.json'
 const encode = (value: unknown) => new TextEncoder().encode(JSON.stringify(value, null, 2))
 
@@ -33,11 +36,15 @@ async function storeImages(places: ImagePlace[], entries: Record<string, Uint8Ar
   const paths = new Map<string, string | null>()
   const mapping: Record<string, string> = {}
   let stored = 0
+  let bytes = 0
   for (const [index, place] of places.entries()) {
     const address = addressAt(place)!
     if (!paths.has(address)) {
       const blob = await fetchImageBlob(address)
       const path = blob && `assets/images/asset_${stored}.${getExtensionFromMimeType(typeOf(blob, address))}`
+      bytes += blob?.size ?? 0
+      if (bytes > mostMediaBytes)
+        throw new Error('This project has more than 1 GB of media. Use "Export Package..." to make one file of it.')
       if (path) {
         entries[path] = new Uint8Array(await blob.arrayBuffer())
         stored++
@@ -90,12 +97,12 @@ async function checkManifest(archive: Archive): Promise<void> {
     )
 }
 
-/** Addresses that outlive the window, so that the next save still has the bytes. */
-function toDataUrl(bytes: Uint8Array, type: string): string {
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
-  return `data:${type};base64,${btoa(text)}`
-}
+/** A picture's address outlives the window, so that the next save still has the bytes. A film is too long for one. */
+const toAddress = (bytes: Uint8Array, type: string): string =>
+  type.startsWith('video/')
+    ? URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type }))
+    : toDataUrl(bytes, type)
+
 async function restoreImages(archive: Archive, progress?: PackageProgress): Promise<Map<string, string>> {
   const paths = Object.values((await readJson<Record<string, string>>(archive, mappingPath)) ?? {})
   const addresses = new Map<string, string>()
@@ -103,7 +110,7 @@ async function restoreImages(archive: Archive, progress?: PackageProgress): Prom
     const bytes = archive.names.includes(path) && !addresses.has(`file://${path}`) ? await archive.read(path) : null
     if (bytes) {
       const type = path.includes('.') ? getMimeTypeFromFilename(path) : 'image/png'
-      addresses.set(`file://${path}`, toDataUrl(bytes, type))
+      addresses.set(`file://${path}`, toAddress(bytes, type))
     }
     if (index % 10 === 0)
       progress?.(30 + (50 * index) / paths.length, `Loading images (${index + 1}/${paths.length})...`)

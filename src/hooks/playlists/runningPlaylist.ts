@@ -1,0 +1,55 @@
+import { toastService } from '../../services/app/toastService.ts'
+import type { ItemsChange, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
+import type { EditorState } from '../editorStore/state.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+
+const { getState } = useEditorStore
+
+export const findPlaylist = (state: EditorState, id: string | null | undefined): Playlist | undefined =>
+  state.playlists.find((playlist) => playlist.id === id)
+export const findPlaylistItem = (state: EditorState, playlistId: string, itemId: string): PlaylistItem | undefined =>
+  findPlaylist(state, playlistId)?.items.find(({ id }) => id === itemId)
+
+/** The playlist that the console runs. */
+export const runningPlaylist = (state: EditorState): Playlist | undefined =>
+  findPlaylist(state, state.ovcWorkspace?.activePlaylistRef?.fileId)
+
+/** The row whose slides the console shows. The one on air can be another. */
+export function loadedPlaylistItem(state: EditorState): PlaylistItem | undefined {
+  const itemId = state.ovcSelectedItemId ?? state.ovcActiveItemId
+  return runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+}
+
+export interface PlaylistThemeContext {
+  playlistItemThemeId?: string
+  playlistThemeId?: string
+  arrangement?: string
+}
+/** What the playlist asks of a row's deck; nothing for a deck that came another way. */
+export function playlistThemeContext(state: EditorState, item = loadedPlaylistItem(state)): PlaylistThemeContext {
+  if (item?.kind !== 'item') return {}
+  return {
+    playlistItemThemeId: item.themeOverride?.projectId,
+    playlistThemeId: runningPlaylist(state)?.theme?.projectId,
+    arrangement: item.ref?.arrangement,
+  }
+}
+
+/** False when the change was not saved; the person was told. */
+export async function changePlaylist(id: string | undefined, change: (playlist: Playlist) => Playlist) {
+  try {
+    if (id && (await getState().mutatePlaylist('', id, change))) return true
+    toastService.error('Playlist is no longer loaded — change not saved.')
+  } catch (error) {
+    console.error('[playlistSlice] playlist update failed:', error)
+    toastService.error('Playlist change could not be saved.')
+  }
+  return false
+}
+export const changePlaylistItems = (id: string | undefined, change: ItemsChange): Promise<boolean> =>
+  changePlaylist(id, (playlist) => {
+    const items = change(playlist.items)
+    return items === playlist.items ? playlist : { ...playlist, items }
+  })
+export const changeRunningItems = (change: ItemsChange): Promise<boolean> =>
+  changePlaylistItems(runningPlaylist(getState())?.id, change)

@@ -1,0 +1,35 @@
+import type { Layer } from '../../layers/layer.ts'
+import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { buildResolverContext } from '../editorStore/resolverContext.ts'
+import type { EditorGet } from '../editorStore/state.ts'
+import { restoreLayerAssets } from '../saving/layerAssets.ts'
+import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
+import { saveState } from '../saving/saveState.ts'
+import { mapFileLayers, type ProjectFile } from './packageFiles.ts'
+
+async function readWithAddresses(get: EditorGet, file: StoreFile): Promise<ProjectFile> {
+  const service = getProjectFileService()
+  const content = await service.readFile<ProjectFile>(storeFileFilename(file))
+  if (!content) throw new Error(`"${file.name}" can't be read right now`)
+  const assets = getAssetService(service.getProjectBackend())
+  const withAddresses = async (layers: Layer[]) =>
+    restoreLayerAssets(await service.assetResolver!.resolveLayerAssets(layers), assets, buildResolverContext(get()))
+  return mapFileLayers(content, withAddresses)
+}
+
+/** The editor holds only the files that were opened, and of those not every field: the disk has them whole. */
+export async function wholePackageData(get: EditorGet): Promise<PackageProjectData> {
+  if (getProjectFileService().projectPath === null) return get()._getProjectDataForSave()
+  await get().flushAutoSaveNow()
+  const storedFiles: Record<string, ProjectFile> = {}
+  // What the disk refused is in the editor alone, and is taken from there.
+  const isBehind = (file: StoreFile) => saveState.isDirty(file.id) && isFileContentConfirmed(file.id)
+  for (const file of get().files.filter((one) => !one.isDraft && !isBehind(one)))
+    storedFiles[file.id] = await readWithAddresses(get, file)
+  const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
+  return { ...get()._getProjectDataForSave(), storedFiles, swatches }
+}

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { createFill } from '../../../fills/createFill.ts'
+import type { Swatch } from '../../../fills/swatchRef.ts'
+import { savingPorts } from '../../../hooks/saving/savingPorts.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import type { OutputSlidePayload } from '../../../layers/renderState.ts'
+import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
+import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
+import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
+import { deckOf, layerOf, prepared, startConsole } from '../consoleFixture.ts'
+import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from '../deck/deck.ts'
+import { consolePorts } from '../ports.ts'
+import '../deck/presentOpenFile.ts'
+
+const { getState } = useEditorStore
+let sent: OutputSlidePayload[]
+beforeEach(() => (sent = startConsole()))
+afterEach(() => vi.unstubAllGlobals())
+
+/** What the room sees, by the ids of the layers. */
+const shown = () => sent.at(-1)?.renderState?.layers.map(({ id }) => id)
+const steps = { next: ovcNextSlide, previous: ovcPrevSlide, clear: ovcClearSlide, clearAll: ovcClearAll }
+const overlay = { tier: 'overlay' }
+
+it.each([
+  ['the first slide that is no overlay', { o: overlay, a: {}, b: {} }, false, ['next'], 'a'],
+  ['past overlays', { a: {}, o: overlay, b: {} }, false, ['next', 'next'], 'b'],
+  ['no further than the last', { a: {}, b: {} }, false, ['next', 'next', 'next'], 'b'],
+  ['around the end of a loop', { a: {}, b: {}, o: overlay }, true, ['next', 'next', 'next'], 'a'],
+  ['back around its start', { o: overlay, a: {}, b: {}, c: {} }, true, ['next', 'previous'], 'c'],
+  ['on from a cleared slide', { a: {}, b: {}, c: {} }, false, ['next', 'clear', 'next'], 'b'],
+  ['on from where all was cleared', { a: {}, b: {}, c: {} }, false, ['next', 'next', 'clearAll', 'next'], 'c'],
+] as const)('steps %s', async (_case, slides, loopAtEnd, presses, expected) => {
+  await ovcLoadActivePresentation({ ...deckOf(slides), presentationSettings: { loopAtEnd } })
+  for (const press of presses) await steps[press]()
+  expect(getState().ovcLiveSlide?.slideId).toBe(expected)
+  expect(shown()).toEqual([`${expected}-words`])
+})
+
+it('keeps a background under the slides that have none, also when the words are cleared', async () => {
+  const background = layerOf('sea', { tier: 'background', zIndex: 7 })
+  await ovcLoadActivePresentation(deckOf({ a: { layers: [layerOf('a-words'), background] }, b: {} }))
+  await ovcNextSlide()
+  await ovcNextSlide()
+  expect(shown()).toEqual(['sea', 'b-words'])
+  const [below, above] = sent.at(-1)!.renderState!.layers
+  expect(below!.zIndex).toBeLessThan(above!.zIndex)
+  await ovcClearBackground()
+  expect(shown()).toEqual(['b-words'])
+  await ovcPrevSlide()
+  await ovcClearSlide()
+  expect(shown()).toEqual(['sea'])
+  await ovcClearAll()
+  expect(shown()).toEqual([])
+})
+
+it('sends colours and words as they are now, and anew when a swatch was saved', async () => {
+  const fills = [createFill('color', { color: '#777777', colorRef: { swatchId: 'ink' } })]
+  const text = { content: { literal: { de: 'Hallo', en: 'Hello' } }, fills } as unknown as Layer['text']
+  const ink = { id: 'ink', kind: 'color', name: 'Ink', value: '#111111' } as Swatch
+  const sentText = () => sent.at(-1)!.renderState!.layers[0]!.text!
+  getState().addSwatch(ink)
+  await ovcLoadActivePresentation(deckOf({ a: { layers: [layerOf('a-words', { type: 'text', text })] } }))
+  await ovcNextSlide()
+  expect(sentText()).toMatchObject({
+    content: 'Hello',
+    fills: [{ color: '#777777', colorRef: { literal: '#111111' } }],
+  })
+  getState().updateSwatch('ink', { value: '#222222' })
+  savingPorts.presenting.refreshSwatches()
+  await vi.waitFor(() => expect(sentText().fills).toMatchObject([{ colorRef: { literal: '#222222' } }]), 10_000)
+  getState().resetSwatches()
+})
+
+it('keeps the words and colours of a slide on air when another project is opened', async () => {
+  const text = { content: { swatchId: 'title' }, fills: [] } as unknown as Layer['text']
+  const title = { id: 'title', kind: 'text', name: 'Title', value: { values: { en: 'Welcome' } } }
+  getState().addSwatch(title as unknown as Swatch)
+  const project = vi.spyOn(getProjectFileService(), 'projectPath', 'get').mockReturnValue('/easter')
+  onTestFinished(() => project.mockRestore())
+  const deck = deckOf({ a: { layers: [layerOf('a-words', { type: 'text', text })] } })
+  await ovcLoadActivePresentation(deck, { projectId: '/easter' }, { isPrepared: true })
+  await ovcNextSlide()
+  project.mockReturnValue('/christmas')
+  getState().resetSwatches()
+  await ovcRerenderLiveSlide()
+  expect(sent.map(({ renderState }) => renderState!.layers[0]!.text!.content)).toEqual(['Welcome', 'Welcome'])
+})
+
+it('has outputs build the slide that comes next, of those that are no overlay', async () => {
+  await ovcLoadActivePresentation({
+    ...deckOf({ a: {}, o: overlay, b: {} }),
+    presentationSettings: { loopAtEnd: true },
+  })
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(prepared).toEqual(['deck:b']), 10_000)
+  await ovcNextSlide()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([prepared, getState().ctrlActiveRenderState.slideKey]).toEqual([['deck:b'], 'deck:b'])
+})
+
+it('lets the newest press win, however long an older one had to ask', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {}, b: {} }))
+  let answer = (_may: boolean) => {}
+  vi.spyOn(consolePorts.gates, 'mayActivate').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const slow = ovcActivateSlide('a')
+  await ovcActivateSlide('b')
+  answer(true)
+  await slow
+  expect(sent.map(({ slideId }) => slideId)).toEqual(['b'])
+  expect(getState().ctrlActiveRenderState.slideKey).toBe('deck:b')
+})
+
+it('shows the room its slide although the audience service does not answer', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  vi.spyOn(consolePorts.audience, 'advance').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(consolePorts.audience, 'clear').mockReturnValue(new Promise(() => {}))
+  await ovcActivateSlide('a')
+  await ovcClearAll()
+  expect(sent).toHaveLength(2)
+})
+
+it('follows the saved file: new slides come, deleted ones go, the place and the live slide stay', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {}, b: {}, c: {} }))
+  await ovcActivateSlide('b')
+  const changed = { layers: [layerOf('new words')] }
+  await ovcRefreshFromSavedFile('deck', deckOf({ first: {}, a: {}, b: changed, d: {} }))
+  expect(getState().ovcCurrentPresentationSlides.map(({ id }) => id)).toEqual(['first', 'a', 'b', 'd'])
+  expect(shown()).toEqual(['new words'])
+  expect(getState().ovcLiveSlide).toMatchObject({ slideId: 'b', stepIndex: 2 })
+  await ovcRefreshFromSavedFile('deck', deckOf({ first: {}, a: {}, d: {} }))
+  expect(getState().ovcLiveSlide?.slideId).toBe('b')
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('d')
+})
+
+it('leaves on air what another presentation does not hold', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  await ovcActivateSlide('a')
+  await ovcLoadActivePresentation(deckOf({ x: {}, y: {} }, 'other'))
+  expect(getState()).toMatchObject({ ovcActiveSlideId: null, ovcLiveSlide: { slideId: 'a' } })
+  expect(sent).toHaveLength(1)
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('x')
+})
+
+it('does not bring a cleared slide back with another format', async () => {
+  await ovcLoadActivePresentation({ ...deckOf({ a: {} }), formats: ['hd', 'square'] })
+  await ovcActivateSlide('a')
+  await ovcSetActiveFormatId('square')
+  expect(sent.at(-1)).toMatchObject({ slideId: 'a' })
+  await ovcClearSlide()
+  const before = sent.length
+  await ovcSetActiveFormatId('hd')
+  expect(sent).toHaveLength(before)
+})

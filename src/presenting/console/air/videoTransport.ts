@@ -1,0 +1,51 @@
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { getLayerFills } from '../../../layers/fillLists.ts'
+import type { SlideRenderState } from '../../../layers/renderState.ts'
+import { applyVideoTransport, type VideoTransport } from '../../output/videoTransport.ts'
+import { isLocalDestination } from '../outputs/destinationKinds.ts'
+import { postOutputPayload } from './posting.ts'
+
+export interface TransportTarget {
+  fillId: string
+  /** Seconds. */
+  startTime: number
+  endTime: number | null
+  videoFillCount: number
+}
+
+/** The clip that the operator's controls act on: that of the background, else the first one. */
+export function findTransportTarget({ layers }: Pick<SlideRenderState, 'layers'>): TransportTarget | null {
+  const clips = layers.flatMap((layer) =>
+    getLayerFills(layer)
+      .filter(({ type, visible, video }) => type === 'video' && visible && (video?.src || video?.assetRef))
+      .map((fill) => ({ fill, isBackground: layer.tier === 'background' })),
+  )
+  const target = clips.find(({ isBackground }) => isBackground) ?? clips[0]
+  if (!target) return null
+  const { startTime = 0, endTime = null } = target.fill.video!
+  return { fillId: target.fill.id, startTime: Math.max(0, startTime), endTime, videoFillCount: clips.length }
+}
+
+/** To this window's own copy at once, and to every output that follows the slide on air. */
+export function sendVideoTransport(command: VideoTransport): void {
+  applyVideoTransport(command)
+  const { ovcWorkspace, ovcHeldDestinationIds: held } = useEditorStore.getState()
+  for (const { id, kind, status } of ovcWorkspace?.destinations ?? []) {
+    if (status !== 'armed' || held[id] || !isLocalDestination(kind)) continue
+    postOutputPayload(id, { transport: command }).catch((error: unknown) =>
+      console.error('[ovc] An output did not hear what its clip is to do:', error),
+    )
+  }
+}
+
+export interface PlayedPart {
+  length: number
+  position: number
+}
+export function playedPart(
+  { startTime, endTime }: Pick<TransportTarget, 'startTime' | 'endTime'>,
+  { currentTime, duration }: { currentTime: number; duration: number },
+): PlayedPart {
+  const length = Math.max(0, (endTime ?? duration) - startTime)
+  return { length, position: Math.min(length, Math.max(0, currentTime - startTime)) }
+}

@@ -1,0 +1,56 @@
+import { manifestFromStore, slidesOfFile } from '../../../hooks/saving/fileContent.ts'
+import { saveState } from '../../../hooks/saving/saveState.ts'
+import { savingPorts } from '../../../hooks/saving/savingPorts.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { toastService } from '../../../services/app/toastService.ts'
+import { storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
+import { normalizePresentationFormats } from '../../../services/projectFolder/model/formatLists.ts'
+import type { HeskFile, StoreFile } from '../../../services/projectFolder/model/records.ts'
+import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
+import { ovcRerenderLiveSlide } from '../air/activation.ts'
+import { isRunningPlaylist, ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
+
+const { getState } = useEditorStore
+
+Object.assign(savingPorts.presenting, {
+  openPresentationFormats: () => normalizePresentationFormats(getState().ovcPresentationFormats),
+  refreshFromSavedFile: (fileId: string, content: HeskFile) =>
+    void ovcRefreshFromSavedFile(fileId, content).catch((error: unknown) => {
+      console.error('[ovc] The saved presentation could not be taken in:', error)
+    }),
+  refreshSwatches: () =>
+    void ovcRerenderLiveSlide().catch((error: unknown) => {
+      console.error('[ovc] The slide on air could not take its new colours:', error)
+    }),
+} satisfies typeof savingPorts.presenting)
+
+const hasSlides = ({ fileType }: StoreFile) => fileType !== 'document' && fileType !== 'playlist'
+
+/** From the disk; what could not be saved, or is on no disk of this window, comes from the editor. */
+async function readOpenFile(file: StoreFile): Promise<{ content: HeskFile | null; isPrepared: boolean }> {
+  const isOnDisk = getProjectFileService().projectPath !== null && !saveState.isDirty(file.id)
+  if (!isOnDisk && slidesOfFile(getState(), file.id).length)
+    return { content: manifestFromStore(getState(), file), isPrepared: true }
+  const content = await getProjectFileService().readFile<HeskFile>(storeFileFilename(file))
+  return { content, isPrepared: false }
+}
+
+/** Makes what the editor has open ready to go on air, with its newest words. */
+export async function presentOpenFile(): Promise<void> {
+  await getState()
+    .flushAutoSaveNow()
+    .catch(() => {})
+  const { files, activeFileId: fileId } = getState()
+  if (isRunningPlaylist(getState())) return
+  const file = files.find((one) => one.id === fileId)
+  if (!file || !hasSlides(file)) return ovcLoadActivePresentation(null)
+  const { projectPath } = getProjectFileService()
+  const { content, isPrepared } = await readOpenFile(file)
+  if (getState().activeFileId !== fileId || isRunningPlaylist(getState())) return
+  if (!content) {
+    toastService.error(`"${file.name}" can't be read right now.`)
+    return
+  }
+  const place = projectPath ? { projectId: projectPath, filePath: `${projectPath}/files/${file.filename}` } : {}
+  await ovcLoadActivePresentation(content, { fileId: file.id, ...place }, { isPrepared })
+}

@@ -1,0 +1,66 @@
+import type { DestinationKind, ScreenHealthRow } from '../../../hooks/editorStore/consoleRecords.ts'
+
+export type OutputPipeline = 'popout' | 'ndi' | 'decklink' | 'osr'
+
+const pipelines: Partial<Record<DestinationKind, OutputPipeline>> = {
+  popout: 'popout',
+  'native-display': 'popout',
+  ndi: 'ndi',
+  decklink: 'decklink',
+  virtualcam: 'osr',
+  rtmp: 'osr',
+  record: 'osr',
+}
+/** None for what the audience service feeds: those have rows of their own. */
+export const outputKindToPipeline = (kind: DestinationKind): OutputPipeline | undefined => pipelines[kind]
+
+export const FRAME_STALL_MS = 3000
+/** An output that is on and got no picture for too long. Times in milliseconds. */
+export const isRecheckDue = (
+  armed: boolean,
+  lastFrameAt: number | null | undefined,
+  now: number,
+  thresholdMs = FRAME_STALL_MS,
+): boolean => armed && (lastFrameAt == null || now - lastFrameAt >= thresholdMs)
+
+export const buildPreviewHealthRow = (live: { hasLiveContent: boolean; healthy: boolean }): ScreenHealthRow => ({
+  id: 'preview',
+  kind: 'preview',
+  label: 'Live preview',
+  stalled: live.hasLiveContent && !live.healthy,
+  stale: {},
+  armed: live.hasLiveContent,
+})
+
+export const buildReceiverHealthRow = (
+  kind: 'phones' | 'tv',
+  count: number,
+  isThemeStale: boolean,
+): ScreenHealthRow => ({
+  id: kind,
+  kind,
+  label: kind === 'phones' ? 'Phones' : 'TV',
+  stalled: false,
+  stale: { theme: count > 0 && isThemeStale },
+  armed: count > 0,
+  count,
+})
+
+export const buildSiteHealthRow = (site: { registered: boolean; anyStale: boolean }): ScreenHealthRow => ({
+  id: 'site',
+  kind: 'site',
+  label: 'Site',
+  stalled: false,
+  stale: { page: site.registered && site.anyStale },
+  armed: site.registered,
+})
+
+/** Undefined until something was sent in this run. */
+let sentThemeId: string | null | undefined
+/** With every picture that goes to the audience service. */
+export function recordLiveSnapshotTheme(themeId: string | null | undefined): void {
+  sentThemeId = themeId ?? null
+}
+/** The audience still sees an older theme. */
+export const isLiveSnapshotThemeStale = (themeId: string | null | undefined): boolean =>
+  sentThemeId !== undefined && sentThemeId !== (themeId ?? null)

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { ovcNextSlide } from '../air/activation.ts'
+import { ovcLoadActivePresentation } from '../deck/deck.ts'
+import {
+  findDestination,
+  ovcAddDestinationForRenderSource,
+  ovcArmDestination,
+  ovcDisarmDestination,
+  ovcHoldDestination,
+} from './destinations.ts'
+import { startOutputs } from './outputReports.ts'
+import { postRenderStateToOutputs } from '../air/posting.ts'
+import { buildClearedDeck } from '../air/renderStates.ts'
+import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
+import { createDefaultWorkspace } from './workspace.ts'
+
+const { getState, setState } = useEditorStore
+const events = new Map<string, (info: object) => void>()
+const on = (name: string) => (listener: (info: object) => void) => (events.set(name, listener), () => {})
+const outputs = {
+  open: vi.fn<(id: string) => Promise<object>>(),
+  close: vi.fn<(id: string) => Promise<object>>(),
+  postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
+  listDisplays: vi.fn<() => Promise<object[]>>(),
+  requestCurrentPayload: async () => ({ slideId: 'two' }),
+  onPopoutClosed: on('closed'),
+  onOutputRecovery: on('recovery'),
+  onOutputDisplayState: on('display'),
+}
+const output = (id: string, changes: Partial<OutputDestination> = {}): OutputDestination => ({
+  id,
+  kind: 'popout',
+  label: id,
+  status: 'not-armed',
+  opts: {},
+  ...changes,
+})
+const hold = (...destinations: OutputDestination[]) =>
+  setState({ ovcWorkspace: { ...createDefaultWorkspace(), destinations } })
+const putOnAir = (slideId: string) => {
+  const { slide, file: empty } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
+  const file = { ...empty, slides: [{ ...slide, id: slideId }] }
+  const entry = { id: slideId, name: slideId }
+  const place = { entry, file, formatId: 'hd', projectPath: null, order: [entry], stepIndex: 0, buildStep: null }
+  setState({ ovcLiveSlide: { slideId, ...place } })
+}
+
+beforeEach(() => {
+  for (const call of [outputs.open, outputs.close, outputs.postSlide]) call.mockReset().mockResolvedValue({ ok: true })
+  const fs = { readFile: async () => null, writeFile: async () => {} }
+  const getDocumentsPath = async () => '/home'
+  vi.stubGlobal('desktopAPI', { isDesktopHost: true, orvanePopout: outputs, fs, getDocumentsPath })
+  setState({ ovcLiveSlide: null, ovcHeldDestinationIds: {} })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('shows a new output at once what is on air, and that one only', async () => {
+  hold(output('old', { status: 'armed' }), output('new'))
+  putOnAir('one')
+  await ovcArmDestination('new')
+  expect(outputs.postSlide.mock.calls).toEqual([['new', expect.objectContaining({ slideId: 'one' })]])
+  expect(findDestination('new')).toMatchObject({ status: 'armed', armedIntent: true })
+})
+
+it('stays off when it was turned off while it still opened', async () => {
+  hold(output('a'))
+  let opened = (_answer: object) => {}
+  outputs.open.mockReturnValue(new Promise((resolve) => (opened = resolve)))
+  const arming = ovcArmDestination('a')
+  await ovcDisarmDestination('a')
+  opened({ ok: true })
+  await arming
+  expect(findDestination('a')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('turns on again what was on, but nothing public and nothing that was closed by hand', async () => {
+  const wasOn = (id: string, kind: DestinationKind = 'popout') => output(id, { kind, armedIntent: true })
+  const destinations = [wasOn('window'), wasOn('stream', 'rtmp'), output('off'), wasOn('broken')]
+  const stored = new TextEncoder().encode(JSON.stringify({ ...createDefaultWorkspace(), destinations }))
+  globalThis.desktopAPI!.fs.readFile = async () => stored
+  outputs.open.mockImplementation(async (id) => {
+    if (id === 'broken') throw new Error('no room')
+    return { ok: true }
+  })
+  await startOutputs()
+  const statuses = () => getState().ovcWorkspace!.destinations.map(({ status }) => status)
+  expect(statuses()).toEqual(['armed', 'not-armed', 'not-armed', 'error'])
+  expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
+  events.get('closed')!({ destinationId: 'window' })
+  expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('covers a display again that was unplugged, also when it returns with another id', async () => {
+  await startOutputs()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const opts = { displayId: 'before', fullscreen: true }
+  hold(output('hall', { kind: 'native-display', label: 'Hall', status: 'armed', opts }))
+  putOnAir('one')
+  events.get('display')!({ destinationId: 'hall', covering: false, disconnected: true })
+  outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open).not.toHaveBeenCalled()
+  outputs.listDisplays.mockResolvedValue([{ id: 'after', label: 'Hall' }])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open.mock.calls).toEqual([['hall', expect.objectContaining({ displayId: 'after' })]])
+  expect(outputs.postSlide).toHaveBeenCalledWith('hall', expect.objectContaining({ slideId: 'one' }))
+})
+
+it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
+  await startOutputs()
+  hold(output('room', { status: 'armed' }))
+  const { slide, file } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
+  const slides = ['one', 'two', 'three'].map((id, order) => ({ ...slide, id, name: id, order }))
+  setState({ ovcActiveSlideId: null, ovcActiveStepIndex: null })
+  await ovcLoadActivePresentation({ ...file, slides }, {}, { isPrepared: true })
+  await resumeSlideOnAir()
+  expect(getState().ovcLiveSlide?.slideId).toBe('two')
+  await ovcNextSlide()
+  expect(getState().ovcLiveSlide?.slideId).toBe('three')
+})
+
+it('leaves a held output alone, and brings it up to date when it is released', async () => {
+  hold(output('a', { status: 'armed' }))
+  putOnAir('one')
+  await ovcHoldDestination('a')
+  await postRenderStateToOutputs(getState().ctrlActiveRenderState, 'repour')
+  expect(outputs.postSlide).not.toHaveBeenCalled()
+  await ovcHoldDestination('a')
+  expect(outputs.postSlide.mock.calls).toEqual([['a', expect.objectContaining({ slideId: 'one' })]])
+})
+
+it('tells why an output can not be turned on', async () => {
+  const made = await ovcAddDestinationForRenderSource('program', 'ndi')
+  expect(findDestination(made!)!.errorMessage).toBe('This output type needs a newer version of Hesk Editor')
+  vi.stubGlobal('desktopAPI', undefined)
+  await ovcArmDestination(made!)
+  expect(findDestination(made!)!.errorMessage).toBe('This output requires the desktop app')
+})

@@ -1,0 +1,53 @@
+import type { OutputDisplay } from '../../../../bridge/areas/outputs.ts'
+import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { toastService } from '../../../services/app/toastService.ts'
+import {
+  changeDestination,
+  findDestination,
+  listDestinations,
+  ovcArmDestination,
+  ovcDisarmDestination,
+} from './destinations.ts'
+
+const lookAgainMs = 2000
+const watched = new Set<string>()
+
+/** Plugged in anew, a display can get another id. */
+function findAgain({ id, label, opts }: OutputDestination, displays: OutputDisplay[]): OutputDisplay | undefined {
+  const idOf = (one: OutputDisplay) => String(one.id)
+  const others = listDestinations().filter((one) => one.id !== id)
+  const isTaken = (display: OutputDisplay) => others.some((one) => String(one.opts['displayId']) === idOf(display))
+  return (
+    displays.find((display) => idOf(display) === String(opts['displayId'])) ??
+    displays.find((display) => display.label === label && !isTaken(display))
+  )
+}
+
+/** Still on, in the window that took the picture over. */
+const isWaiting = (destination: OutputDestination | undefined): destination is OutputDestination =>
+  destination?.status === 'armed' && destination.displayCoverage?.covering === false
+
+async function comeBack(id: string, display: OutputDisplay): Promise<void> {
+  // A window on the operator's screen can't become one that covers a display.
+  await ovcDisarmDestination(id, { silent: true })
+  changeDestination(id, (one) => ({ ...one, opts: { ...one.opts, displayId: display.id } }))
+  await ovcArmDestination(id, { silent: true })
+  toastService.success(`"${display.label}" is back.`)
+}
+
+/** A loose cable must not leave the room without its picture until somebody finds the right switch. */
+export function watchLostDisplay(id: string): void {
+  if (watched.has(id)) return
+  watched.add(id)
+  const look = async () => {
+    const destination = findDestination(id)
+    if (!isWaiting(destination)) return watched.delete(id)
+    const displays = await globalThis.desktopAPI?.orvanePopout.listDisplays().catch(() => null)
+    const display = displays && findAgain(destination, displays)
+    if (!display) return setTimeout(look, lookAgainMs)
+    watched.delete(id)
+    // It was not lost: the editor moved onto it.
+    if (!display.hasEditorWindow && isWaiting(findDestination(id))) await comeBack(id, display)
+  }
+  setTimeout(look, lookAgainMs)
+}

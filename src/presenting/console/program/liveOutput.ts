@@ -1,0 +1,86 @@
+import { readPageSettings } from '../../../../bridge/pageSettings.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { rendererPorts } from '../../../renderer/ports.ts'
+import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { createLiveRenderer, type LiveRenderer } from '../../output/liveRenderer.ts'
+
+export const LIVE_OUTPUT_SURFACE = 'live-output'
+/** The console shows the program small: at full size it would take the graphics card's time from the outputs. */
+const CONSOLE_SHARE = 0.5
+
+/** Thumbnails and exports draw between transitions, but a show that never rests must not hold them up for ever. */
+const givingWay = { stepMs: 50, longestMs: 2000 }
+
+interface LiveOutput {
+  renderer: LiveRenderer
+  /** Holds the picture. Outside the page it rests. */
+  frame: HTMLElement
+}
+let liveOutput: LiveOutput | null = null
+
+/** The operator hears slides in this window until a screen has their sound. */
+function followScreenSound(): void {
+  const follow = ({ ovcWorkspace }: Pick<ReturnType<typeof useEditorStore.getState>, 'ovcWorkspace'>) => {
+    const isOnScreen = ovcWorkspace?.destinations.some(
+      ({ kind, status }) => status === 'armed' && (kind === 'popout' || kind === 'native-display'),
+    )
+    videoManager.setForcedMuted(isOnScreen ?? false)
+  }
+  follow(useEditorStore.getState())
+  useEditorStore.subscribe((state, before) => state.ovcWorkspace !== before.ovcWorkspace && follow(state))
+}
+
+const watchers = new Set<symbol>()
+
+async function whenIdle({ isMoving }: LiveRenderer) {
+  const startedAt = performance.now()
+  const waitedMs = () => performance.now() - startedAt
+  while (isMoving() && waitedMs() < givingWay.longestMs)
+    await new Promise((resolve) => setTimeout(resolve, givingWay.stepMs))
+  return { waitedMs: waitedMs(), gaveUp: isMoving() }
+}
+
+function getLiveOutput(): LiveOutput {
+  if (liveOutput) return liveOutput
+  const frame = document.createElement('div')
+  frame.style.cssText = 'position:absolute;inset:0'
+  const renderer = createLiveRenderer({
+    states: { get: () => useEditorStore.getState().ctrlActiveRenderState, subscribe: useEditorStore.subscribe },
+    element: frame,
+    resolution: readPageSettings(location.search).outputResolution * CONSOLE_SHARE,
+    fps: 60,
+    surface: LIVE_OUTPUT_SURFACE,
+    isWatchedElsewhere: () => watchers.size > 0,
+  })
+  liveOutput = { renderer, frame }
+  followScreenSound()
+  rendererPorts.liveOutput.whenIdle = () => whenIdle(renderer)
+  return liveOutput
+}
+
+/** The editor window's one picture of the program. Starts once; fails when this machine can't draw. */
+export const ensureLiveOutputRenderer = (): Promise<void> => getLiveOutput().renderer.start()
+export const restartLiveOutputRenderer = (): Promise<void> => getLiveOutput().renderer.restart()
+
+export function attachLiveOutputCanvas(element: HTMLElement): void {
+  const { frame, renderer } = getLiveOutput()
+  element.append(frame)
+  renderer.refresh()
+}
+/** Only from where it is: another place may have taken it already. */
+export function detachLiveOutputCanvas(element: HTMLElement): void {
+  const { frame } = getLiveOutput()
+  if (frame.parentElement === element) frame.remove()
+}
+
+/** Keeps the program drawn for somebody outside this window. Answers how they stop looking. */
+export function watchLiveOutput(): () => void {
+  const watcher = Symbol('watcher')
+  watchers.add(watcher)
+  ensureLiveOutputRenderer()
+    .then(() => getLiveOutput().renderer.refresh())
+    .catch((error: unknown) => console.error('[liveOutputRenderer] No picture can be drawn:', error))
+  return () => void watchers.delete(watcher)
+}
+export const readLiveOutput = (read: (canvas: HTMLCanvasElement) => void): boolean =>
+  liveOutput?.renderer.readPicture(read) ?? false
