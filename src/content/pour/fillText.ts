@@ -80,7 +80,7 @@ function sideBox({ role }: PourItem, anchor: Layer, written: readonly Layer[], c
   const below = Math.max(...[anchor, ...written].map(({ y, height }) => y + height))
   const above = Math.min(...[anchor, ...written].map(({ y }) => y)) - sideBoxHeight
   const lowest = canvasHeight - sideBoxHeight
-  const { fontFamily = 'Inter', fontSize, align = 'center', fills } = anchor.text!
+  const { fontFamily, fontSize, align = 'center', fills } = anchor.text!
   const glyphFills = fills?.filter(({ scope = 'glyph' }) => scope === 'glyph')
   const box = createDefaultTextLayer({
     name: role === 'reference' ? 'Reference' : 'Attribution',

@@ -78,7 +78,7 @@ function inferTextRole(layer: Layer, canvas: Size): RoleInference {
 }
 
 const coverageOf = (layer: Layer, canvas: Size) => (layer.width * layer.height || 0) / (canvas.width * canvas.height)
-function isInCorner({ x = 0, y = 0 }: Layer, canvas: Size, share: number): boolean {
+function isInCorner({ x, y }: Layer, canvas: Size, share: number): boolean {
   const isNearEdge = (place: number) => place < share || place > 1 - share
   return isNearEdge(x / canvas.width) && isNearEdge(y / canvas.height)
 }

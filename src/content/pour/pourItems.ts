@@ -59,7 +59,7 @@ function mapBySchema(entries: Entries, schema: RoleSchema, boxes: readonly Layer
     const text = texts.get(given ?? '')
     if (!text || !texts.delete(given!)) continue
     const sharing = slotFamily && (items.has(slot) || !hasBox(slot)) ? families.get(slotFamily) : undefined
-    if (sharing) sharing.content += `\n${text}`
+    if (sharing) Object.assign(sharing, wordsOfField(`${sharing.dataBinding?.template ?? sharing.content}\n${text}`))
     else if (items.has(slot)) reportUnplaced(unplaced, key, 'text')
     else {
       items.set(slot, { role: slot, slot, ...wordsOfField(text) })

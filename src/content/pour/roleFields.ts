@@ -61,7 +61,7 @@ export function resolveRoleTextStyle(context: StyleContext, wanted: string): Rol
   const firstOf = (one: string) => texts.find((layer) => roleOfLayer(layer) === one)
   const own = firstOf(role)
   if (own) {
-    const { x = 0, y = 0, width = 800, height = 120 } = own
+    const { x, y, width, height } = own
     return { text: styleOf(own, role), placement: { x, y, width, height }, source: 'role', fromLayerId: own.id }
   }
   const relative = rolesOfSlot(role).map(firstOf).find(Boolean)

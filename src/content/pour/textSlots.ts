@@ -105,7 +105,7 @@ export const inReadingOrder = (slots: readonly TextSlot[]): TextSlot[] =>
  * template was put on the slide.
  */
 export const flowKeyOf = (layer: Layer, layers: readonly Layer[]): string =>
-  `${roleOfLayer(layer)}#${layers.filter((one) => one.type === 'text' && roleOfLayer(one) === roleOfLayer(layer)).indexOf(layer)}`
+  `${roleOfLayer(layer)}#${layers.filter((one) => one.type === layer.type && roleOfLayer(one) === roleOfLayer(layer)).indexOf(layer)}`
 /** The boxes that the keys name, each once; a position that is gone means the last box. */
 export function boxesOfFlowKeys(keys: readonly string[], boxes: readonly Layer[]): Layer[] {
   const named = keys.map((key) => {

@@ -113,7 +113,11 @@ function planLayout(
     .filter((slot) => bound.has(slot))
     .map((slot) => [bound.get(slot)!, inSlot(slot).map(textOfUnit).join('\n')] as const)
   return {
-    ...{ input, streamHash: streamHashOf(source), canvasSize, flags, primary },
+    input,
+    streamHash: streamHashOf(source),
+    canvasSize,
+    flags,
+    primary,
     layers: own ? layers : [...layers, primary],
     running: [schema.primarySlot, ...homeless].flatMap(inSlot),
     sideTexts: new Map(sideTexts),

@@ -86,7 +86,11 @@ export async function addSlideWithRole(
   const fieldsWhere = (isAdded: boolean) =>
     Object.fromEntries(Object.entries(fields).filter(([key]) => addedFields.includes(key) === isAdded))
   const request: PourRequest = {
-    ...{ role, fields: fieldsWhere(false), mediaFields, ...media, brandTemplates: brand?.templates },
+    role,
+    fields: fieldsWhere(false),
+    mediaFields,
+    ...media,
+    brandTemplates: brand?.templates,
     theme: theme?.projectPath ? theme : null,
     skipThemeTemplates: theme?.projectPath === currentProjectPath(state),
     target: {

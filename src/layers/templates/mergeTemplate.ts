@@ -161,7 +161,15 @@ function ownFields(slide: StoreSlide, variant: StoreVariant): Partial<StoreVaria
   const { languageCode, formatId, snapshotId, snapshotName, createdAt, canvasSize, projection } = variant
   const { transition, textBuild, autoAdvance, backgroundUrl, backgroundMedia } = variant
   const own = {
-    ...{ languageCode, formatId, snapshotId, snapshotName, createdAt, canvasSize, transition, textBuild, autoAdvance },
+    languageCode,
+    formatId,
+    snapshotId,
+    snapshotName,
+    createdAt,
+    canvasSize,
+    transition,
+    textBuild,
+    autoAdvance,
     ...(!slide.themeRef && { backgroundUrl, backgroundMedia }),
     ...(projection?.origin === 'detached' && { projection }),
   }

@@ -143,9 +143,15 @@ export async function pourSlide(request: PourRequest): Promise<PourResult> {
     if (request.droppedMedia) placeMediaInVariants(variants, request.droppedMedia)
     for (const variant of Object.values(variants)) variant.layers = pourMediaFields(variant.layers, request, unplaced)
     return {
-      ...{ id: generateUuid(), name: all.length > 1 ? `${name} (${order + 1})` : name, order, createdAt: Date.now() },
-      ...{ designRole: slideRole, primaryLanguage: languageCode, primaryFormatId: formatId },
-      ...{ variants, layers: variants[primaryKey]!.layers },
+      id: generateUuid(),
+      name: all.length > 1 ? `${name} (${order + 1})` : name,
+      order,
+      createdAt: Date.now(),
+      designRole: slideRole,
+      primaryLanguage: languageCode,
+      primaryFormatId: formatId,
+      variants,
+      layers: variants[primaryKey]!.layers,
       ...(isOverlay && { tier: 'overlay' }),
       ...(request.groupId && { groupId: request.groupId }),
       ...(request.credits?.length && { credits: request.credits }),
