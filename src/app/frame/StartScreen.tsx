@@ -1,4 +1,5 @@
 import ArrowForward from '@mui/icons-material/ArrowForward'
+import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
 import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
 import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
@@ -36,6 +37,7 @@ const offered = [
     text: 'A presentation that somebody sent you',
   },
   { id: 'open-folder', Icon: FolderOpenOutlined, title: 'Open a folder', text: 'A project on this computer' },
+  { id: 'browse-packs', Icon: CollectionsOutlined, title: 'Browse packs', text: 'Ready-made designs and motions' },
 ]
 
 const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (

@@ -3,18 +3,16 @@ import Button from '@mui/material/Button'
 import Snackbar from '@mui/material/Snackbar'
 import { useState, useSyncExternalStore } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
-import { framePorts } from '../ports.ts'
 import { missingPacks, type MissingPack } from './missingPacks.ts'
 
 export function MissingPackContentNotice() {
   const [pack] = useSyncExternalStore(missingPacks.subscribe, missingPacks.list)
-  const { downloadPackItems } = framePorts.use()
   const [isBusy, setBusy] = useState(false)
   if (!pack) return null
   const fetchItems = async ({ packSlug, items }: MissingPack) => {
     setBusy(true)
     try {
-      await downloadPackItems!(packSlug, items)
+      await (await import('../../hooks/packs/packHydration.ts')).ensurePackItems(packSlug, items)
       missingPacks.dismiss(packSlug)
       toastService.success(`Downloaded missing content from "${packSlug}"`)
     } catch (error) {
@@ -33,11 +31,10 @@ export function MissingPackContentNotice() {
         sx={{ alignItems: 'center' }}
       >
         {`Missing pack content: ${count} item${count === 1 ? '' : 's'} from "${pack.packSlug}"`}
-        {downloadPackItems && (
-          <Button color="inherit" size="small" sx={{ ml: 2 }} disabled={isBusy} onClick={() => void fetchItems(pack)}>
-            {isBusy ? 'Downloading…' : 'Download'}
-          </Button>
-        )}
+
+        <Button color="inherit" size="small" sx={{ ml: 2 }} disabled={isBusy} onClick={() => void fetchItems(pack)}>
+          {isBusy ? 'Downloading…' : 'Download'}
+        </Button>
       </Alert>
     </Snackbar>
   )
