@@ -4,10 +4,11 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { normalizeFormatId, sameFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
 import { defaultFormatIdOf } from '../../../services/projectFolder/model/formatLists.ts'
 import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
-import { ovcActivateSlide, ovcRerenderLiveSlide } from '../air/activation.ts'
+import { ovcActivateSlide } from '../air/activation.ts'
+import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { materializePresentationAssets } from './deckMedia.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
-import { consolePorts } from '../ports.ts'
+import { tellAudience } from '../ports.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -103,7 +104,7 @@ export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): 
   if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
   const { ovcActivePresentationFilePath: filePath, ovcActivePresentationProjectPath: projectId } = state
   await ovcLoadActivePresentation(saved, { fileId, ...(filePath && { filePath }), ...(projectId && { projectId }) })
-  await consolePorts.audience.contentChanged()
+  tellAudience((audience) => audience.contentChanged())
 }
 
 export async function ovcSetActiveFormatId(formatId: string): Promise<void> {
