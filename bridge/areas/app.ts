@@ -1,3 +1,4 @@
+import type { MakerSettings } from '../makerServices.ts'
 import { local, message, request, subscription, type Unsubscribe } from '../members.ts'
 
 export interface FileFilter {
@@ -66,6 +67,7 @@ export const appArea = {
     request<(options: OpenDialogOptions) => { canceled: boolean; filePaths: string[] }>('dialog:showOpenDialog'),
   getVersion: request<() => string>('app:getVersion'),
   getPlatform: request<() => string>('app:getPlatform'),
+  getMakerSettings: request<() => MakerSettings>('app:getMakerSettings'),
   getUserDataPath: request<() => string>('app:getUserDataPath'),
   takeCrashMarker: request<() => CrashMarker | null>('app:takeCrashMarker'),
   getProjectsPath: request<() => string>('app:getProjectsPath'),

@@ -1,7 +1,10 @@
+import type { ClipEdit } from '../../src/fills/videoBakeEdit.ts'
 import type { RelayPlace } from '../collabRooms.ts'
 import { message, request, subscription } from '../members.ts'
 
 /** What ffprobe reports of a clip; sizes are those after rotation. */
+export type ProPresenterDiscovery = { host: string; port: number } | { skippedReason: string } | null
+
 export interface VideoProbe {
   width: number
   height: number
@@ -23,10 +26,29 @@ export interface RenditionOptions {
   width: number
   height: number
   fps: number
-  totalDurationSec: number
-  hasAudio: boolean
+  /** Of the source; without it nobody is told how far the job is. */
+  totalDurationSec?: number
+  hasAudio?: boolean
 }
-export interface ClipEdit {
+export interface TranscodeOptions extends RenditionOptions {
+  /** "8M", "2500k", or kilobits as a bare number. */
+  maxBitrate?: string
+  codec?: 'h264' | 'hevc'
+}
+export interface TvBakeOptions extends RenditionOptions {
+  edit?: ClipEdit
+}
+/** A small silent WebM of a part of a clip; times in seconds. */
+export interface PreviewClipOptions {
+  inputPath: string
+  outputPath: string
+  offset?: number
+  duration?: number
+  crf?: number
+  bitrate?: string
+  fps?: number
+}
+interface ClipCut {
   startSec?: number
   endSec?: number
   rate?: number
@@ -41,7 +63,7 @@ interface FilmStep {
   height: number
   fps: number
 }
-export interface QuickExportClipOptions extends FilmStep, ClipEdit {
+export interface QuickExportClipOptions extends FilmStep, ClipCut {
   inputPath: string
   hasAudio: boolean
   /** How a clip of another shape lies in the frame; whole when absent. */
@@ -81,8 +103,7 @@ export type ControlCommand =
 export const mediaArea = {
   ffmpeg: {
     probe: request<(inputPath: string) => VideoProbe>('ffmpeg:probe'),
-    transcode:
-      request<(options: RenditionOptions & { maxBitrate?: string; codec?: string }) => void>('ffmpeg:transcode'),
+    transcode: request<(options: TranscodeOptions) => void>('ffmpeg:transcode'),
     thumbnail: request<(inputPath: string, outputPath: string, offset?: number) => void>('ffmpeg:thumbnail'),
     still: request<(inputPath: string, outputPath: string, offset?: number) => void>('ffmpeg:still'),
     waveform:
@@ -100,18 +121,7 @@ export const mediaArea = {
           frameHeight: number,
         ) => void
       >('ffmpeg:filmstrip'),
-    preview:
-      request<
-        (options: {
-          inputPath: string
-          outputPath: string
-          offset?: number
-          duration?: number
-          crf?: number
-          bitrate?: string
-          fps?: number
-        }) => void
-      >('ffmpeg:preview'),
+    preview: request<(options: PreviewClipOptions) => void>('ffmpeg:preview'),
     encodeFrames:
       request<
         (options: {
@@ -131,7 +141,7 @@ export const mediaArea = {
     onTranscodePhoneRenditionProgress: subscription<(percent: number, outputPath: string) => void>(
       'ffmpeg:transcodePhoneRendition:progress',
     ),
-    transcodeTvBake: request<(options: RenditionOptions & { edit?: ClipEdit }) => void>('ffmpeg:transcodeTvBake'),
+    transcodeTvBake: request<(options: TvBakeOptions) => void>('ffmpeg:transcodeTvBake'),
     onTranscodeTvBakeProgress: subscription<(percent: number, outputPath: string) => void>(
       'ffmpeg:transcodeTvBake:progress',
     ),
@@ -215,7 +225,7 @@ export const showControlArea = {
   },
   proPresenter: {
     checkInstalled: request<() => boolean>('pp:checkInstalled'),
-    discover: request<() => { host: string; port: number } | null>('pp:discover'),
+    discover: request<() => ProPresenterDiscovery>('pp:discover'),
     pathExists: request<(filePath: string) => boolean>('pp:pathExists'),
     writeFile: request<(filePath: string, data: Uint8Array) => true>('pp:writeFile'),
     readFile: request<(filePath: string) => Uint8Array>('pp:readFile'),

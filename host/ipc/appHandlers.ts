@@ -8,6 +8,7 @@ import { crashPaths } from '../crashRecords.ts'
 import type { Host } from '../host.ts'
 import { isOpenableWithDefaultApp } from '../openableFiles.ts'
 import { programFolder } from '../launch.ts'
+import { readMakerSettings } from '../makerServices.ts'
 import type { FileAsk } from '../shell/shell.ts'
 
 type AppHost = Pick<Host, 'router' | 'shell' | 'files' | 'mainWindow' | 'userDataFolder' | 'reloadMainWindow'>
@@ -90,6 +91,7 @@ export function registerAppHandlers(host: AppHost): void {
   const version = readVersion()
   router.handle(desktopApi.getVersion, () => version)
   router.handle(desktopApi.getPlatform, () => process.platform)
+  router.handle(desktopApi.getMakerSettings, () => readMakerSettings())
   router.handle(desktopApi.getUserDataPath, () => userDataFolder)
   router.handle(desktopApi.getDocumentsPath, () => files.systemFolders.documents)
   router.handle(desktopApi.getProjectsPath, async () => {

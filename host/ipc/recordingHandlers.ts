@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
-import { findFfmpeg } from '../../scripts/findPrograms.mjs'
+import { ffmpegProgram } from '../media/programs.ts'
 import { isFolder } from '../files/moveAndCopy.ts'
 import type { Host } from '../host.ts'
 import type { SendRequest } from '../net/putFile.ts'
@@ -79,7 +79,7 @@ async function findWindowSource(win: Win): Promise<{ id: string; name: string }>
 /** Records a session for a bug report: the page streams it to the disk, the host makes an archive of it. */
 export function registerRecordingHandlers(host: RecordingHost, options: RecordingOptions = {}): void {
   const { router, files } = host
-  const { ffmpeg = findFfmpeg(), send } = options
+  const { ffmpeg = ffmpegProgram(), send } = options
   const written = new Set<string>()
   const permissions = createSystemPermissions(host)
   registerSpool(host, { systemFolders: files.systemFolders, ffmpeg }, written)

@@ -1,6 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { rename } from 'node:fs/promises'
 import { constants, setPriority } from 'node:os'
 import { createInterface } from 'node:readline'
+import { placeWhole } from '../files/moveAndCopy.ts'
+import { inPathOrder } from '../files/pathOrder.ts'
 
 const keptErrorCharacters = 8000
 const toldErrorLines = 12
@@ -14,14 +17,27 @@ export interface RunOptions {
   onPercent?: (percent: number) => void
   onStart?: (child: ChildProcess) => void
   timeLimitMs?: number
+  /** Somebody waits for it, and it is short. Any other job gives way to everything else on this computer. */
+  isUrgent?: boolean
 }
 
-/** Runs ffmpeg beside everything else on this computer, which comes first. */
+/** A job that failed or was ended leaves no half file, and the one that was there before. */
+export const placeOutput = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
+  placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
+
+function giveWay({ pid }: ChildProcess, job: string): void {
+  try {
+    if (pid) setPriority(pid, constants.priority.PRIORITY_LOW)
+  } catch (error) {
+    console.warn(`[ffmpeg] ${job}: setPriority failed (non-fatal):`, error)
+  }
+}
+
 export async function runFfmpeg(
   program: string | null,
   job: string,
   values: string[],
-  { lengthSec = 0, onPercent, onStart, timeLimitMs }: RunOptions = {},
+  { lengthSec = 0, onPercent, onStart, timeLimitMs, isUrgent = false }: RunOptions = {},
 ): Promise<void> {
   if (!program) throw new Error(`${job} failed: ffmpeg is not installed`)
   const child = spawn(program, values, {
@@ -39,11 +55,7 @@ export async function runFfmpeg(
       onPercent?.(Math.min(100, (microseconds / 1_000_000 / lengthSec) * 100))
   })
   onStart?.(child)
-  try {
-    if (child.pid) setPriority(child.pid, constants.priority.PRIORITY_LOW)
-  } catch (error) {
-    console.warn('[ffmpeg] setPriority failed (non-fatal):', error)
-  }
+  if (!isUrgent) giveWay(child, job)
   const code = await new Promise<number | null>((resolve, reject) => {
     child.once('error', (error) => reject(new Error(`${job} failed: ${error.message}`)))
     child.once('close', resolve)
@@ -51,6 +63,7 @@ export async function runFfmpeg(
   const lost = lostEnd.exec(errors)?.[0]
   if (code === 0 && lost) throw new Error(`${job} failed: ${lost}`)
   if (code === 0) return
+  if (child.killed) throw new Error(`${job} failed: it was ended before it was done`)
   console.error(`[ffmpeg] ${job} exit ${code}\n  args: ${values.join(' ')}\n${errors}`)
   const tail = errors.trim().split('\n').slice(-toldErrorLines).join('\n') || '(no stderr captured)'
   throw new Error(`${job} exited with code ${code}\n${tail}`)

@@ -1,23 +1,14 @@
 import type { ChildProcess } from 'node:child_process'
-import { rename } from 'node:fs/promises'
 import type {
   QuickExportClipOptions,
   QuickExportFoldOptions,
   QuickExportStillOptions,
 } from '../../bridge/areas/media.ts'
-import { placeWhole } from '../files/moveAndCopy.ts'
-import { inPathOrder } from '../files/pathOrder.ts'
-import { runFfmpeg } from './ffmpegRunner.ts'
+import { placeOutput, runFfmpeg } from './ffmpegRunner.ts'
 import { foldFilm } from './foldFilm.ts'
-import { findH264Encoder } from './h264Encoder.ts'
+import { findEncoder } from './encoders.ts'
 import { buildQuickExportClipSegmentArgs, buildQuickExportStillSegmentArgs } from './quickExportArguments.ts'
-import { buildEncodeFramesArgs, type EncodeFramesOptions } from './videoArguments.ts'
 
-/** A film that failed or was cancelled leaves the one that was there before. */
-const placeFilm = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
-  placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
-
-const framesTimeLimitMs = 600_000
 const longestPauseMs = 60_000
 const cancelledText = 'Quick export cancelled'
 
@@ -34,15 +25,6 @@ export class FilmJobs {
     this.report = report
   }
 
-  encodeFrames = async (options: EncodeFramesOptions): Promise<void> => {
-    const encoder = await findH264Encoder(this.program())
-    await placeFilm(options.outputPath, (outputPath) =>
-      runFfmpeg(this.program(), 'ffmpeg encodeFrames', buildEncodeFramesArgs(encoder, { ...options, outputPath }), {
-        timeLimitMs: framesTimeLimitMs,
-      }),
-    )
-  }
-
   private async run(jobId: string, values: string[], lengthSec: number, onPercent: (percent: number) => void) {
     if (this.cancelled.has(jobId)) throw new Error(cancelledText)
     const onStart = (child: ChildProcess) => this.children.set(jobId, child)
@@ -56,13 +38,13 @@ export class FilmJobs {
     }
   }
   private step(jobId: string, outputPath: string, lengthSec: number, valuesFor: (temporary: string) => string[]) {
-    return placeFilm(outputPath, (temporary) =>
+    return placeOutput(outputPath, (temporary) =>
       this.run(jobId, valuesFor(temporary), lengthSec, (percent) => this.report(jobId, percent)),
     )
   }
 
   bakeClip = async (options: QuickExportClipOptions): Promise<void> => {
-    const encoder = await findH264Encoder(this.program())
+    const encoder = await findEncoder(this.program())
     const { jobId, startSec = 0, endSec = 0, rate = 1 } = options
     const lengthSec = Math.max(0, endSec - startSec) / Math.max(0.001, rate)
     await this.step(jobId, options.outputPath, lengthSec, (outputPath) =>
@@ -70,7 +52,7 @@ export class FilmJobs {
     )
   }
   bakeStill = async (options: QuickExportStillOptions): Promise<void> => {
-    const encoder = await findH264Encoder(this.program())
+    const encoder = await findEncoder(this.program())
     await this.step(options.jobId, options.outputPath, options.durationSec, (outputPath) =>
       buildQuickExportStillSegmentArgs(encoder, { ...options, outputPath }),
     )
@@ -79,11 +61,11 @@ export class FilmJobs {
     const { jobId, segmentPaths, segmentDurationsSec, cuts, outputPath, ...frames } = options
     if (segmentPaths.length !== segmentDurationsSec.length)
       throw new Error('buildQuickExportFoldArgs: segmentPaths/segmentDurationsSec length mismatch')
-    const encoder = await findH264Encoder(this.program())
+    const encoder = await findEncoder(this.program())
     const parts = segmentPaths.map((path, index) => ({ path, durationSec: segmentDurationsSec[index]! }))
     const run = (values: string[], lengthSec: number) =>
       this.run(jobId, values, lengthSec, (percent) => this.report(jobId, percent))
-    await placeFilm(outputPath, (temporary) => foldFilm(parts, cuts, temporary, { encoder, frames, run }))
+    await placeOutput(outputPath, (temporary) => foldFilm(parts, cuts, temporary, { encoder, frames, run }))
     this.open.delete(jobId)
   }
 

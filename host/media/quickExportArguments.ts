@@ -1,10 +1,17 @@
 import type { CutResolution, QuickExportClipOptions, QuickExportStillOptions } from '../../bridge/areas/media.ts'
-import { atempoChain, closedGopArgs, h264Args, mp4Output, soundArgs, type Frames } from './videoArguments.ts'
+import {
+  atempoChain,
+  closedGopArgs,
+  h264Args,
+  mp4Output,
+  progressArgs,
+  soundArgs,
+  type Frames,
+} from './videoArguments.ts'
 
 const silence = ['-f', 'lavfi', '-i', 'anullsrc=channel_layout=stereo:sample_rate=48000']
 /** Shorter trims and smaller changes of speed come from rounding. */
 const [trimEpsilonSec, rateEpsilon] = [0.02, 0.001]
-const progress = ['-progress', 'pipe:1']
 const stereo = ['-ac', '2']
 
 /** Every part of a film and the film itself: parts that are alike can be joined without drawing them anew. */
@@ -40,7 +47,7 @@ export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickE
     videoEncodeArgs(encoder, options),
     // Sound that ends early must not end the picture.
     hasAudio ? ['-af', [...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
-    ['-shortest', ...progress, ...mp4Output(outputPath)],
+    ['-shortest', ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }
 
@@ -50,13 +57,13 @@ export function buildQuickExportStillSegmentArgs(encoder: string, options: Quick
     ['-y', '-loop', '1', '-framerate', String(fps), '-i', framePath, ...silence, '-map', '0:v:0', '-map', '1:a:0'],
     ['-t', Math.max(1 / fps, durationSec).toFixed(3)],
     ['-vf', ['format=yuv420p', ...fitInto(options, false)].join()],
-    [...videoEncodeArgs(encoder, options), '-shortest', ...progress, ...mp4Output(outputPath)],
+    [...videoEncodeArgs(encoder, options), '-shortest', ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }
 
 /** Alike, and joined by hard cuts alone: nothing has to be drawn anew. */
 export const buildJoinArgs = (listPath: string, outputPath: string): string[] =>
-  ['-y -f concat -safe 0 -i'.split(' '), listPath, '-c', 'copy', progress, mp4Output(outputPath)].flat()
+  ['-y -f concat -safe 0 -i'.split(' '), listPath, '-c', 'copy', progressArgs, mp4Output(outputPath)].flat()
 
 export interface FoldPart {
   path: string
@@ -100,6 +107,6 @@ export function buildQuickExportFoldArgs(
     // One thread each: every further one keeps whole frames in memory.
     ['-y', ...parts.flatMap(({ path }) => ['-threads', '1', '-i', path])],
     ['-filter_complex', filterComplex, '-map', `[${videoLabel}]`, '-map', `[${audioLabel}]`],
-    [...videoEncodeArgs(encoder, frames), ...progress, ...mp4Output(outputPath)],
+    [...videoEncodeArgs(encoder, frames), ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }

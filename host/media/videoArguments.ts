@@ -18,6 +18,9 @@ export const closedGopArgs = (fps: number): string[] => {
   const frames = String(Math.max(1, Math.round(fps * secondsBetweenKeyframes)))
   return ['-g', frames, '-keyint_min', frames, '-sc_threshold', '0']
 }
+export const progressArgs = ['-progress', 'pipe:1']
+/** No player takes odd sides. */
+export const evenSides = 'pad=ceil(iw/2)*2:ceil(ih/2)*2'
 export const soundArgs = ['-c:a', 'aac', '-b:a', '128k', '-ar', '48000']
 
 /** One filter only halves or doubles. */
@@ -34,10 +37,14 @@ export function estimateHighQualityBitrateKbps({ width, height, fps }: Frames): 
   return Math.min(mostExportKbps, Math.max(leastExportKbps, kbps))
 }
 
+export const rateArgs = (kbps: number): string[] => {
+  const times = (factor: number) => `${Math.round(kbps * factor)}k`
+  return ['-b:v', times(1), '-maxrate', times(1.2), '-bufsize', times(2)]
+}
 /** H.264 of one rate, size and make, with whatever encoder this computer has. */
 export const h264Args = (encoder: string, frames: Frames, kbps: number): string[] =>
   [
-    ['-c:v', encoder, '-b:v', `${kbps}k`, '-maxrate', `${Math.round(kbps * 1.2)}k`, '-bufsize', `${kbps * 2}k`],
+    ['-c:v', encoder, ...rateArgs(kbps)],
     ['-profile:v', 'high', '-level', selectH264Level(frames)],
   ].flat()
 /** The name says nothing of the container: a film gets its own name only once it is whole. */
@@ -53,8 +60,7 @@ export function buildEncodeFramesArgs(encoder: string, options: EncodeFramesOpti
   return [
     ['-y', '-framerate', String(fps), '-i', inputPattern],
     h264Args(encoder, options, estimateHighQualityBitrateKbps(options)),
-    // Even sides first: no player takes odd ones.
-    ['-vf', 'pad=ceil(iw/2)*2:ceil(ih/2)*2,format=yuv420p'],
+    ['-vf', `${evenSides},format=yuv420p`],
     ['-r', String(fps), ...closedGopArgs(fps), '-an', ...mp4Output(outputPath)],
   ].flat()
 }

@@ -27,7 +27,6 @@ export interface Account {
   isOrganizationAccount: boolean
   isAdmin: boolean
   logout: () => void
-  rememberSignedInName: (name: string) => void
   /** The form and the dialog around it; without them nobody can sign in here. */
   SignInForm: ComponentType | null
   LoginModal: ComponentType<{ open: boolean; onClose: () => void }> | null
@@ -56,7 +55,6 @@ export const framePorts = joined<FramePorts>({
     isOrganizationAccount: false,
     isAdmin: false,
     logout: () => {},
-    rememberSignedInName: () => {},
     SignInForm: null,
     LoginModal: null,
   },

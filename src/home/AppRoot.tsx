@@ -1,5 +1,6 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
+import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
@@ -21,6 +22,7 @@ framePorts.join({
     default: await (await import('../presenting/console/index.ts')).loadOutputsPanel(),
   })),
 })
+void startAccount()
 
 declare global {
   /** Asked by the host before it closes, quits or reloads the window. */

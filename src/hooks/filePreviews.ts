@@ -1,5 +1,4 @@
 import { generateProjectThumbnail } from '../previews/projectThumbnail.ts'
-import { healEmbeddedMaskTextures } from '../services/projectFolder/assets/embeddedMasks.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { isFormatAvailable } from '../services/projectFolder/model/formatLists.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
@@ -7,7 +6,6 @@ import { parseVariantKey, type VariantKey } from '../services/projectFolder/mode
 import { scheduleExportCacheSweep } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import { fileThumbnailName, splitFilePath } from '../services/projectFolder/project/projectLayout.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
-import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { isThumbnailCurrent } from './editorStore/documentSlice.ts'
 import { pictureOf } from './projectFolder/generateAllThumbnails.ts'
 import { savingPorts, type PreviewOptions } from './saving/savingPorts.ts'
@@ -73,15 +71,7 @@ export async function generatePreviewsForFile(slides: readonly StoreSlide[], opt
   }
 }
 
-async function healOpenedSlides(slides: StoreSlide[]): Promise<void> {
-  const project = getCurrentProjectService()
-  if (!project || getProjectFileService().isReadOnly()) return
-  const upgrades = await healEmbeddedMaskTextures(slides, project.assetService)
-  if (upgrades.length && getCurrentProjectService() === project) getState().applyMaskTextureUpgrades(upgrades)
-}
-
 Object.assign(savingPorts.media, {
   generatePreviews: generatePreviewsForFile,
-  healOpenedSlides,
   sweepExportCaches: scheduleExportCacheSweep,
 } satisfies Partial<typeof savingPorts.media>)

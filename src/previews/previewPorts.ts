@@ -67,8 +67,6 @@ export const previewPorts = {
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
   /** What references of the layers are looked up in. */
   resolverContext: (): ResolverContext => ({}),
-  /** Videos have no picture of their own in a still. */
-  withPosterStills: async (layers: readonly Layer[]): Promise<readonly Layer[]> => layers,
 }
 export function joinPreviewPorts(parts: Partial<typeof previewPorts>): void {
   Object.assign(previewPorts, parts)

@@ -1,4 +1,5 @@
 import { zip, type AsyncZippable } from 'fflate'
+import { fromBase64 } from '../../services/projectFolder/storage/dataUrl.ts'
 import type { ReplayEvent, SessionRecordingMeta, Timed, TraceEvent } from './SessionRecordingTrace.ts'
 
 export interface RecordingParts {
@@ -10,7 +11,6 @@ export interface RecordingParts {
 /** The replay viewer looks for this name. */
 const replayEntry = 'rrweb.json'
 const toBytes = (text: string) => new TextEncoder().encode(text)
-const fromBase64 = (text: string) => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
 
 /** Pictures become files of their own: inside the trace they would make it unreadable. */
 function splitSnapshots(trace: RecordingParts['trace']) {

@@ -8,6 +8,7 @@ import {
   disconnectGoogleDrive,
   getGoogleDriveAccount,
 } from '../../services/google/index.ts'
+import { getPlanningCenter, restoredPlanningCenter } from '../../services/planningCenter/index.ts'
 import { connectDropbox } from '../../services/projectFolder/storage/dropbox/connectDropbox.ts'
 import { clearDropboxAuth, readDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { ConnectionCard } from './ConnectionCard.tsx'
@@ -19,10 +20,21 @@ interface CloudAccount {
   /** Told by the window when somebody connects or disconnects. */
   event: string
   read: () => Promise<{ name: string; email: string } | null>
-  connect: () => Promise<boolean>
+  connect: () => Promise<unknown>
   disconnect: () => Promise<void>
 }
 const accounts: Record<CloudAccountId, CloudAccount> = {
+  pco: {
+    name: 'Planning Center',
+    description: 'Service plans, songs and teams',
+    event: 'pco-auth-changed',
+    read: async () => {
+      const user = (await restoredPlanningCenter()).getUser()
+      return user && { name: user.name, email: user.email ?? '' }
+    },
+    connect: () => getPlanningCenter().connect(),
+    disconnect: () => getPlanningCenter().disconnect(),
+  },
   dropbox: {
     name: 'Dropbox',
     description: 'Open and save projects there',

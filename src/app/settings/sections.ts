@@ -2,6 +2,7 @@ import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CloudOutlined from '@mui/icons-material/CloudOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
+import GroupsOutlined from '@mui/icons-material/GroupsOutlined'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import KeyboardOutlined from '@mui/icons-material/KeyboardOutlined'
 import PaletteOutlined from '@mui/icons-material/PaletteOutlined'
@@ -10,6 +11,7 @@ import SystemUpdateAlt from '@mui/icons-material/SystemUpdateAlt'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import { lazy, type ComponentType } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { hasOrgAccounts } from '../../services/account/orgBackend.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { offeredAccounts } from './cloudAccounts.ts'
 import { hasLocalServer } from './localServers.ts'
@@ -35,6 +37,14 @@ export const settingsSections: readonly SettingsSection[] = [
     Panel: from(async () => (await import('./ConnectionsPanel.tsx')).ConnectionsPanel),
     group: 'app',
     isThere: () => offeredAccounts().length > 0,
+  },
+  {
+    id: 'organization',
+    label: 'Organization',
+    Icon: GroupsOutlined,
+    Panel: from(async () => (await import('../../account/index.ts')).loadOrganizationPanel()),
+    group: 'app',
+    isThere: hasOrgAccounts,
   },
   {
     id: 'storage',

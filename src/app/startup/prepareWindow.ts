@@ -1,5 +1,7 @@
+import { connectAtLaunch } from '../../hooks/presentationSystems/connectAtLaunch.ts'
 import { runConfigMigration } from '../../services/app/configMigration.ts'
 import { errorLogger, setCrashReporter } from '../../services/app/errorLogger.ts'
+import { loadMakerSettings } from '../../services/app/makerServices.ts'
 import { loadSecrets } from '../../services/app/secrets.ts'
 import { pushWorkspaceRootToMain } from '../../services/app/workspaceRoot.ts'
 import { captureCrashException, initCrashReporting } from '../observability/crashReports.ts'
@@ -28,9 +30,10 @@ async function prepare(): Promise<void> {
   CrashLogger()
   void quietly(startCrashReports(), 'Crash reporting')
   await quietly(runConfigMigration(), 'Moving sign-in records')
-  await quietly(loadSecrets(), 'Reading sign-in records')
+  await quietly(Promise.all([loadSecrets(), loadMakerSettings()]), 'Reading sign-in records')
   await adoptPendingWorkspaceRoot()
   void quietly(pushWorkspaceRootToMain(), 'Telling the host the workspace')
+  connectAtLaunch()
 }
 
 let prepared: Promise<void> | null = null

@@ -13,7 +13,7 @@ import { workspaceCollab } from '../../services/collab/workspaceCollab.ts'
 import { leaveOpenSlide } from '../saving/openFileView.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { collabPorts } from './collabPorts.ts'
+import { useStaffStatus } from '../useStaffStatus.ts'
 import { collabStatus, isCurrentSession, type CollabSession } from './currentSession.ts'
 import { addressOf, placeOf } from './editorPlace.ts'
 import { joinFileRoom } from './fileRooms.ts'
@@ -96,7 +96,7 @@ async function goTo(session: CollabSession, remote: ActiveContext): Promise<void
     formatIds: new Set(state.availableFormats.map((format) => format.id)),
     fileIds: new Set(state.files.map((file) => file.id)),
     mode: session.mode,
-    mayShowWebsite: collabPorts.mayShowWebsite(),
+    mayShowWebsite: useStaffStatus.getState().status === 'staff',
   })
   const { editorMode, slideId, languageCode, formatId, snapshotId } = apply
   if (editorMode) get().setEditorMode(editorMode)

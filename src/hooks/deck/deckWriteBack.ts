@@ -9,6 +9,7 @@ import type {
   HeskFile,
   HeskSlide,
   PresentationSettings,
+  SongBlock,
   StoreFile,
   StoreSlide,
 } from '../../services/projectFolder/model/records.ts'
@@ -119,6 +120,14 @@ export const persistPresentationSettingsToFile = (
     ...base,
     presentationSettings,
   }))
+
+/** A file that can't be read gets nothing: all else in it would be lost. */
+export const writeSongToPresentationFile = (filePath: string, song: SongBlock): Promise<boolean> =>
+  changeFile(filePath, {}, { tag: 'song', what: 'song block' }, (base, isFallback) => {
+    if (!isFallback) return { ...base, song }
+    console.warn('[song] on-disk presentation unreadable — write declined', filePath)
+    return null
+  })
 
 export async function writeSrcUpgradesToPresentationFile(
   filePath: string,

@@ -1,7 +1,7 @@
 import { toastService } from '../../services/app/toastService.ts'
-import type { Arrangement, HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile, SongBlock } from '../../services/projectFolder/model/records.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
-import { applySlideOpToPresentationFile, type Presentation } from './deckWriteBack.ts'
+import { applySlideOpToPresentationFile, writeSongToPresentationFile, type Presentation } from './deckWriteBack.ts'
 
 interface FileVersion {
   id: string
@@ -79,14 +79,15 @@ export async function recoverArrangementsFromHistory(
   }
 }
 
-const hasSong = (song: unknown) => Boolean(song && typeof song === 'object' && Object.keys(song).length)
+const hasSong = (song: SongBlock | undefined): song is SongBlock =>
+  Boolean(song && typeof song === 'object' && Object.keys(song).length)
 export async function recoverSongFromHistory(presentation: Presentation, filePath: string): Promise<void> {
   if (hasSong(presentation.song)) return
   try {
     for await (const { id, content } of newestVersions(filePath, ownVersions)) {
       if (!hasSong(content.song)) continue
       presentation.song = content.song
-      await writeField(filePath, presentation, 'song')
+      await writeSongToPresentationFile(filePath, content.song)
       console.log(`[song] recovered song block for ${filePath} from ${id}`)
       toastService.info('Recovered song details from version history.')
       return

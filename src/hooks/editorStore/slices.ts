@@ -1,3 +1,4 @@
+import { createAuthSlice } from './authSlice.ts'
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createBrandsSlice } from './brandsSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
@@ -26,6 +27,7 @@ import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
+import { createPresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import { createPlaylistSlice } from './playlistSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
@@ -41,6 +43,7 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createAuthSlice,
   createBackgroundSlice,
   createBackgroundTasksSlice,
   createBrandsSlice,
@@ -67,6 +70,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
+  createPresentationSystemsSlice,
   createPlaylistSlice,
   createProjectSlice,
   createSelectionSlice,

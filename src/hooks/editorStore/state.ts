@@ -1,3 +1,4 @@
+import type { AuthSlice } from './authSlice.ts'
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { BrandsSlice } from './brandsSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
@@ -27,6 +28,7 @@ import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
+import type { PresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import type { PlaylistSlice } from './playlistSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
@@ -46,6 +48,7 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    AuthSlice,
     BackgroundActions,
     BackgroundTasksSlice,
     BrandsSlice,
@@ -72,6 +75,7 @@ export interface EditorState
     MediaActions,
     ModeSlice,
     LegacyProjectSlice,
+    PresentationSystemsSlice,
     PlaylistSlice,
     ProjectSlice,
     SelectionActions,

@@ -1,3 +1,4 @@
+import { normalizeSongPresentation } from '../../content/songs/normalizeSongPresentation.ts'
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
@@ -117,17 +118,16 @@ export async function readSlideFile(
   const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const slides = inSlideOrder(await resolveSlideMedia(ofKind, service))
   const known = fileFromJson(file, json)
-  const pcoSequence = (json.song as { pcoSequence?: unknown } | undefined)?.pcoSequence
   const song =
     file.fileType === 'presentation'
-      ? savingPorts.content.normalizeSong({ slides, arrangements: known.arrangements, pcoSequence })
+      ? normalizeSongPresentation(slides, known.arrangements ?? [], json.song?.pcoSequence)
       : null
   return {
-    file: song?.arrangements ? { ...known, arrangements: song.arrangements } : known,
+    file: song?.changed ? { ...known, arrangements: song.arrangements } : known,
     json,
     slides: song?.slides ?? slides,
     formats: loaded.availableFormats,
-    isReformed: song !== null || renewed !== null,
+    isReformed: song?.changed === true || renewed !== null,
   }
 }
 

@@ -1,7 +1,8 @@
 import { toBase64 } from '../projectFolder/storage/dataUrl.ts'
 
 const size = { width: 600, height: 700 }
-const toBase64Url = (bytes: Uint8Array) => toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+export const toBase64Url = (bytes: Uint8Array): string =>
+  toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
 export const randomSignInText = (): string => toBase64Url(crypto.getRandomValues(new Uint8Array(32)))
 
 /** Proves to a service that whoever brings the code is who asked for it. */

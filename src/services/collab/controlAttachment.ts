@@ -1,5 +1,6 @@
 import type { WebsocketProvider } from 'y-websocket'
 import * as Y from 'yjs'
+import { getSignedInUser } from '../account/index.ts'
 import type {
   CodeRedemptionEntry,
   CollabRole,
@@ -46,7 +47,8 @@ export function openControlRoom({ port, roomId, mode }: SessionPlace): ControlAt
   const doc = new Y.Doc()
   const parts = controlParts(doc)
   const provider = connectToRoom(port, controlRoomOf(roomId), doc)
-  const state: ControlAwareness = { role: mode, displayName: `Peer ${doc.clientID}`, controlRequest: null }
+  const displayName = getSignedInUser()?.displayName || `Peer ${doc.clientID}`
+  const state: ControlAwareness = { role: mode, displayName, controlRequest: null }
   provider.awareness.setLocalState(state)
   return {
     mode,

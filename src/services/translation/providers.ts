@@ -1,3 +1,4 @@
+import { backendBase } from '../app/makerServices.ts'
 import type { TranslationProvider, TranslationRequest, TranslationResult } from './TranslationRegistry.ts'
 
 const setting = (value: unknown): string => (typeof value === 'string' ? value.replace(/\/+$/, '') : '')
@@ -8,7 +9,6 @@ export const translationSettings = {
   /** Without an address that service isn't asked. */
   libreTranslateHost: setting(import.meta.env?.VITE_LIBRETRANSLATE_ADDRESS),
   libreTranslateKey: setting(import.meta.env?.VITE_LIBRETRANSLATE_KEY),
-  backend: setting(import.meta.env?.VITE_BACKEND_ADDRESS) || 'https://api.vantry.example',
   /** A service that hangs must not keep the others from being asked. */
   timeoutMs: 20_000,
 }
@@ -70,7 +70,7 @@ export const amazonTranslate = (readToken: () => Promise<string | null>): Transl
     if (!token) throw new Error('Amazon Translate requires a signed-in account')
     const { text, from, to } = request
     const options = postJson({ text, from, to }, { Authorization: `Bearer ${token}` })
-    const address = `${translationSettings.backend}/api/translate`
+    const address = `${backendBase()}/api/translate`
     const { translated } = await askService<{ translated?: unknown }>('Amazon Translate', address, options)
     if (typeof translated !== 'string') throw new Error('Amazon Translate returned no translation')
     return { translated }

@@ -1,11 +1,20 @@
+import { getBearerToken, getValidBearerToken, onAccountSessionChange } from '../account/index.ts'
 import { supportedLanguages, type SupportedLanguage } from './languages.ts'
-import { libreTranslate, myMemory, translationSettings } from './providers.ts'
+import { amazonTranslate, libreTranslate, myMemory, translationSettings } from './providers.ts'
 import { TranslationRegistry, type TranslationMode, type TranslationResult } from './TranslationRegistry.ts'
 
-/** Who signs in adds the account's own service in front of these. */
 export const translationRegistry = new TranslationRegistry()
 if (translationSettings.libreTranslateHost) translationRegistry.register(libreTranslate)
 translationRegistry.register(myMemory)
+
+const ofAccount = amazonTranslate(getValidBearerToken)
+/** Who signs in has the account's own service in front of the public ones. */
+function followAccount(): void {
+  if (getBearerToken()) translationRegistry.register(ofAccount, { priority: true })
+  else translationRegistry.unregister(ofAccount.id)
+}
+followAccount()
+onAccountSessionChange(followAccount)
 
 /** Every translation in the program comes through here. */
 export const translateText = (

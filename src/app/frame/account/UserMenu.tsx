@@ -52,11 +52,7 @@ function SignInButton({ LoginModal }: { LoginModal: NonNullable<Account['LoginMo
 }
 
 export function UserMenu() {
-  const { user, LoginModal, rememberSignedInName } = framePorts.use().account
-  const name = user && (user.displayName || user.email || '')
-  useEffect(() => {
-    if (name !== null) rememberSignedInName(name)
-  }, [name, rememberSignedInName])
+  const { user, LoginModal } = framePorts.use().account
   if (user) return <UserMenuDropdown user={user} />
   return LoginModal && <SignInButton LoginModal={LoginModal} />
 }

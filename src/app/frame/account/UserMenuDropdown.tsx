@@ -10,15 +10,14 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { contentSiteBase } from '../../../services/app/makerServices.ts'
 import { openWebAddress } from '../../../services/app/openWebAddress.ts'
 import { framePorts, type SignedInUser } from '../../ports.ts'
 import { openSettings } from '../panelRequests.ts'
 import { useOpenRequest } from './UserMenu.tsx'
 import { useUpdaterState } from './useUpdaterState.ts'
 
-const accountAddress = (import.meta.env?.VITE_ACCOUNT_ADDRESS as string | undefined) ?? 'https://vantry.example/account'
-
-const openAccountPage = () => openWebAddress(accountAddress)
+const openAccountPage = () => openWebAddress(`${contentSiteBase()}/account`)
 const openOrganization = () => openSettings('organization')
 
 const openProjects = () => useEditorStore.getState().setEditorMode('projects')

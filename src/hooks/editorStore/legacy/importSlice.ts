@@ -1,10 +1,10 @@
+import { normalizeSongPresentation } from '../../../content/songs/normalizeSongPresentation.ts'
 import { buildFileManifest } from '../../../services/projectFolder/model/fileBuilders.ts'
 import { randomBase36 } from '../../../services/projectFolder/model/ids.ts'
-import type { Arrangement, StoreFile } from '../../../services/projectFolder/model/records.ts'
+import type { Arrangement, SongBlock, StoreFile } from '../../../services/projectFolder/model/records.ts'
 import { addSlideFile, newStoreFile } from '../../saving/fileActions.ts'
 import { leaveOpenSlide } from '../../saving/openFileView.ts'
 import { saveState } from '../../saving/saveState.ts'
-import { savingPorts } from '../../saving/savingPorts.ts'
 import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
 import { slidesFromBatch, type BatchImportResult } from './batchSlides.ts'
 import {
@@ -18,7 +18,7 @@ import type { ManifestDesign } from './manifestAdapter.ts'
 interface ImportOptions {
   fileName?: string
   /** What is known of the song that the slides hold. */
-  song?: unknown
+  song?: SongBlock
 }
 /** Presentations of other programs, each as a draft beside the files that are open. */
 export interface ImportSlice {
@@ -30,6 +30,7 @@ export interface ImportSlice {
   setPPImportedUUID(uuid: string | null): void
   setPPImportedPath(path: string | null): void
   setPPImportedName(name: string | null): void
+  setPPImportedFileId(fileId: string | null): void
   loadImportedPresentation(slides: readonly ImportedSlide[], sourceFormat?: string, options?: ImportOptions): void
   loadBatchImport(result: BatchImportResult): void
   loadProPresenterManifest(
@@ -42,7 +43,7 @@ export interface ImportSlice {
 interface Import {
   name: string
   made: MadeSlides
-  song?: unknown
+  song?: SongBlock
 }
 /** Answers the draft's id. It counts as saved: the program that it comes from still has it. */
 function openDraft(set: EditorSet, get: EditorGet, { name, made, song }: Import): string {
@@ -53,9 +54,7 @@ function openDraft(set: EditorSet, get: EditorGet, { name, made, song }: Import)
   )
   const [first] = slides
   const defaultSize = Object.values(first!.variants)[0]!.canvasSize
-  const lines = song
-    ? savingPorts.content.normalizeSong({ slides, arrangements: undefined, pcoSequence: undefined })
-    : null
+  const lines = song ? normalizeSongPresentation(slides) : null
   const arrangements: Arrangement[] = lines?.arrangements ?? []
   const file: StoreFile = {
     ...newStoreFile(name, 'presentation', defaultSize),
@@ -87,6 +86,7 @@ export const createImportSlice: SliceCreator<ImportSlice> = (set, get) => ({
   setPPImportedUUID: (ppImportedUUID) => set({ ppImportedUUID }),
   setPPImportedPath: (ppImportedPath) => set({ ppImportedPath }),
   setPPImportedName: (ppImportedName) => set({ ppImportedName }),
+  setPPImportedFileId: (ppImportedFileId) => set({ ppImportedFileId }),
   loadImportedPresentation: (slides, sourceFormat = 'powerpoint', { fileName, song } = {}) => {
     if (!slides.length) return
     const name = fileName || slides[0]!.name || 'Imported Presentation'

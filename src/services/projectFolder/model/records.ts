@@ -188,9 +188,26 @@ export interface Arrangement {
   id: string
   name: string
   slideIds: string[]
-  sections?: unknown
-  notes?: string
+  /** Section labels in the order of play. */
+  sections?: string[]
+  /** Steps of a sequence that were replaced or skipped. */
+  notes?: string[]
   [field: string]: unknown
+}
+export type SongSource = { kind: 'chordpro' | 'manual' } | { kind: 'pco'; songId: string; arrangementId: string }
+/** What makes a presentation a song. */
+export interface SongBlock {
+  key: string
+  capo?: number
+  ccliNumber?: string
+  author?: string
+  copyright?: string
+  tempo?: number
+  timeSignature?: string
+  source?: SongSource
+  /** It was made from a plan that had no words for it. */
+  needsLyrics?: boolean
+  pcoSequence?: string[]
 }
 export interface PresentationTimeline {
   cues: { id: string; atMs: number; slideId: string; buildStep?: number; continues?: boolean }[]
@@ -222,7 +239,7 @@ export interface HeskFile {
   script?: unknown
   page?: { sections: unknown; route: unknown; assembledHeight: unknown; assembledKey: unknown }
   timeline?: PresentationTimeline
-  song?: unknown
+  song?: SongBlock
 }
 
 export interface RichTextNode {
@@ -330,7 +347,7 @@ export interface StoreFile {
   isDraft?: boolean
   presentationSettings?: PresentationSettings
   arrangements?: Arrangement[]
-  song?: unknown
+  song?: SongBlock
   timeline?: PresentationTimeline
   derivedFrom?: HeskFile['derivedFrom']
   script?: unknown

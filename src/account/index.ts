@@ -1,0 +1,3 @@
+export { startAccount } from './startAccount.tsx'
+
+export const loadOrganizationPanel = async () => (await import('./OrganizationPanel.tsx')).OrganizationPanel

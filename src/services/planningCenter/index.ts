@@ -1,0 +1,2 @@
+export { getPlanningCenter, restoredPlanningCenter } from './PlanningCenterDataProvider.ts'
+export type * from './records.ts'

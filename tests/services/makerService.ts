@@ -1,0 +1,56 @@
+import { createServer, type IncomingHttpHeaders } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { onTestFinished } from 'vitest'
+
+export interface Call {
+  method: string
+  path: string
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  bytes: Buffer
+  json: Record<string, unknown>
+}
+export class Refusal {
+  readonly status: number
+  readonly body: unknown
+  constructor(status: number, body: unknown = {}) {
+    this.status = status
+    this.body = body
+  }
+}
+/** Bytes, data that go out as JSON, a refusal, or a function that answers one of these. */
+type Answer = object | ((call: Call) => unknown)
+
+function parse(bytes: Buffer): Record<string, unknown> {
+  try {
+    return JSON.parse(bytes.toString()) as Record<string, unknown>
+  } catch {
+    return {}
+  }
+}
+
+/** The maker's site, backend and content on this machine. A path that ends in "*" answers for all below it. */
+export async function startMakerService(answers: Record<string, Answer> = {}) {
+  const calls: Call[] = []
+  const server = createServer(async (request, response) => {
+    const { pathname, searchParams: query } = new URL(request.url!, 'http://x')
+    const [path, bytes] = [decodeURIComponent(pathname), await buffer(request)]
+    const call = { method: request.method!, path, query, headers: request.headers, bytes, json: parse(bytes) }
+    calls.push(call)
+    const below = Object.keys(answers).find((key) => key.endsWith('*') && path.startsWith(key.slice(0, -1)))
+    const answer = answers[path] ?? answers[below ?? ''] ?? new Refusal(404)
+    const result: unknown = typeof answer === 'function' ? await answer(call) : answer
+    const { status, body } = result instanceof Refusal ? result : { status: 200, body: result }
+    const sent = body instanceof Uint8Array ? body : Buffer.from(JSON.stringify(body ?? {}))
+    response.writeHead(status, { 'content-length': sent.length }).end(sent)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const settings = { HESK_SITE_ADDRESS: address, HESK_BACKEND_ADDRESS: address, HESK_CONTENT_ADDRESS: address }
+  return { address, settings, answers, calls, callsTo: (path: string) => calls.filter((call) => call.path === path) }
+}
