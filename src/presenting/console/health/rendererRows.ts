@@ -97,7 +97,13 @@ function buildRow(source: RenderSource, own: OutputDestination[], input: Rendere
   const intentLabel = isProgram ? 'Program' : purpose
   return {
     ...rendererHealth(own, input.healthRows),
-    intent, fluid, themeIsOverride, formatKey, isProgram, runtimeFed, intentLabel,
+    intent,
+    fluid,
+    themeIsOverride,
+    formatKey,
+    isProgram,
+    runtimeFed,
+    intentLabel,
     rendererId: source.id,
     rendererName: source.label,
     label: source.label.trim() || intentLabel,

@@ -51,8 +51,8 @@ const stream: Start = async (destination) => {
 }
 const device = (name: 'Ndi' | 'Decklink' | 'Virtualcam'): Sender => ({
   start: async (destination) => {
-await host()[`start${name}`](destination.id, withRenderKey(destination))
-},
+    await host()[`start${name}`](destination.id, withRenderKey(destination))
+  },
   stop: ({ id }) => host()[`stop${name}`](id),
 })
 const audience: Sender = {
