@@ -1,15 +1,14 @@
 import type { CarriedBackground, LiveSlide, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
+import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { isRecord, jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { themesOfDeck } from '../deck/deckThemes.ts'
 import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
 import { consolePorts, tellAudience } from '../ports.ts'
 import { ovcToggleOverlay } from './overlays.ts'
-import { countBuildSteps, findBackgroundLayer, slideOfLive } from './renderStates.ts'
+import { backgroundOf, countBuildSteps, slideOfLive } from './renderStates.ts'
 import { ovcRerenderLiveSlide, postLivePicture, prewarmNextSlide } from './repost.ts'
 import { endsBackground, layerTargetsOf, runSlideActions } from './slideActions.ts'
 
@@ -59,7 +58,7 @@ function locate(slideId: string, requested?: number | null): Target | null {
     stepIndex: state.ovcActiveStepIndex,
     formatId: state.ovcActiveFormatId,
     projectPath: state.ovcActivePresentationProjectPath,
-    themes: themesOfDeck(state),
+    themes: playlistThemeContext(state),
   }
   const isOfDeck = !live || findPosition(loaded.order, slideId) >= 0
   const { order, file, formatId, projectPath, themes, stepIndex: current } = isOfDeck ? loaded : live
@@ -70,13 +69,8 @@ function locate(slideId: string, requested?: number | null): Target | null {
   return { place, slide, isOfDeck }
 }
 
-function backgroundOf(slide: HeskSlide, { formatId, projectPath }: Place): CarriedBackground {
-  const variant = pickVariantEntry(slide, formatId)?.[1]
-  const layer = findBackgroundLayer(variant?.layers ?? [])
-  return layer ? { layer, canvasSize: variant!.canvasSize, projectPath } : null
-}
 /** A slide without a background of its own keeps the one before, unless it asks for none. */
-export const carryBackground = (slide: HeskSlide, place: Place): CarriedBackground =>
+const carryBackground = (slide: HeskSlide, place: Place): CarriedBackground =>
   backgroundOf(slide, place) ?? (endsBackground(slide) ? null : getState().ovcLiveBackground)
 
 /** What a slide's action hid stays hidden until the presentation ends. True when that changed. */

@@ -1,13 +1,12 @@
 import type { BusSceneMeta, ConsoleBus } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import { resolveSceneSlide, type Scene, type SceneRef } from '../deck/scenes.ts'
 import { changeWorkspace } from '../outputs/workspace.ts'
 import { consolePorts } from '../ports.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { postPicture } from './posting.ts'
-import { findBackgroundLayer } from './renderStates.ts'
+import { backgroundOf } from './renderStates.ts'
 import { ownScenes, postLivePicture } from './repost.ts'
 
 const { getState, setState } = useEditorStore
@@ -64,9 +63,7 @@ async function takeOnProgram(primary: ConsoleBus, scene: Scene): Promise<void> {
 async function takeAside({ id: busId, transition }: ConsoleBus, { file, slide, place }: Scene): Promise<void> {
   const { ovcActiveFormatId: formatId } = getState()
   const projectPath = place.projectId ?? null
-  const variant = pickVariantEntry(slide, formatId)?.[1]
-  const layer = findBackgroundLayer(variant?.layers ?? [])
-  const carried = layer ? { layer, canvasSize: variant!.canvasSize, projectPath } : null
+  const carried = backgroundOf(slide, { formatId, projectPath })
   const busTransition = transition ?? { type: 'cut', durationMs: 0 }
   const scene = { picture: { slide, file, carried, formatId, projectPath, busId, busTransition }, cueAt: Date.now() }
   ownScenes.set(busId, scene)

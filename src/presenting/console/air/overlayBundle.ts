@@ -5,7 +5,7 @@ import { fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
-import { resolveRenderStateSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
 import { textBuildTiming } from '../../../motion/buildTracks.ts'
 import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
 import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
@@ -50,10 +50,10 @@ function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer
     .map((layer) => (layer.type === 'text' && textBuild && !layer.textBuild?.type ? { ...layer, textBuild } : layer))
 }
 
-function drawnLayersOf(entry: OverlayEntry, state: SlideRenderState, formatId: string): Layer[] {
+function drawnLayersOf(entry: OverlayEntry, size: Size, formatId: string): Layer[] {
   const { primaryLanguage } = entry.slide
   const values = { ...valuesOfProject(entry.projectPath), activeLanguage: primaryLanguage, primaryLanguage }
-  return resolveRenderStateSwatches({ ...state, layers: layersOf(entry, formatId, state) }, values).layers
+  return resolveLayerSwatches(layersOf(entry, formatId, size), values)
 }
 
 /** The overlay shown last lies on top, however each counts its own layers. */

@@ -27,8 +27,12 @@ export interface OverlayBundle {
   build?: ResolvedTextBuild
 }
 
-export const findBackgroundLayer = (layers: readonly Layer[]): Layer | undefined =>
-  layers.find((layer) => layer.tier === 'background')
+/** What a slide hands on to those that have no background of their own. */
+export function backgroundOf(slide: HeskSlide, place: Pick<LiveSlide, 'formatId' | 'projectPath'>): CarriedBackground {
+  const variant = pickVariantEntry(slide, place.formatId)?.[1]
+  const layer = variant?.layers.find(({ tier }) => tier === 'background')
+  return layer ? { layer, canvasSize: variant!.canvasSize, projectPath: place.projectPath } : null
+}
 
 /** Below everything, also when it comes from a slide that counted its layers otherwise. */
 function withBackground(layers: readonly Layer[], background: Layer | null): Layer[] {

@@ -33,11 +33,17 @@ export function themeOfRequest({ slide, file, target, themes }: VariantRequest):
 }
 
 /** What the slide itself has for a format; its primary design when that is nothing. */
-export function ownVariant({ slide, target }: VariantRequest): ShownVariant | null {
+function ownVariant({ slide, target }: VariantRequest): ShownVariant | null {
   const entry = pickVariantEntry(slide, target.formatId)
   if (!entry) return null
   const isOwn = sameFormat(formatIdOfVariantKey(entry[0]), target.formatId)
   return { variantKey: entry[0], variant: entry[1], source: isOwn ? 'authored' : 'primary' }
+}
+
+/** Null when the slide has to be made anew for this screen. */
+export function authoredVariant(request: VariantRequest): ShownVariant | null {
+  const own = ownVariant(request)
+  return own?.source === 'authored' ? own : null
 }
 
 export async function resolveShownVariant(request: VariantRequest): Promise<ShownVariant | null> {

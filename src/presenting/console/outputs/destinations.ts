@@ -127,7 +127,7 @@ function withSourceName(destination: OutputDestination, wanted: string): OutputD
 export function routed(destination: OutputDestination, renderSourceId: string): OutputDestination {
   const label = getState().ovcWorkspace?.renderSources.find(({ id }) => id === renderSourceId)?.label
   const { sourceName, sourceNameIsDefault } = destination.opts
-  return withSourceName({ ...destination, renderSourceId }, (sourceNameIsDefault && label) || String(sourceName))
+  return withSourceName({ ...destination, renderSourceId }, sourceNameIsDefault && label ? label : String(sourceName))
 }
 
 export function ovcUpdateDestination(id: string, patch: Partial<OutputDestination>): void {
