@@ -132,7 +132,8 @@ export class SlideStills {
     if (generation !== this.generation) return
     this.show(address, image, stamp)
     // Another format's picture stands in for this one, but not on disk.
-    if (isExact && !source.isPassing) await storeStill({ projectPath: source.projectPath, address, kind: 'tile', image, stamp })
+    if (isExact && !source.isPassing)
+      await storeStill({ projectPath: source.projectPath, address, kind: 'tile', image, stamp })
   }
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { slideStills, type SlideStills, type Still } from './stills.ts'
+import { slideStills, type SlideStills, type Still } from './slideStills.ts'
 import { stillKey, type StillAddress } from './stillFiles.ts'
 
 /** After an edit, so that typing doesn't draw a picture for every letter. */

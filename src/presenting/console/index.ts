@@ -2,7 +2,14 @@ export { ovcActivateSlide } from './air/activation.ts'
 export { ovcNextSlide, ovcPrevSlide } from './air/stepping.ts'
 export { ovcRerenderLiveSlide } from './air/repost.ts'
 export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './air/clears.ts'
-export { ovcApplyItemKey, ovcApplyItemTheme, ovcTransposeActivePresentation, ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck/deck.ts'
+export {
+  ovcApplyItemKey,
+  ovcApplyItemTheme,
+  ovcTransposeActivePresentation,
+  ovcLoadActivePresentation,
+  ovcRefreshFromSavedFile,
+  ovcSetActiveFormatId,
+} from './deck/deck.ts'
 export { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 export { materializePresentationAssets } from './deck/deckMedia.ts'
 export { ovcMarkPresentationLive } from './air/presentationTimers.ts'

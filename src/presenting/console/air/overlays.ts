@@ -101,7 +101,7 @@ export async function ovcClearOverlays({ fromSession = false } = {}): Promise<vo
   const leaveMs = overlayLeaveMs(shown)
   const leaves = leaveMs > 0 || active.some(isLeaving)
   if (!leaves) resetOverlays()
-  const painted = leaves ? beginOverlayLeave(shown, leaveMs, { together: true }) : repaint()
+  const painted = leaves ? beginOverlayLeave(shown, leaveMs, { together: true }) : active.length > 0 && repaint()
   if (!fromSession && !leaves) tellAudience((audience) => audience.overlay({ action: 'clear' }))
   for (const slideId of fromSession || !leaves ? [] : shown)
     tellAudience((audience) => audience.overlay({ action: 'hide', slideId, ...(leaveMs > 0 && { leaveMs }) }))

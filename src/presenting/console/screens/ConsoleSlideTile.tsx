@@ -53,7 +53,11 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
   const { slide, idx, tileAspect, changedBy, onActivate } = props
   const mark = useMark(slide.id, idx)
   const ownName = givenSlideName(slide.name)
-  const still = useSlideStill({ fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId }, changedBy, deckStills)
+  const still = useSlideStill(
+    { fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId },
+    changedBy,
+    deckStills,
+  )
   const tile = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (mark !== 'live') return
