@@ -1,4 +1,5 @@
 import { generateProjectThumbnail } from '../previews/projectThumbnail.ts'
+import { whenIdle } from '../previews/whenIdle.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { isFormatAvailable } from '../services/projectFolder/model/formatLists.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
@@ -13,11 +14,6 @@ import { useEditorStore } from './useEditorStore.ts'
 
 const { getState } = useEditorStore
 const slideNow = (slideId: string) => getState().slides.find(({ id }) => id === slideId)
-const whenIdle = () =>
-  new Promise<void>((resolve) => {
-    if ('requestIdleCallback' in globalThis) requestIdleCallback(() => resolve(), { timeout: 1000 })
-    else setTimeout(resolve)
-  })
 
 /** Answers the picture when one was made. */
 async function refreshPicture(slideId: string, key: VariantKey): Promise<string | null> {

@@ -4,6 +4,7 @@ import { canGenerateBackgrounds } from '../../renderer/ports.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { subscribeRenditionProgress } from '../../services/transcode/renditionProgress.ts'
@@ -28,9 +29,24 @@ async function refreshPosters(): Promise<void> {
   }
 }
 
+async function keepPreviewsUp(): Promise<void> {
+  // They are made in idle time, which only a window has.
+  if (!('requestIdleCallback' in globalThis)) return
+  const { enqueueActiveFilePreviews, scheduleLivePreviewSweep } = await import('./previewUpkeep.ts')
+  enqueueActiveFilePreviews(getState())
+  scheduleLivePreviewSweep()
+}
+async function healOpenedSlides(slides: StoreSlide[]): Promise<void> {
+  await keepPreviewsUp()
+  await (await import('./healOpenedSlides.ts')).healOpenedSlides(slides)
+}
+useEditorStore.subscribe(({ activeFormatId, activeFileId }, before) => {
+  if (activeFileId && activeFormatId !== before.activeFormatId) void keepPreviewsUp()
+})
+
 Object.assign(savingPorts.media, {
   refreshPosters,
-  healOpenedSlides: async (slides) => (await import('./healOpenedSlides.ts')).healOpenedSlides(slides),
+  healOpenedSlides,
 } satisfies Partial<typeof savingPorts.media>)
 
 // Until it is ready such a clip may show nothing, and whoever dropped it must know why.

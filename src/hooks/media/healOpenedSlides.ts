@@ -1,12 +1,14 @@
+import { repairSlideRenderFileIds } from '../../previews/repairSlideRenderFileIds.ts'
 import { healEmbeddedMaskTextures } from '../../services/projectFolder/assets/embeddedMasks.ts'
 import { visitMediaSpots } from '../../services/projectFolder/model/mediaSpots.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { resumeRenditions } from '../../services/transcode/videoRenditions.ts'
+import { writeSlides } from '../editorStore/slideWrites.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
-const { getState } = useEditorStore
+const { getState, setState } = useEditorStore
 
 function clipHashesOf(slides: readonly StoreSlide[]): Set<string> {
   const hashes = new Set<string>()
@@ -16,10 +18,20 @@ function clipHashesOf(slides: readonly StoreSlide[]): Set<string> {
   return hashes
 }
 
+function repairSlidePictures(): void {
+  const repair = () => repairSlideRenderFileIds(getState().slides, new Set(getState().files.map(({ id }) => id)))
+  if (!repair().count) return
+  getState().saveCurrentLayersToVariant()
+  writeSlides(setState, getState, repair().repaired)
+  getState().reloadWorkingCopy()
+  getState().triggerAutoSave()
+}
+
 /** What the media of a file that was just opened still lack. Each repair goes on whatever becomes of the others. */
 export async function healOpenedSlides(slides: StoreSlide[]): Promise<void> {
   const project = getCurrentProjectService()
   if (!project || getProjectFileService().isReadOnly()) return
+  repairSlidePictures()
   const isStillOpen = () => getCurrentProjectService() === project
   const heals = {
     async embeddedMaskHeal() {

@@ -24,7 +24,7 @@ import { stampThemeSwatchLiterals } from '../../services/themes/themeSwatches.ts
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates } from '../themes/applyTheme.ts'
-import { ensurePourFontsReady } from '../themes/fitFilledText.ts'
+import { ensurePourFontsReady } from '../../services/content/textEngine.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { styleSongSlides } from './songTheme.ts'
 

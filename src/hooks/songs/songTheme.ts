@@ -2,7 +2,8 @@ import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { templateCandidates } from '../../layers/templates/themeApplyPlan.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
-import { pickOptions, restyle } from '../themes/applyTheme.ts'
+import { pickOptions } from '../../services/content/templateChoice.ts'
+import { restyle } from '../themes/applyTheme.ts'
 
 /** Each slide in the template of its group, else in the theme's first one for lyrics: a song keeps one look. */
 export function styleSongSlides(
