@@ -21,6 +21,7 @@ import { registerOauthHandlers } from './ipc/oauthHandlers.ts'
 import { registerPermissionHandlers } from './ipc/permissionHandlers.ts'
 import { registerPrintHandlers } from './ipc/printHandlers.ts'
 import { registerProjectHandlers } from './ipc/projectHandlers.ts'
+import { registerProPresenterHandlers } from './ipc/proPresenterHandlers.ts'
 import { registerRecordingHandlers } from './ipc/recordingHandlers.ts'
 import { createRouter } from './ipc/router.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
@@ -62,6 +63,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerFontHandlers,
   registerCalendarHandlers,
   registerPrintHandlers,
+  registerProPresenterHandlers,
   registerImageHandlers,
   registerMediaHandlers,
   registerCollabRelay,

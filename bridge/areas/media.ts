@@ -3,6 +3,8 @@ import type { RelayPlace } from '../collabRooms.ts'
 import { message, request, subscription } from '../members.ts'
 
 /** What ffprobe reports of a clip; sizes are those after rotation. */
+export type ProPresenterDiscovery = { host: string; port: number } | { skippedReason: string } | null
+
 export interface VideoProbe {
   width: number
   height: number
@@ -223,7 +225,7 @@ export const showControlArea = {
   },
   proPresenter: {
     checkInstalled: request<() => boolean>('pp:checkInstalled'),
-    discover: request<() => { host: string; port: number } | null>('pp:discover'),
+    discover: request<() => ProPresenterDiscovery>('pp:discover'),
     pathExists: request<(filePath: string) => boolean>('pp:pathExists'),
     writeFile: request<(filePath: string, data: Uint8Array) => true>('pp:writeFile'),
     readFile: request<(filePath: string) => Uint8Array>('pp:readFile'),

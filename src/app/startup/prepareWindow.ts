@@ -1,3 +1,4 @@
+import { connectAtLaunch } from '../../hooks/presentationSystems/connectAtLaunch.ts'
 import { runConfigMigration } from '../../services/app/configMigration.ts'
 import { errorLogger, setCrashReporter } from '../../services/app/errorLogger.ts'
 import { loadMakerSettings } from '../../services/app/makerServices.ts'
@@ -32,6 +33,7 @@ async function prepare(): Promise<void> {
   await quietly(Promise.all([loadSecrets(), loadMakerSettings()]), 'Reading sign-in records')
   await adoptPendingWorkspaceRoot()
   void quietly(pushWorkspaceRootToMain(), 'Telling the host the workspace')
+  connectAtLaunch()
 }
 
 let prepared: Promise<void> | null = null

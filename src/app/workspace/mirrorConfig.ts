@@ -1,19 +1,9 @@
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
 import type { AppConfig } from '../../services/app/config.ts'
-import { readLocal, writeLocal } from '../../services/app/localValues.ts'
+import { readLocal, writeLocal, writeLocalText } from '../../services/app/localValues.ts'
 
 const connectionKey = 'pp_connection_settings'
 const translationKey = 'hesk-editor-scripture-translation'
-
-/** As it stands: readers of these keys expect no quotes. */
-function keepText(key: string, text: string | undefined): void {
-  try {
-    if (text) localStorage.setItem(key, text)
-    else localStorage.removeItem(key)
-  } catch {
-    // The next start is less comfortable.
-  }
-}
 
 /** What parts of the page read from its own storage, brought in line with another workspace's settings. */
 export function mirrorConfigToLocalStorage(config: AppConfig): void {
@@ -24,6 +14,6 @@ export function mirrorConfigToLocalStorage(config: AppConfig): void {
     port: port ?? 1025,
     autoConnect: autoConnect ?? true,
   })
-  keepText(translationKey, config.scriptureTranslation)
-  keepText(lastEditorModeKey, config.lastEditorMode)
+  writeLocalText(translationKey, config.scriptureTranslation)
+  writeLocalText(lastEditorModeKey, config.lastEditorMode)
 }

@@ -27,6 +27,7 @@ import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
 import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
+import { createPresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import { createPlaylistSlice } from './playlistSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
@@ -69,6 +70,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createMediaSlice,
   createModeSlice,
   createLegacyProjectSlice,
+  createPresentationSystemsSlice,
   createPlaylistSlice,
   createProjectSlice,
   createSelectionSlice,

@@ -28,6 +28,7 @@ import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
 import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
+import type { PresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import type { PlaylistSlice } from './playlistSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
@@ -74,6 +75,7 @@ export interface EditorState
     MediaActions,
     ModeSlice,
     LegacyProjectSlice,
+    PresentationSystemsSlice,
     PlaylistSlice,
     ProjectSlice,
     SelectionActions,

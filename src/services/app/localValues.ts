@@ -22,3 +22,20 @@ export function removeLocal(key: string): void {
     // Nothing was stored, then.
   }
 }
+
+/** As it stands, for keys whose readers expect no quotes. */
+export function readLocalText(key: string): string | null {
+  try {
+    return globalThis.localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+export function writeLocalText(key: string, text: string | undefined): void {
+  if (!text) return removeLocal(key)
+  try {
+    globalThis.localStorage.setItem(key, text)
+  } catch {
+    // The next start is less comfortable.
+  }
+}

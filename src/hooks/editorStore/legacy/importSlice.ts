@@ -30,6 +30,7 @@ export interface ImportSlice {
   setPPImportedUUID(uuid: string | null): void
   setPPImportedPath(path: string | null): void
   setPPImportedName(name: string | null): void
+  setPPImportedFileId(fileId: string | null): void
   loadImportedPresentation(slides: readonly ImportedSlide[], sourceFormat?: string, options?: ImportOptions): void
   loadBatchImport(result: BatchImportResult): void
   loadProPresenterManifest(
@@ -85,6 +86,7 @@ export const createImportSlice: SliceCreator<ImportSlice> = (set, get) => ({
   setPPImportedUUID: (ppImportedUUID) => set({ ppImportedUUID }),
   setPPImportedPath: (ppImportedPath) => set({ ppImportedPath }),
   setPPImportedName: (ppImportedName) => set({ ppImportedName }),
+  setPPImportedFileId: (ppImportedFileId) => set({ ppImportedFileId }),
   loadImportedPresentation: (slides, sourceFormat = 'powerpoint', { fileName, song } = {}) => {
     if (!slides.length) return
     const name = fileName || slides[0]!.name || 'Imported Presentation'

@@ -1,0 +1,1 @@
+export { ProPresenterPresentationThumbnail } from './ProPresenterPicture.tsx'
