@@ -32,7 +32,7 @@ async function readFromLibrary(request: LoadRequest): Promise<FoundDeck | null> 
   const found = locateLibraryFile(request)
   if (!found) return null
   const { projectId, filePath } = found.entry
-  return { file: await readLibraryPresentation(found), projectId: found.projectFolderPath ?? projectId, filePath }
+  return { file: await readLibraryPresentation(found.entry), projectId: found.projectFolderPath ?? projectId, filePath }
 }
 
 /** A page without the host has no library, and a file made a moment ago is not in it yet. */

@@ -40,7 +40,7 @@ export function locateItemFile(item: PlaylistItem): LibraryFileLocation | null {
   return locateLibraryFile(item.ref)
 }
 
-export async function readLibraryPresentation({ entry }: LibraryFileLocation): Promise<HeskFile> {
+export async function readLibraryPresentation(entry: LibraryFileEntry): Promise<HeskFile> {
   const file = await readHostRecord<HeskFile>(entry.filePath)
   if (!Array.isArray(file?.slides)) throw new Error(`"${entry.name}" can't be read right now.`)
   return file
