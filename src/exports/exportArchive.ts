@@ -1,7 +1,7 @@
 import { Zip, ZipPassThrough } from 'fflate'
 import { freeName } from '../services/projectFolder/fileNames.ts'
 import { saveExport, tellSaved, type SaveTarget } from './saveTarget.ts'
-import { withWorkFolder } from './workFolder.ts'
+import { withWorkFolder } from '../services/transcode/workFolder.ts'
 
 export interface ExportArchive {
   /** Answers the path that it got: another one when that was taken. */

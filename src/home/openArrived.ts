@@ -27,7 +27,8 @@ const opening = (open: () => Promise<void>) =>
     })
 
 function openLink(link: DeepLinkAction): void {
-  if (link.action === 'open') toastService.info("This version can't open items of the catalogue yet.")
+  if (link.action !== 'open') return
+  opening(async () => (await import('../hooks/packs/packHydration.ts')).installPackFromDeepLink(link.slug))
 }
 
 /** Files and links that the system hands over. Answers the function that ends it. */

@@ -1,5 +1,5 @@
 import { generateProjectThumbnail } from '../previews/projectThumbnail.ts'
-import { healEmbeddedMaskTextures } from '../services/projectFolder/assets/embeddedMasks.ts'
+import { whenIdle } from '../previews/whenIdle.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { isFormatAvailable } from '../services/projectFolder/model/formatLists.ts'
 import type { StoreSlide } from '../services/projectFolder/model/records.ts'
@@ -7,7 +7,6 @@ import { parseVariantKey, type VariantKey } from '../services/projectFolder/mode
 import { scheduleExportCacheSweep } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import { fileThumbnailName, splitFilePath } from '../services/projectFolder/project/projectLayout.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
-import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { isThumbnailCurrent } from './editorStore/documentSlice.ts'
 import { pictureOf } from './projectFolder/generateAllThumbnails.ts'
 import { savingPorts, type PreviewOptions } from './saving/savingPorts.ts'
@@ -15,11 +14,6 @@ import { useEditorStore } from './useEditorStore.ts'
 
 const { getState } = useEditorStore
 const slideNow = (slideId: string) => getState().slides.find(({ id }) => id === slideId)
-const whenIdle = () =>
-  new Promise<void>((resolve) => {
-    if ('requestIdleCallback' in globalThis) requestIdleCallback(() => resolve(), { timeout: 1000 })
-    else setTimeout(resolve)
-  })
 
 /** Answers the picture when one was made. */
 async function refreshPicture(slideId: string, key: VariantKey): Promise<string | null> {
@@ -73,15 +67,7 @@ export async function generatePreviewsForFile(slides: readonly StoreSlide[], opt
   }
 }
 
-async function healOpenedSlides(slides: StoreSlide[]): Promise<void> {
-  const project = getCurrentProjectService()
-  if (!project || getProjectFileService().isReadOnly()) return
-  const upgrades = await healEmbeddedMaskTextures(slides, project.assetService)
-  if (upgrades.length && getCurrentProjectService() === project) getState().applyMaskTextureUpgrades(upgrades)
-}
-
 Object.assign(savingPorts.media, {
   generatePreviews: generatePreviewsForFile,
-  healOpenedSlides,
   sweepExportCaches: scheduleExportCacheSweep,
 } satisfies Partial<typeof savingPorts.media>)

@@ -9,11 +9,11 @@ interface TaskWork {
 
 /** Runs beside the user's work, who follows and can end it in the list of tasks. Null when it was ended. */
 export async function runAsTask<T>(
-  task: Pick<BackgroundTask, 'kind' | 'label' | 'progress'>,
+  task: Pick<BackgroundTask, 'kind' | 'label' | 'progress' | 'detail'> & { id?: string },
   work: (task: TaskWork) => Promise<T>,
 ): Promise<T | null> {
   const tasks = useEditorStore.getState()
-  const id = generateUuid()
+  const id = task.id ?? generateUuid()
   const cancelling = new AbortController()
   const { signal } = cancelling
   tasks.registerTask({ id, ...task, cancel: () => cancelling.abort() })

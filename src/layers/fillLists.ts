@@ -22,6 +22,23 @@ export function withLayerFills(layer: Layer, fills: Fill[]): Partial<Layer> {
 }
 export const setLayerFills = withLayerFills
 
+const records = Object.values(holders)
+/** Of every list that the layer has, whatever its type. */
+export const fillsOfLayer = (layer: Layer): Fill[] =>
+  [layer, ...records.map((name) => layer[name])].flatMap((holder) => holder?.fills ?? [])
+
+/** Changes those same fills. The layer itself when none of them changes. */
+export function mapLayerFills(layer: Layer, change: (fill: Fill) => Fill): Layer {
+  const inHolder = <Holder extends { fills?: Fill[] }>(holder: Holder): Holder => {
+    const fills = holder.fills?.map(change)
+    return fills?.some((fill, index) => fill !== holder.fills![index]) ? { ...holder, fills } : holder
+  }
+  return records.reduce((current, name) => {
+    const record = current[name] && inHolder(current[name])
+    return record === current[name] ? current : { ...current, [name]: record }
+  }, inHolder(layer))
+}
+
 interface Stop {
   color: string
   colorRef?: SwatchRef

@@ -179,6 +179,8 @@ export interface Layer {
   excludeFromTranslation?: boolean
   /** Lent by a theme's template: the next theme takes it back. What the user put there himself never has it. */
   templateProvenance?: { themeId?: string; templateSlideId: string; assetHash?: string }
+  /** On the main text of a projected slide: which words it showed, should the slide lose its source. */
+  spineOrigin?: { role?: string; contentHash?: string; streamId?: string; projectedAt?: string }
   text?: TextRecord
   shape?: ShapeRecord
   vector?: VectorRecord

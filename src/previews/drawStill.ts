@@ -1,5 +1,6 @@
 import type { Size } from '../layers/mask.ts'
 import type { PicturedVariant } from '../services/projectFolder/model/contentFingerprints.ts'
+import { withPosterStills } from './posterStills.ts'
 import { previewPorts } from './previewPorts.ts'
 import {
   bytesOf,
@@ -27,7 +28,7 @@ export async function drawStill(
   const { backgroundColor, backgroundUrl, languageCode = options.slide?.primaryLanguage } = variant
   const canvasSize = options.canvasSize ?? variant.canvasSize
   return previewPorts.render({
-    layers: await previewPorts.withPosterStills(structuredClone(variant.layers)),
+    layers: await withPosterStills(structuredClone(variant.layers), options.projectPath),
     canvasSize,
     targetSize: kind === 'tile' ? livePreviewTileSize(canvasSize) : displayPreviewSize(canvasSize),
     backgroundEnabled: variantBackgroundEnabled(variant, options.presentationBackgroundEnabled),

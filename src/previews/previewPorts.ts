@@ -19,6 +19,8 @@ export interface StillRequest {
   /** Media as large as they are, not as the window needs them. */
   fullResolution?: boolean
   sourceProjectPath?: string
+  /** What references are looked up in; the editor's own when absent. */
+  resolverCtx?: ResolverContext
   /** Of the words, where layers hold several. */
   languageCode?: string
   /** The moment of a film that the picture shows. */
@@ -37,8 +39,14 @@ export interface SlideSource {
 
 async function renderWithSharedEngine(request: StillRequest): Promise<Blob> {
   const { getSharedEngine } = await import('../renderer/engine/registry.ts')
-  const { layers, canvasSize, targetSize, languageCode, ...options } = request
-  const values = previewPorts.resolverContext()
+  const {
+    layers,
+    canvasSize,
+    targetSize,
+    languageCode,
+    resolverCtx: values = previewPorts.resolverContext(),
+    ...options
+  } = request
   const resolverCtx = languageCode ? { ...values, activeLanguage: languageCode } : values
   const draw = async (engine: RenderEngine) => {
     await engine.pendingInit
@@ -67,8 +75,6 @@ export const previewPorts = {
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
   /** What references of the layers are looked up in. */
   resolverContext: (): ResolverContext => ({}),
-  /** Videos have no picture of their own in a still. */
-  withPosterStills: async (layers: readonly Layer[]): Promise<readonly Layer[]> => layers,
 }
 export function joinPreviewPorts(parts: Partial<typeof previewPorts>): void {
   Object.assign(previewPorts, parts)

@@ -15,12 +15,12 @@ export const stillKey = ({ fileId, slideId, formatId }: StillAddress): string =>
   [fileId, slideId, normalizeFormatId(formatId)].join('::')
 
 /** Ids come from files: none may lead out of the folder. Those that this program makes stay as they are. */
-const segment = (id: string) => toSafeName(id, '_')
-export const liveFolderOf = (fileId: string): string => `${LIVE_PREVIEW_ROOT}/${segment(fileId)}`
+export const stillSegment = (id: string): string => toSafeName(id, '_')
+export const liveFolderOf = (fileId: string): string => `${LIVE_PREVIEW_ROOT}/${stillSegment(fileId)}`
 /** Below the project's `previews`. */
 export function stillPath({ fileId, slideId, formatId }: StillAddress, kind: StillKind): string {
-  const name = `${segment(slideId)}${kind === 'tile' ? '.tile' : ''}.webp`
-  return `${liveFolderOf(fileId)}/${segment(normalizeFormatId(formatId))}/${name}`
+  const name = `${stillSegment(slideId)}${kind === 'tile' ? '.tile' : ''}.webp`
+  return `${liveFolderOf(fileId)}/${stillSegment(normalizeFormatId(formatId))}/${name}`
 }
 /** As `stillPath`, below the project. */
 export const livePreviewTilePath = (fileId: string, slideId: string, formatId: string): string =>

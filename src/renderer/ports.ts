@@ -116,6 +116,10 @@ export interface HealthPort {
 
 const still: LayerMotionPose = Object.freeze({ dx: 0, dy: 0, scale: 1, rotationDeg: 0, opacity: 1 })
 
+const drawsNoBackground = () => null
+/** Without the generators a generated background shows the clip that was once made of it. */
+export const canGenerateBackgrounds = (): boolean => rendererPorts.effects.generative !== drawsNoBackground
+
 export const rendererPorts: {
   video: VideoPort
   liveInputs: LiveInputPort
@@ -163,7 +167,7 @@ export const rendererPorts: {
     warp: () => null,
     adjustment: () => null,
     layerStyle: () => null,
-    generative: () => null,
+    generative: drawsNoBackground,
     fadeVideo: () => {},
   },
   slidePictures: {

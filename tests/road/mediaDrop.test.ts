@@ -21,7 +21,7 @@ it('puts dropped pictures and clips on the slide and into the project', async ()
   const design = join(folder, 'design.psd')
   const white = { width: 400, height: 400, data: new Uint8ClampedArray(400 * 400 * 4).fill(255) }
   writeFileSync(design, writePsdBuffer({ width: 400, height: 400, imageData: white }))
-  const clip = make('clip.mp4', 'color=white:size=320x180:rate=5:duration=1')
+  const clip = make('clip.mp4', 'color=white:size=320x180:rate=5:duration=1', '-movflags', '+faststart')
 
   const app = await start({ home: emptyFolder() })
   await openNewFile(app, 'Drop')

@@ -57,7 +57,7 @@ export function transposeChart(chart: string, fromKey: string, toKey: string): s
 
 export function transposeContentSource(source: ContentSource, semitones: number, preferFlats?: boolean): ContentSource {
   if (!semitones) return source
-  const marks = source.marks as { type?: string; value?: unknown }[] | undefined
+  const { marks } = source
   const movedMarks =
     marks &&
     mapChanged(marks, (mark) => {

@@ -76,6 +76,7 @@ export function buildChordProFromSlides({ slides, flavor, ccliNumber, ...facts }
     else sections.push({ type: sectionName, lines: [...lines] })
   }
   const body = sections.flatMap((one) => (flavor === 'bare' ? underHeading(one.type, one.lines) : inDirectives(one)))
-  const header = headerLines({ ...facts, ccli: ccliNumber, arrangement: facts.arrangement?.join(', ') })
+  const { title, key, capo, arrangement } = facts
+  const header = headerLines({ title, key, capo, ccli: ccliNumber, arrangement: arrangement?.join(', ') })
   return [...header, '', ...body].join('\n')
 }

@@ -5,6 +5,7 @@ import VolumeUp from '@mui/icons-material/VolumeUp'
 import Box from '@mui/material/Box'
 import Slider from '@mui/material/Slider'
 import { useState } from 'react'
+import { describeClipPlaybackReason, playbackModeNames, resolveClipPlaybackMode } from '../../fills/clipPlayback.ts'
 import type { Fill, VideoFill } from '../../fills/fill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
@@ -12,12 +13,6 @@ import type { Layer } from '../../layers/layer.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { IconToggle } from '../inspector/IconToggle.tsx'
 
-const modes = [
-  ['loop', 'Loop'],
-  ['once', 'Once'],
-  ['bounce', 'Bounce'],
-  ['freeze-last', 'Freeze Last'],
-] as const
 const rates = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2]
 
 export const findClip = (layer: Layer): Fill | undefined =>
@@ -76,7 +71,7 @@ function Volume({
 export function ClipRow({ layer, fill }: { layer: Layer; fill: Fill }) {
   const { video: player } = rendererPorts
   const [isPlaying, setIsPlaying] = useState(() => player.isFillPlaying(fill.id))
-  const { playbackMode = 'loop', muted = true, volume = 1, playbackRate } = fill.video!
+  const { muted = true, volume = 1, playbackRate } = fill.video!
   const pushHistory = () => useEditorStore.getState().pushHistory()
   const write = (change: Parameters<typeof writeClip>[2]) => writeClip(layer.id, fill.id, change)
   const toggle = () => {
@@ -112,11 +107,12 @@ export function ClipRow({ layer, fill }: { layer: Layer; fill: Fill }) {
         <Box
           component="select"
           aria-label="Playback"
-          value={playbackMode}
+          title={describeClipPlaybackReason(fill.video, layer)}
+          value={resolveClipPlaybackMode(fill.video, layer)}
           onChange={({ currentTarget }) => setMode(currentTarget.value)}
           sx={selectLook}
         >
-          {modes.map(([mode, label]) => (
+          {Object.entries(playbackModeNames).map(([mode, label]) => (
             <option key={mode} value={mode}>
               {label}
             </option>

@@ -1,13 +1,12 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
+import { bytesOf } from '../../previews/stillFiles.ts'
+import { holdBusy } from '../../services/app/busyGate.ts'
+import { countFrames, framePath, framePattern, type FilmOptions } from '../../services/transcode/frameFilms.ts'
+import { withWorkFolder } from '../../services/transcode/workFolder.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
-import { withWorkFolder } from '../workFolder.ts'
 
-interface FilmOptions {
-  durationSec: number
-  fps: number
-}
 export interface SlideVideoOptions extends FilmOptions {
   layers: readonly Layer[]
   canvasSize: Size
@@ -24,11 +23,6 @@ export interface SlideVideoOptions extends FilmOptions {
   signal?: AbortSignal
 }
 
-const framePattern = 'frame-%06d.png'
-const framePath = (folder: string, index: number) => `${folder}/frame-${String(index).padStart(6, '0')}.png`
-const countFrames = ({ durationSec, fps }: FilmOptions) => Math.max(1, Math.round(durationSec * fps))
-const bytesOf = async (image: Blob) => new Uint8Array(await image.arrayBuffer())
-
 /** A slide as it moves, without sound: every frame is drawn for its own moment. */
 export async function renderSlideVideo(options: SlideVideoOptions) {
   const { layers, canvasSize, outputPath, fps, onProgress, signal, backgroundEnabled = true } = options
@@ -37,6 +31,7 @@ export async function renderSlideVideo(options: SlideVideoOptions) {
   const frameCount = countFrames(options)
   const scale = Math.min(width / canvasSize.width, height / canvasSize.height)
   const { fs, ffmpeg } = globalThis.desktopAPI!
+  const release = holdBusy('export')
   await withWorkFolder('video-export', async (folder) => {
     for (let index = 0; index < frameCount; index++) {
       if (signal?.aborted) throw new Error('Video export cancelled')
@@ -55,22 +50,6 @@ export async function renderSlideVideo(options: SlideVideoOptions) {
       onProgress?.(index + 1, frameCount)
     }
     await ffmpeg.encodeFrames({ frameDir: folder, framePattern, outputPath, fps, width, height })
-  })
+  }).finally(release)
   return { outputPath, frameCount, fps }
-}
-
-/** One picture as a film, for where only films are taken. */
-export async function encodeStillVideo(options: FilmOptions & Size & { frame: Blob }) {
-  const { frame, width, height, fps } = options
-  const frameCount = countFrames(options)
-  const bytes = await bytesOf(frame)
-  const { fs, ffmpeg } = globalThis.desktopAPI!
-  return withWorkFolder('video-export', async (folder) => {
-    const outputPath = `${folder}/still.mp4`
-    for (let index = 0; index < frameCount; index++) await fs.writeFile(framePath(folder, index), bytes)
-    await ffmpeg.encodeFrames({ frameDir: folder, framePattern, outputPath, fps, width, height })
-    const data = await fs.readFile(outputPath)
-    if (!data?.length) throw new Error('Still video encode produced no file')
-    return { data, frameCount, fps }
-  })
 }

@@ -1,7 +1,8 @@
+import { holdBusy } from '../../services/app/busyGate.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
-import { withWorkFolder } from '../workFolder.ts'
+import { withWorkFolder } from '../../services/transcode/workFolder.ts'
 import type { FilmBlock, QuickExportPlan } from './filmPlan.ts'
 import { renderSlideVideo } from './renderSlideVideo.ts'
 
@@ -94,7 +95,10 @@ export async function runQuickExport({ plan, outputPath, onProgress, signal }: R
   const totalSec = blocks.reduce((sum, { durationSec }) => sum + durationSec, plan.durationSec)
   let [doneSec, stepSec] = [0, 0]
   const report = (share: number) => onProgress?.(Math.min(1, (doneSec + share * stepSec) / totalSec))
-  const ends = [ffmpeg.onQuickExportProgress((id, percent) => id === jobId && report(percent / 100))]
+  const ends = [
+    holdBusy('export'),
+    ffmpeg.onQuickExportProgress((id, percent) => id === jobId && report(percent / 100)),
+  ]
   const cancel = () => void ffmpeg.quickExportCancel(jobId).catch(() => {})
   signal?.addEventListener('abort', cancel)
   ends.push(() => signal?.removeEventListener('abort', cancel))

@@ -3,7 +3,7 @@ import { createFill } from '../../fills/createFill.ts'
 import type { LayerMask } from '../../layers/mask.ts'
 import { previewPorts } from '../../previews/previewPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { cutOutLayer } from './layerCutOut.ts'
+import { cutOutLayer } from '../../previews/layerCutOut.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 const { getState, setState } = useEditorStore

@@ -1,4 +1,4 @@
-import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
@@ -11,7 +11,15 @@ import {
   stepMutationThroughDocument,
 } from './documentSteps.ts'
 import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
-import { compareSlides, estimateBytes, rebuildSlides, sideToRestore, type FileMutationEntry } from './fileMutation.ts'
+import {
+  compareSlides,
+  estimateBytes,
+  rebuildSlides,
+  sideToRestore,
+  playFieldNames,
+  type FileMutationEntry,
+  type PlayFields,
+} from './fileMutation.ts'
 import { currentPlace, leaveHistory } from './historyPlaces.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -22,7 +30,7 @@ interface OpenFileMutation {
   editsAtBegin: number
   /** The records themselves; they are never changed in place. */
   beforeRefs: StoreSlide[]
-  timelineBefore: PresentationTimeline | undefined
+  playBefore: PlayFields
   listsBefore: FileLists
   depth: number
 }
@@ -48,7 +56,10 @@ export interface FileHistorySlice {
 }
 
 const slidesOf = (state: EditorState, fileId: string) => state.slides.filter((slide) => slide.fileId === fileId)
-const timelineOf = (state: EditorState, fileId: string) => state.files.find((file) => file.id === fileId)?.timeline
+function playFieldsOf(state: EditorState, fileId: string, names: readonly string[] = playFieldNames): PlayFields {
+  const file = state.files.find(({ id }) => id === fileId)
+  return Object.fromEntries(names.map((name) => [name, file?.[name as keyof PlayFields]]))
+}
 const countOf = (state: EditorState, fileId: string | null) => state.fileEditCounts[fileId ?? ''] ?? 0
 const newest = (stack: FileMutationEntry[], fileId: string | null) => stack.findLast((entry) => entry.fileId === fileId)
 const ordersOf = (slides: StoreSlide[], ids: string[]) =>
@@ -66,11 +77,11 @@ function withinBudget(undo: FileMutationEntry[], redo: FileMutationEntry[]) {
   return { fileUndoStack: drop(undo, redo.length ? 0 : 1), fileRedoStack: drop(redo, 1) }
 }
 
-const withTimeline = (state: EditorState, fileId: string, timeline: PresentationTimeline | undefined) =>
+const withPlayFields = (state: EditorState, fileId: string, fields: PlayFields | undefined) =>
   state.files.map((file) => {
     if (file.id !== fileId) return file
-    const { timeline: _gone, ...rest } = file
-    return timeline ? { ...rest, timeline } : rest
+    const entries = Object.entries({ ...file, ...fields }).filter(([, value]) => value !== undefined)
+    return Object.fromEntries(entries) as unknown as StoreFile
   })
 
 const changeCount = (state: EditorState, by: number): Partial<EditorState> => {
@@ -103,7 +114,7 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
       label,
       editsAtBegin: countOf(state, fileId),
       beforeRefs: slidesOf(state, fileId),
-      timelineBefore: timelineOf(state, fileId),
+      playBefore: playFieldsOf(state, fileId),
       listsBefore: fileListsOf(state),
       depth: 1,
     },
@@ -112,18 +123,19 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
 
 /** What the open mutation changed; null when that is nothing. */
 function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry | null {
-  const { fileId, label, editsAtBegin, beforeRefs, timelineBefore, listsBefore } = open
+  const { fileId, label, editsAtBegin, beforeRefs, playBefore, listsBefore } = open
   const { touched, renumberedBefore, isSame } = compareSlides(beforeRefs, slidesOf(state, fileId))
-  const hasNewTimeline = timelineOf(state, fileId) !== timelineBefore
+  const playNow = playFieldsOf(state, fileId)
+  const changedPlay = playFieldNames.filter((name) => playNow[name] !== playBefore[name])
   // The lists are those of the open file.
   const hasNewLists = fileId === state.activeFileId && !sameFileLists(listsBefore, state)
-  if (isSame && !hasNewTimeline && !hasNewLists) return null
+  if (isSame && !changedPlay.length && !hasNewLists) return null
   const before = {
     touched,
     slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
     orderBefore: beforeRefs.map((slide) => slide.id),
     renumberedBefore,
-    ...(hasNewTimeline && { timeline: { before: timelineBefore } }),
+    ...(changedPlay.length && { playBefore: Object.fromEntries(changedPlay.map((name) => [name, playBefore[name]])) }),
     ...(hasNewLists && { listsBefore }),
   }
   return {
@@ -170,7 +182,8 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
     entry.fileId,
     slidesOf(get(), entry.fileId).map((slide) => slide.id),
   )
-  if (entry.timeline) writeDocumentMetaToDoc(entry.fileId, { timeline: timelineOf(get(), entry.fileId) })
+  if (entry.playBefore)
+    writeDocumentMetaToDoc(entry.fileId, playFieldsOf(get(), entry.fileId, Object.keys(entry.playBefore)))
   if (entry.listsBefore) mirrorFileLists(get)
   const state = get()
   if (state.activeSlideId && !state.slides.some((slide) => slide.id === state.activeSlideId)) {
@@ -209,14 +222,14 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     slidesAfter: now.filter((slide) => entry.touched.includes(slide.id)),
     orderAfter: now.map((slide) => slide.id),
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
-    ...(entry.timeline && { timelineAfter: timelineOf(state, entry.fileId) }),
+    ...(entry.playBefore && { playAfter: playFieldsOf(state, entry.fileId, Object.keys(entry.playBefore)) }),
     ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
   }
   stepMutationThroughDocument(get, 'undo')
   const { touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, { copies: slidesBefore, touched, order, orders }),
-    ...(entry.timeline && { files: withTimeline(latest, entry.fileId, entry.timeline.before) }),
+    ...(entry.playBefore && { files: withPlayFields(latest, entry.fileId, entry.playBefore) }),
     ...entry.listsBefore,
     ...withinBudget(
       latest.fileUndoStack.filter((one) => one.id !== entry.id),
@@ -244,13 +257,13 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
   stepMutationThroughDocument(get, 'redo')
-  const { orderAfter, renumberedAfter, timelineAfter, listsAfter, afterBytes: _bytes, ...before } = entry
+  const { orderAfter, renumberedAfter, playAfter, listsAfter, afterBytes: _bytes, ...before } = entry
   const slidesAfter = sideToRestore(now, entry.slidesBefore, entry.slidesAfter)
   const slidesBefore = now.filter((slide) => entry.touched.includes(slide.id))
   const side = { copies: slidesAfter, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, side),
-    ...(entry.timeline && { files: withTimeline(latest, entry.fileId, timelineAfter) }),
+    ...(playAfter && { files: withPlayFields(latest, entry.fileId, playAfter) }),
     ...listsAfter,
     ...withinBudget(
       [...latest.fileUndoStack, { ...before, slidesBefore, slidesAfter, commitsAfter: 0 }],

@@ -1,7 +1,11 @@
-import type { PresentationTimeline, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { isRecord, jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
 import type { FileLists } from './fileLists.ts'
+
+/** Fields of a file that name its slides or describe them: undo must not leave them speaking of other slides. */
+export const playFieldNames = ['timeline', 'arrangements', 'song'] as const
+export type PlayFields = Pick<StoreFile, (typeof playFieldNames)[number]>
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
 export interface FileMutationEntry {
@@ -17,12 +21,13 @@ export interface FileMutationEntry {
   commitsAfter: number
   editsAtBegin: number
   editsAtCommit: number
-  timeline?: { before: PresentationTimeline | undefined }
+  /** Only those that the change touched. */
+  playBefore?: PlayFields
   listsBefore?: FileLists
   bytes: number
   orderAfter?: string[]
   renumberedAfter?: Record<string, number>
-  timelineAfter?: PresentationTimeline | undefined
+  playAfter?: PlayFields
   listsAfter?: FileLists
   afterBytes?: number
 }

@@ -2,6 +2,7 @@ import { createAuthSlice } from './authSlice.ts'
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createBrandsSlice } from './brandsSlice.ts'
 import { createCanvasSlice } from './canvasSlice.ts'
+import { createCatalogSlice } from './catalogSlice.ts'
 import { createClipboardSlice } from './clipboardSlice.ts'
 import { createComponentSlice } from './componentSlice.ts'
 import { createConversionSlice } from './conversionSlice.ts'
@@ -48,6 +49,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createBackgroundTasksSlice,
   createBrandsSlice,
   createCanvasSlice,
+  createCatalogSlice,
   createClipboardSlice,
   createComponentSlice,
   createConversionSlice,

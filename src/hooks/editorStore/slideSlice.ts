@@ -85,7 +85,7 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
     const languageCode = variant.languageCode ?? (language || state.activeLanguageCode)
     const formatId = normalizeFormatId(variant.formatId ?? (format || state.activeFormatId))
     const snapshotId = variant.snapshotId ?? (snapshot || 'main')
-    const { backgroundColor, backgroundUrl } = variant
+    const { backgroundColor, backgroundColorRef, backgroundUrl, projection } = variant
     variants[getVariantKey(languageCode, formatId, snapshotId)] = {
       languageCode,
       formatId,
@@ -94,7 +94,9 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
       layers: copyLayers(variant.layers ?? [], ids),
       canvasSize: { ...variant.canvasSize },
       ...(backgroundColor !== undefined && { backgroundColor }),
+      ...(backgroundColorRef && { backgroundColorRef }),
       ...(backgroundUrl && { backgroundUrl }),
+      ...(projection && { projection }),
       createdAt: variant.createdAt ?? Date.now(),
     }
   }

@@ -2,6 +2,7 @@ import type { AuthSlice } from './authSlice.ts'
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { BrandsSlice } from './brandsSlice.ts'
 import type { CanvasSlice } from './canvasSlice.ts'
+import type { CatalogSlice } from './catalogSlice.ts'
 import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { ComponentActions } from './componentSlice.ts'
 import type { ConversionActions } from './conversionSlice.ts'
@@ -53,6 +54,7 @@ export interface EditorState
     BackgroundTasksSlice,
     BrandsSlice,
     CanvasSlice,
+    CatalogSlice,
     ClipboardSlice,
     ComponentActions,
     ConversionActions,

@@ -1,10 +1,13 @@
+import type { PourFields } from '../../content/pour/pourItems.ts'
 import type { SwatchTable } from '../../fills/resolveValue.ts'
 import type { Size } from '../../layers/mask.ts'
+import type { FieldMedia } from '../../services/content/pourMedia.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import { recordThemeOrigins } from '../../services/themes/themeContent.ts'
 import { loadThemes } from '../../services/themes/themePersistence.ts'
 import type { TemplateRef, Theme, ThemeCover } from '../../services/themes/themeRecords.ts'
 import type { ApplyThemeOptions } from '../themes/applyTheme.ts'
+import type { AddRoleSlideOptions, RoleTemplates } from '../themes/roleSlides.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 type NewTheme = Pick<Theme, 'name' | 'projectPath'> & Partial<Theme>
@@ -50,11 +53,20 @@ export interface ThemesSlice {
   setSlideRoleOverride(slideId: string, role: string): void
   /** Answers the new slide's id. */
   addSlideFromTemplateRef(template: TemplateRef & { insertBeforeSlideId?: string }): Promise<string | null>
+  /** From words and media, in the template that the brand or the theme has for the role. */
+  addSlideWithRole(
+    role: string,
+    fields?: PourFields,
+    media?: Readonly<Record<string, FieldMedia>>,
+    options?: AddRoleSlideOptions,
+  ): Promise<string | null>
+  getRoleTemplates(): Promise<RoleTemplates>
 }
 
 const maxRecentThemes = 10
 const applying = () => import('../themes/applyTheme.ts')
 const single = () => import('../themes/slideTemplates.ts')
+const byRole = () => import('../themes/roleSlides.ts')
 const projects = () => import('../themes/themeProjects.ts')
 const service = () => import('../../services/themes/themeProjectService.ts')
 
@@ -135,6 +147,8 @@ function slideActions(set: EditorSet, get: EditorGet) {
     },
     resetSlideToTheme: async (slideId) => (await single()).resetSlideToTheme(set, get, slideId),
     addSlideFromTemplateRef: async (template) => (await single()).addSlideFromTemplate(get, template),
+    addSlideWithRole: async (...given) => (await byRole()).addSlideWithRole(get, ...given),
+    getRoleTemplates: async () => (await byRole()).getRoleTemplates(get),
   } satisfies Partial<ThemesSlice>
 }
 

@@ -1,5 +1,6 @@
 import { hasHost } from '../../services/app/hasHost.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { packAddress } from '../../services/packs/packAddresses.ts'
 import { foldName, toProjectFolderName, toSlug } from '../../services/projectFolder/fileNames.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
@@ -38,7 +39,6 @@ import { normalizeStoragePath } from '../../services/projectFolder/storage/stora
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
 import { applyLocalStorage } from './applyLocalStorage.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
-import { folderPorts } from './folderPorts.ts'
 import { folderState, openProject } from './folderState.ts'
 import { listAllProjects } from './listAllProjects.ts'
 import { enableAutoSync, inProjectTurn, leaveOpenProject, openPlace, Refusal } from './openProject.ts'
@@ -151,9 +151,7 @@ export const openExistingProject = (id: string): Opened =>
   })
 export const openFromS3 = (packName: string): Opened =>
   attempt('Failed to open pack', 'Failed to open pack', async () => {
-    const address = folderPorts.packAddress(packName)
-    if (!address) return refuse('Pack not found')
-    const backend = new S3StorageBackend(address)
+    const backend = new S3StorageBackend(packAddress(packName))
     return openPlace({ backend, path: '', storageMode: 's3', folderName: packName, s3PackName: packName })
   })
 

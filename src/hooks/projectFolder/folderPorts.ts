@@ -26,8 +26,6 @@ export const folderPorts = {
   createExportManager: (_projectPath: string, _project: ProjectService): ProjectManager | null => null,
   /** Why applying the active theme to a new file changes nothing; null when it does. */
   explainThemeNoOp: (_fileId: string): Promise<string | null> => Promise.resolve(null),
-  /** Where a published pack's files lie. */
-  packAddress: (_packName: string): string | null => null,
 }
 export function joinFolderPorts(parts: Partial<typeof folderPorts>): void {
   Object.assign(folderPorts, parts)

@@ -91,7 +91,7 @@ async function saveSwatches(get: EditorGet): Promise<void> {
 
 async function writeLoadedFile(get: EditorGet, service: ProjectFileService, file: StoreFile): Promise<boolean> {
   const { session } = service
-  void Promise.resolve(savingPorts.media.refreshPosters(file)).catch(() => {})
+  void Promise.resolve(savingPorts.media.refreshPosters()).catch(() => {})
   if (file.fileType !== 'document') await saveSwatches(get)
   const built = await buildFileContent(get(), get().files.find((one) => one.id === file.id) ?? file, service)
   // A document that lives elsewhere.

@@ -1,6 +1,6 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
 export interface PreviewOptions {
@@ -30,7 +30,9 @@ export const savingPorts = {
     runProjectionDrain: (_trigger: string): Promise<unknown> | void => {},
   },
   media: {
-    refreshPosters: (_file: StoreFile): Promise<unknown> | void => {},
+    refreshPosters: (): Promise<unknown> | void => {},
+    /** Freezes what the live inputs of the open slide show now, for where they can't be shown. */
+    refreshLivePosters: (): Promise<unknown> | void => {},
     generatePreviews: (_slides: StoreSlide[], _options: PreviewOptions): Promise<unknown> | void => {},
     /** Repairs of older files, after one was opened. Answers what to change in the store. */
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},

@@ -3,10 +3,10 @@ import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { applyableTemplateSlides, planThemeApply, type ThemeApplyPlan } from '../../layers/templates/themeApplyPlan.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { pickOptions } from '../../services/content/templateChoice.ts'
+import { ensurePourFontsReady, textEngine } from '../../services/content/textEngine.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
 import { restoreLayerAssetUrls } from '../../services/projectFolder/assets/assetRefs.ts'
-import { pourLikeChain } from '../../services/projectFolder/library/roles/roleRecords.ts'
-import { getRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
@@ -19,7 +19,6 @@ import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { currentProjectPath } from './currentProject.ts'
-import { ensurePourFontsReady, fitFilledText } from './fitFilledText.ts'
 
 export interface ApplyThemeOptions {
   /** One of the files in the editor; the open one when absent. */
@@ -33,14 +32,6 @@ export interface ApplyThemeOptions {
 /** Nobody can lay these slides out from their document yet, and their look belongs to it. */
 export const projectedNote = (): string =>
   'Its words come from a document, and this version can’t lay them out anew, so it is left as it is.'
-
-const specialRoles = ['image', 'countdown', 'nameplate', 'question', 'scoreboard', 'leaderboard', 'game', 'blank']
-/** Plain words look right on a general template; a game or a countdown doesn't. */
-const fallbackRoles = (role: string): string[] => {
-  const chain = pourLikeChain(role, getRoles()).slice(1)
-  return role === 'broadcast-mask' || specialRoles.includes(role) ? chain : [...chain, 'generic']
-}
-export const pickOptions = { fallbackRoles }
 
 function targetSlides(get: EditorGet, fileId?: string): StoreSlide[] {
   if (fileId) return get().slides.filter((slide) => slide.fileId === fileId)
@@ -85,7 +76,7 @@ async function withAddresses(template: StoreSlide, projectPath: string): Promise
 /** Templates ready to be merged: their swatches, media and fonts are in the open project. */
 export async function prepareTemplates(
   get: EditorGet,
-  theme: Theme,
+  theme: Pick<Theme, 'projectPath'>,
   templates: readonly StoreSlide[],
 ): Promise<StoreSlide[]> {
   const swatches = await loadThemeSwatches(theme.projectPath).catch(() => ({}))
@@ -122,7 +113,7 @@ export function mergeInOneStep(
 }
 
 export function restyle(slide: StoreSlide, template: StoreSlide, themeId: string, stampThemeRef = true): StoreSlide {
-  const merged = mergeTemplateIntoTarget(slide, template, { themeId, fitText: fitFilledText })
+  const merged = mergeTemplateIntoTarget(slide, template, { themeId, engine: textEngine, carryDecorations: true })
   return {
     ...slide,
     ...merged,

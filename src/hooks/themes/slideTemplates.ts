@@ -1,15 +1,16 @@
-import { startFromTemplate } from '../../layers/templates/mergeTemplate.ts'
+import { startFromTemplate } from '../../layers/templates/lendTemplate.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { partitionDeckForTheming, templateCandidates } from '../../layers/templates/themeApplyPlan.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { pickOptions } from '../../services/content/templateChoice.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { resolveThemeForContent } from '../../services/projectFolder/model/themeResolution.ts'
 import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import type { TemplateRef, Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { loadTemplates, mergeInOneStep, pickOptions, prepareTemplates, restyle } from './applyTheme.ts'
+import { loadTemplates, mergeInOneStep, prepareTemplates, restyle } from './applyTheme.ts'
 
 const projectedMessage =
   'This slide is flowed from its words, so a single template cannot be merged onto it. Apply the theme to the whole file, or edit it as a design first.'

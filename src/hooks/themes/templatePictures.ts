@@ -6,11 +6,12 @@ import { previewFilesOf, stillPath, webpBlob } from '../../previews/stillFiles.t
 import { readLivePreviewStamp, stampOfSlide } from '../../previews/stillStamps.ts'
 import { resolveLayerAssetSources } from '../../services/projectFolder/assets/assetRefs.ts'
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
+import { pickOptions } from '../../services/content/templateChoice.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { enqueueThemeCoverGeneration } from '../../services/themes/themeCoverGenerationQueue.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
-import { loadTemplates, pickOptions, restyle } from './applyTheme.ts'
+import { loadTemplates, restyle } from './applyTheme.ts'
 
 async function drawVariant(slide: StoreSlide, variant: StoreVariant, projectPath: string): Promise<Blob> {
   const layers = await resolveLayerAssetSources(variant.layers, projectPath)

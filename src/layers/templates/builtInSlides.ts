@@ -6,7 +6,7 @@ import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
-import { normalizeTextRole } from './textRoles.ts'
+import { normalizeRoleId } from '../../content/pour/roles.ts'
 
 /** What a theme is made of: three colours and three font families. */
 export interface ThemeStyle {
@@ -45,7 +45,7 @@ const tokensOfRole: Record<string, StyleTokens> = {
   response: { font: 'fontBody', color: 'accent' },
 }
 export const themeStyleForRole = (role: string): StyleTokens =>
-  tokensOfRole[normalizeTextRole(role)] ?? { font: 'fontBody', color: 'text' }
+  tokensOfRole[normalizeRoleId(role)] ?? { font: 'fontBody', color: 'text' }
 
 /** Top, height and font size on a canvas 1080 high; the width is that of the margins. */
 type Box = [role: string, words: string, top: number, height: number, fontSize: number, weight?: number]

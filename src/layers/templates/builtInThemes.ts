@@ -100,3 +100,8 @@ export const builtInThemes: readonly BuiltInTheme[] = [
 ]
 export const buildBuiltInTheme = ({ brand, style, decoration }: BuiltInTheme): BuiltTheme =>
   buildThemeFromBrand(brand, style, { roles: templateRoles, decoration })
+
+let programDefaults: HeskSlide[] | undefined
+/** For content that has no theme. */
+export const getProgramDefaultTemplates = (): HeskSlide[] =>
+  (programDefaults ??= buildBuiltInTheme(builtInThemes[0]!).slides)

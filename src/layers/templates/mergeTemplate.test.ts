@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { engine } from '../../content/pour/engineFixture.ts'
 import { createFill } from '../../fills/createFill.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
@@ -30,9 +31,13 @@ const template = slide('t', {
     text('s', 'Subtitle', { role: 'subheading', zIndex: 2 }, 60),
   ],
 })
+const options = { engine, carryDecorations: true }
 const wordsOf = (layers: readonly Layer[] = []) => layers.flatMap((layer) => (layer.text?.content as string) || [])
 const merge = (layers: Layer[], into = template, more: Partial<StoreSlide> = {}) =>
-  mergeTemplateIntoTarget(slide('x', { hd: layers }, { designRole: 'title', ...more }), into, { themeId: 'theme' })
+  mergeTemplateIntoTarget(slide('x', { hd: layers }, { designRole: 'title', ...more }), into, {
+    ...options,
+    themeId: 'theme',
+  })
 
 it('keeps every word, whatever boxes the template has', () => {
   const merged = merge([text('a', 'Sunday', {}, 30), text('b', 'Easter', {}, 90), text('c', 'Bring a friend', {}, 20)])
@@ -44,7 +49,7 @@ it('keeps every word, whatever boxes the template has', () => {
   const onlyPicture = slide('p', { hd: [shape('backdrop')] })
   expect(wordsOf(merge([text('a', 'Alone')], onlyPicture).layers)).toEqual(['Alone'])
   const many = ['one', 'two', 'three', 'four'].map((word) => text(word, word, { role: 'heading' }))
-  expect(wordsOf(merge(many).layers).join('\n').split('\n').toSorted()).toEqual(['four', 'one', 'three', 'two'])
+  expect(wordsOf(merge(many).layers).join(' ').split(/\s/).toSorted()).toEqual(['four', 'one', 'three', 'two'])
 })
 
 it('takes back what the last theme lent, and nothing that the user put there', () => {
@@ -70,7 +75,7 @@ it('leaves groups of the slide whole and other formats alone', () => {
   const group: Layer = { ...shape('g'), type: 'group', group: {} }
   const layers = [group, text('inside', 'Answer A', { parentId: 'g' }), text('a', 'Question')]
   const target = slide('x', { hd: layers, square: [text('q', 'Square')] }, { designRole: 'title' })
-  const { variants } = mergeTemplateIntoTarget(target, template)
+  const { variants } = mergeTemplateIntoTarget(target, template, options)
   expect(variants['en.hd.main']!.layers.find(({ id }) => id === 'inside')).toMatchObject({ parentId: 'g' })
   expect(variants['en.square.main']).toBe(target.variants['en.square.main'])
 })

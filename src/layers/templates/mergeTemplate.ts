@@ -1,35 +1,36 @@
-import type { Fill } from '../../fills/fill.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
+import { buildPourItemsFromLayers, hasWords } from '../../content/pour/carryText.ts'
+import { fillTextIntoLayers } from '../../content/pour/fillText.ts'
+import { isLiveBound, withWords } from '../../content/pour/pourItem.ts'
+import { roleFamilyOf, roleOfLayer } from '../../content/pour/roles.ts'
+import type { TextEngine } from '../../content/pour/textSlots.ts'
+import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
 import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
 import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { getPrimaryKey, parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import {
+  getPrimaryKey,
+  getVariantKey,
+  parseVariantKey,
+  type VariantKey,
+} from '../../services/projectFolder/model/variantKeys.ts'
 import { resolveLayerAnchors } from '../anchors.ts'
 import { getLayerFills, withLayerFills } from '../fillLists.ts'
 import { fitLayersIntoCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
-import type { Size } from '../mask.ts'
-import { pourWords } from './pourWords.ts'
+import { assetHashOf, findTemplateVariant, freshIds, lendLayers, mediaFillOf } from './lendTemplate.ts'
+import { pickTemplateForSlide } from './pickTemplate.ts'
+import { applyableTemplateSlides, templateCandidates } from './themeApplyPlan.ts'
 
 export interface MergeOptions {
-  themeId?: string
-  fitText?: (layer: Layer) => Layer
+  engine: TextEngine
+  themeId?: string | undefined
+  /** The slide's own design comes along, not only its words and pictures. */
+  carryDecorations?: boolean
+  /** The slide also gets the formats that only the template has. */
+  carryOverTemplateFormats?: boolean
+  /** Words without a box are left out, as on stage screens. */
+  noAutoCreateTextBoxes?: boolean
 }
 export type MergedSlide = Pick<StoreSlide, 'variants'> & { layers?: Layer[] }
-
-const mainFirst = (key: VariantKey) => (parseVariantKey(key)?.snapshotId === 'main' ? 0 : 1)
-/** The template's variant for a format, in the same language where it has that. */
-export function findTemplateVariant(template: StoreSlide, key: VariantKey): VariantKey | null {
-  if (template.variants[key]) return key
-  const wanted = parseVariantKey(key)
-  if (!wanted) return null
-  const format = normalizeFormatId(wanted.formatId)
-  const found = Object.keys(template.variants)
-    .filter((one) => normalizeFormatId(parseVariantKey(one)?.formatId ?? '') === format)
-    .toSorted((a, b) => mainFirst(a) - mainFirst(b))
-  return found.find((one) => parseVariantKey(one)?.languageCode === wanted.languageCode) ?? found[0] ?? null
-}
 
 interface Parts {
   texts: Layer[]
@@ -37,12 +38,8 @@ interface Parts {
   /** The slide's own design, with everything that belongs to it. */
   own: Layer[]
 }
-const mediaFillOf = (layer: Layer): Fill | undefined =>
-  layer.type === 'text' ? undefined : getLayerFills(layer).find(({ type }) => type === 'image' || type === 'video')
-const assetHashOf = (layer: Layer): string | undefined => {
-  const fill = mediaFillOf(layer)
-  return (fill?.image ?? fill?.video)?.assetHash || undefined
-}
+/** Such as the code for joining: it shows a live value, not a picture of the slide. */
+const isBoundPicture = (layer: Layer) => 'binding' in (mediaFillOf(layer)?.image?.assetRef ?? {})
 /** Lent by a template, unless the user has put a picture of his own into it since. */
 const isLent = (layer: Layer) =>
   layer.templateProvenance !== undefined && layer.templateProvenance.assetHash === assetHashOf(layer)
@@ -125,109 +122,118 @@ function followBoxes(own: readonly Layer[], texts: readonly Layer[], merged: rea
   })
 }
 
-function mergeLayers(template: Layer[], target: readonly Layer[], options: Parameters<typeof pourWords>[2]): Layer[] {
-  const { texts, media, own } = takeApart(target)
+type MergeContext = MergeOptions & { designRole: string | undefined }
+
+function carryText(variant: StoreVariant, texts: readonly Layer[], context: MergeContext): Layer[] {
+  const boxes = variant.layers.filter((layer) => layer.text)
+  // The clocks and scores of the former template go with it, unless this one shows them too.
+  const isChrome = (layer: Layer) =>
+    isLent(layer) &&
+    isLiveBound(layer) &&
+    roleFamilyOf(roleOfLayer(layer)) === 'other' &&
+    !boxes.some((box) => roleOfLayer(box) === roleOfLayer(layer))
+  const words = texts.filter((layer) => !isChrome(layer))
+  const noAutoCreate = context.noAutoCreateTextBoxes
+  if (boxes.length && boxes.every(isLiveBound) && !noAutoCreate)
+    return [...variant.layers, ...structuredClone(words.filter((layer) => hasWords(layer) && !isLiveBound(layer)))]
+  const items = buildPourItemsFromLayers(variant.layers, words, context.designRole)
+  if (items.length) return fillTextIntoLayers(variant, items, { engine: context.engine, noAutoCreate }).layers
+  return variant.layers.map((layer) => (layer.text && !isLiveBound(layer) ? withWords(layer, { content: '' }) : layer))
+}
+
+function mergeLayers(variant: StoreVariant, target: readonly Layer[], context: MergeContext): Layer[] {
+  const { media, own, ...parts } = takeApart(target)
+  const texts = context.carryDecorations ? parts.texts : target.filter((one) => one.text && one.visible !== false)
   const waiting = [...media]
-  const boxes = template.map((layer) => {
-    if (!mediaFillOf(layer) || layer.tier === 'background') return layer
-    const at = Math.max(
-      0,
-      waiting.findIndex((one) => one.role && one.role === layer.role),
-    )
-    const [source] = waiting.splice(at, 1)
+  const boxes = variant.layers.map((layer) => {
+    if (!mediaFillOf(layer) || layer.tier === 'background' || isBoundPicture(layer)) return layer
+    const sameRole = waiting.findIndex((one) => one.role && one.role === layer.role)
+    const [source] = waiting.splice(Math.max(0, sameRole), 1)
     return source ? placeMedia(layer, source) : layer
   })
-  const merged = pourWords(boxes, texts, options)
-  const carried = followBoxes(structuredClone([...own, ...waiting]), texts, merged)
+  const merged = carryText({ ...variant, layers: boxes }, texts, context)
+  const carried = context.carryDecorations ? followBoxes(structuredClone([...own, ...waiting]), texts, merged) : []
   return resolveLayerAnchors(stack(merged, carried, Math.max(-Infinity, ...texts.map((text) => text.zIndex))))
 }
 
-/** Copies for a slide that has none of them yet. No two slides of a file may share a layer's id; its variants do. */
-function lendLayers(
-  template: StoreSlide,
-  key: VariantKey,
-  to: Size,
-  ids: ReadonlyMap<string, string>,
-  themeId?: string,
-) {
-  const layers = structuredClone(getVariantLayers(template, key))
-  const from = template.variants[key]!.canvasSize
-  const isSameSize = from.width === to.width && from.height === to.height
-  const lent = { templateSlideId: template.id, ...(themeId && { themeId }) }
-  return remapLayerIds(isSameSize ? layers : fitLayersIntoCanvas(layers, from, to), ids).map((layer): Layer => {
-    const assetHash = assetHashOf(layer)
-    return { ...layer, templateProvenance: { ...lent, ...(assetHash && { assetHash }) } }
-  })
-}
-const freshIds = (template: StoreSlide) =>
-  new Map(
-    Object.keys(template.variants)
-      .flatMap((key) => getVariantLayers(template, key))
-      .map(({ id }) => [id, generateUuid()]),
-  )
-
-/** A new slide's content in each format, with the template's own words to be written over. */
-export function startFromTemplate(template: StoreSlide, formats: ReadonlyMap<VariantKey, Size>, themeId?: string) {
-  const ids = freshIds(template)
-  const variants = Array.from(formats, ([wanted, canvasSize]) => {
-    const key = findTemplateVariant(template, wanted) ?? Object.keys(template.variants)[0]!
-    const { backgroundColor, backgroundUrl } = template.variants[key]!
-    const background = { ...(backgroundColor && { backgroundColor }), ...(backgroundUrl && { backgroundUrl }) }
-    return [wanted, { canvasSize, ...background, layers: lendLayers(template, key, canvasSize, ids, themeId) }] as const
-  })
-  return Object.fromEntries(variants)
+/** What stays the slide's own in every look. A background that came with a theme goes with it. */
+function ownFields(slide: StoreSlide, variant: StoreVariant): Partial<StoreVariant> {
+  const { languageCode, formatId, snapshotId, snapshotName, createdAt, canvasSize, projection } = variant
+  const { transition, textBuild, autoAdvance, backgroundUrl, backgroundMedia } = variant
+  const own = {
+    languageCode,
+    formatId,
+    snapshotId,
+    snapshotName,
+    createdAt,
+    canvasSize,
+    transition,
+    textBuild,
+    autoAdvance,
+    ...(!slide.themeRef && { backgroundUrl, backgroundMedia }),
+    ...(projection?.origin === 'detached' && { projection }),
+  }
+  return Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
 }
 
-/** The background that the user gave the slide himself; one that came with a theme goes with it. */
-const ownBackground = (slide: StoreSlide, variant: StoreVariant): Partial<StoreVariant> => {
-  const { backgroundUrl, backgroundMedia } = variant
-  return slide.themeRef
-    ? {}
-    : { ...(backgroundUrl && { backgroundUrl }), ...(backgroundMedia !== undefined && { backgroundMedia }) }
+/** For each language of the slide, the template's formats that the slide lacks, with the variant that gives the words. */
+function missingFormats(target: StoreSlide, template: StoreSlide): Map<VariantKey, VariantKey> {
+  const keys = [getPrimaryKey(target), ...Object.keys(target.variants)].filter((key) => target.variants[key])
+  const known = new Set(keys.map(formatIdOfVariantKey))
+  const formats = Object.keys(template.variants).map(formatIdOfVariantKey)
+  const missing = new Map<VariantKey, VariantKey>()
+  for (const formatId of formats.filter((id) => id && !known.has(id)))
+    for (const source of keys) {
+      const key = getVariantKey(parseVariantKey(source)?.languageCode ?? 'en', formatId, 'main')
+      if (!missing.has(key)) missing.set(key, source)
+    }
+  return missing
 }
 
 /**
- * The slide's words, pictures and own design in the look of a template, format by format. A format that the template has
- * no layout for stays as it is.
+ * The slide's words and pictures in the look of a template, format by format. A designed format that the template has no
+ * layout for stays as it is.
  */
-export function mergeTemplateIntoTarget(
-  target: StoreSlide,
-  template: StoreSlide,
-  { themeId, fitText = (layer) => layer }: MergeOptions = {},
-): MergedSlide {
+export function mergeTemplateIntoTarget(target: StoreSlide, template: StoreSlide, options: MergeOptions): MergedSlide {
   const variants = { ...target.variants }
   const ids = freshIds(template)
-  for (const [key, variant] of Object.entries(target.variants)) {
-    const donorKey = findTemplateVariant(template, key)
-    if (!donorKey) continue
-    const {
-      layers: _own,
-      thumbnail: _old,
-      transition: _given,
-      ...donor
-    } = structuredClone(template.variants[donorKey]!)
-    const { canvasSize, transition } = variant
-    const { languageCode, formatId, snapshotId, snapshotName, createdAt } = variant
-    const layers = lendLayers(template, donorKey, canvasSize, ids, themeId)
-    variants[key] = {
-      ...donor,
-      ...ownBackground(target, variant),
-      languageCode,
-      formatId,
-      snapshotId,
-      snapshotName,
-      createdAt,
-      canvasSize,
-      ...(transition && { transition }),
-      updatedAt: Date.now(),
-      thumbnailDirty: true,
-      layers: mergeLayers(layers, getVariantLayers(target, key), {
-        designRole: target.designRole,
-        canvas: canvasSize,
-        fitText,
-      }),
+  const merge = (donorKey: VariantKey, own: Partial<StoreVariant>, content: readonly Layer[]): StoreVariant => {
+    const { thumbnail: _old, transition: _given, layers: _lent, ...donor } = template.variants[donorKey]!
+    const variant = { ...structuredClone(donor), ...own, updatedAt: Date.now(), thumbnailDirty: true }
+    const layers = lendLayers(template, donorKey, variant.canvasSize, ids, options.themeId)
+    return {
+      ...variant,
+      layers: mergeLayers({ ...variant, layers }, content, { ...options, designRole: target.designRole }),
     }
+  }
+  for (const [key, variant] of Object.entries(target.variants)) {
+    const layers = getVariantLayers(target, key)
+    const donorKey = findTemplateVariant(template, key) ?? (layers.length ? null : Object.keys(template.variants)[0])
+    if (donorKey) variants[key] = merge(donorKey, ownFields(target, variant), layers)
+  }
+  for (const [key, source] of options.carryOverTemplateFormats ? missingFormats(target, template) : []) {
+    const donorKey = findTemplateVariant(template, key)!
+    const sizes = [target.variants[source]!.canvasSize, template.variants[donorKey]!.canvasSize] as const
+    const layers = getVariantLayers(target, source)
+    const content = options.carryDecorations ? fitLayersIntoCanvas(layers, ...sizes) : layers
+    variants[key] = merge(donorKey, { ...parseVariantKey(key), snapshotName: 'Main' }, content)
   }
   const primary = variants[getPrimaryKey(target)]
   return { variants, ...(primary && primary !== target.variants[getPrimaryKey(target)] && { layers: primary.layers }) }
+}
+
+/** Each slide in the template that a theme has for it. */
+export function applyTemplatesToSlides(
+  slides: readonly StoreSlide[],
+  themeSlides: readonly StoreSlide[],
+  groupTemplates: Readonly<Record<string, { slideId: string }>> | null | undefined,
+  options: MergeOptions,
+): StoreSlide[] {
+  const templates = applyableTemplateSlides(themeSlides)
+  const candidates = templateCandidates(templates)
+  return slides.map((slide, index) => {
+    const picked = pickTemplateForSlide(slide, candidates, index, groupTemplates?.[slide.groupId ?? '']?.slideId)
+    const template = templates.find(({ id }) => id === picked?.slideId && id !== slide.id)
+    return template ? { ...slide, ...mergeTemplateIntoTarget(slide, template, options) } : slide
+  })
 }

@@ -1,3 +1,5 @@
+import { fallbackRolesOf } from '../../content/pour/designRoles.ts'
+
 /** A template that a slide may take. */
 export interface TemplateCandidate {
   slideId: string
@@ -7,6 +9,8 @@ export interface TemplateCandidate {
 export interface PickOptions {
   /** The design roles whose templates stand in for those of a role that has none, in order. */
   fallbackRoles?: (role: string) => readonly string[]
+  /** Tried last, also for a slide without a role. */
+  terminalRoles?: readonly string[]
   /** A slide that matched nothing gets no template, rather than the first one. */
   noLastResort?: boolean
 }
@@ -40,13 +44,10 @@ export function pickTemplateForSlide(
   }
   const ofRole = (role: string) => candidates.filter((one) => one.role === role)
   const { designRole } = slide
-  if (designRole) {
-    const lists = [
-      forGame(ofRole(designRole), slide.game),
-      ...(options.fallbackRoles?.(designRole) ?? []).map((role) => ofRole(role)),
-    ]
-    const fitting = lists.find((list) => list.length)
-    if (fitting) return fitting[index % fitting.length]!
-  }
+  const { fallbackRoles = fallbackRolesOf, terminalRoles = [] } = options
+  const own = designRole ? forGame(ofRole(designRole), slide.game) : []
+  const others = [...(designRole ? fallbackRoles(designRole) : []), ...terminalRoles].map(ofRole)
+  const fitting = [own, ...others].find((list) => list.length)
+  if (fitting) return fitting[index % fitting.length]!
   return options.noLastResort ? null : candidates[0]!
 }

@@ -1,5 +1,5 @@
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { findTemplateVariant } from './mergeTemplate.ts'
+import { findTemplateVariant } from './lendTemplate.ts'
 import type { PickOptions, pickTemplateForSlide, TemplateCandidate } from './pickTemplate.ts'
 
 /** Slides whose words come from a document and are laid out from there, and those that somebody designed. */

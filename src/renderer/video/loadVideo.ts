@@ -1,3 +1,4 @@
+import { findScreenRendition, whenScreenRenditionReady } from '../../services/transcode/screenRendition.ts'
 import { rendererPorts } from '../ports.ts'
 import { shortSource, videoTiming } from './limits.ts'
 
@@ -62,11 +63,28 @@ export async function warmParkedElement(element: HTMLVideoElement, seconds: numb
   await seekElement(element, seconds)
 }
 
+function open(element: HTMLVideoElement, src: string): Promise<Event | null> {
+  element.src = src
+  return firstEvent(element, ['loadeddata', 'canplay', 'error'], videoTiming.loadTimeoutMs)
+}
+/** A clip that can't be played here plays as its rendition, and waits for that while it is being made. */
+async function openPlayable(element: HTMLVideoElement, source: string): Promise<Event | null> {
+  const rendition = await findScreenRendition(source)
+  if (rendition?.url) {
+    const event = await open(element, rendition.url)
+    if (event?.type !== 'error') return event
+  }
+  const event = await open(element, source)
+  if (!rendition || rendition.url || hasPicture(element) || !event) return event
+  resetElement(element)
+  return open(element, await whenScreenRenditionReady(source, rendition))
+}
+
 /** A muted element that stands on the clip's start. Fails only when the file can't be read. */
 export async function loadVideoElement(fillId: string, source: string, startTime: number): Promise<HTMLVideoElement> {
   const element = document.createElement('video')
-  Object.assign(element, { crossOrigin: 'anonymous', playsInline: true, preload: 'auto', muted: true, src: source })
-  const event = await firstEvent(element, ['loadeddata', 'canplay', 'error'], videoTiming.loadTimeoutMs)
+  Object.assign(element, { crossOrigin: 'anonymous', playsInline: true, preload: 'auto', muted: true })
+  const event = await openPlayable(element, source)
   if (event?.type === 'error') {
     resetElement(element)
     throw new VideoLoadError(`Failed to load video: ${source}`, fillId, source)

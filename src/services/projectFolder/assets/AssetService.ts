@@ -1,5 +1,6 @@
 import type { AssetRef } from '../../../fills/swatchRef.ts'
 import type { Size } from '../../../layers/mask.ts'
+import { startVideoRenditions } from '../../transcode/startVideoRenditions.ts'
 import { foldName, freeName, toSafeFileName } from '../fileNames.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
@@ -115,6 +116,7 @@ export class AssetService extends AssetUrls {
     })
     const swatchId = await this.ensureMediaSwatch(hash, entry.originalName)
     assetPorts.announceMediaSource(storedAssetSource(entry), { assetHash: hash, swatchId })
+    if (entry.mimeType.startsWith('video/')) await startVideoRenditions(this, hash, { transcode: true })
     const ref: AssetRef = { swatchId, source: 'project' }
     return {
       hash,
@@ -193,11 +195,21 @@ export class AssetService extends AssetUrls {
         (other) => other !== entry && foldName(resolveAssetRelPath(other)) === path,
       )
       if (!isShared) await this.project.deleteFile(resolveAssetRelPath(entry))
+      if (entry.mimeType.startsWith('video/')) await this.deletePosterStills(entry)
       await this.forgetAssetUrls(hash)
       delete manifest.assets[hash]
       await this.saveManifest(manifest)
       return true
     })
+  }
+
+  /** Left there, they would stand for the next clip of that name. */
+  private async deletePosterStills({ storedName }: AssetEntry): Promise<void> {
+    const start = `${storedName?.replace(/\.[^.]*$/, '')}.poster.`
+    const [listed, entries] = [await this.project.listDirectory?.('assets').catch(() => []), await this.getAllAssets()]
+    for (const { name } of listed ?? [])
+      if (name.startsWith(start) && !entries.some((entry) => entry.storedName === name))
+        await this.project.deleteFile(`assets/${name}`).catch(() => {})
   }
 
   private changeEntry = (hash: string, change: (entry: AssetEntry) => void): Promise<void> =>
@@ -209,6 +221,7 @@ export class AssetService extends AssetUrls {
     })
   updateAssetDropDefaults = (hash: string, defaults: AssetDropDefaults) =>
     this.changeEntry(hash, (entry) => void (entry.dropDefaults = { ...entry.dropDefaults, ...defaults }))
+  markNeedsRendition = (hash: string) => this.changeEntry(hash, (entry) => void (entry.compressed = false))
   updateUsageCount = (hash: string, delta: number) =>
     this.changeEntry(hash, (entry) => void (entry.usageCount = Math.max(0, usesOf(entry) + delta)))
 

@@ -30,7 +30,7 @@ export const storedNameInSource = (source: string): string | null =>
 
 /** The file behind an address of the host's media scheme. */
 export const pathOfHostMediaUrl = (url: string): string =>
-  decodeName(url.replace(/^hesk-asset:\/\/[^/]*/i, '').replace(/[?#].*$/, ''))
+  decodeName(url.replace(/^hesk-asset:\/\/[^/]*/i, '').replace(/[?#].*$/, '')).replace(/^\/(?=[a-z]:)/i, '')
 
 /**
  * The stored file that a source names, be it a path of the project or the host's address of it. With a project given,

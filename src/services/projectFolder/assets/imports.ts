@@ -80,14 +80,15 @@ export async function importFileFromPath(
     if (!target) throw new Error(`No on-disk path for ${relPath}`)
     return target
   }
+  const mimeType = file.type || getMimeTypeFromFilename(file.name)
   return service.commitImport({
     hash: assetKeyFromDigest(digest.hex),
     originalName: file.name,
-    mimeType: file.type || getMimeTypeFromFilename(file.name),
+    mimeType,
     fileSize: digest.size,
     extension: extensionFor(file.name, file.type),
     // The copy: the host may not look at every place from which a file can be dropped.
-    measure: (relPath) => probe(absolutePathOf(relPath), file.type),
+    measure: (relPath) => probe(absolutePathOf(relPath), mimeType),
     write: (relPath) => host.copyFile(path, absolutePathOf(relPath)),
   })
 }

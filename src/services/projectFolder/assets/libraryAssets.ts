@@ -5,8 +5,8 @@ import { visitMediaSpots } from '../model/mediaSpots.ts'
 import { hasParentSegment, normalizeStoragePath } from '../storage/storageBackend.ts'
 import { assetPorts, type LibraryAssetRef } from './assetPorts.ts'
 
-const isSafeSlug = (slug: string) => /^[^\\/]+$/.test(slug) && !slug.startsWith('.')
-const isSafePath = (path: unknown): path is string =>
+export const isSafeSlug = (slug: string): boolean => /^[^\\/]+$/.test(slug) && !slug.startsWith('.')
+export const isSafePath = (path: unknown): path is string =>
   typeof path === 'string' && path !== '' && !/^([\\/]|[a-z]:)/i.test(path) && !hasParentSegment(path)
 
 /**

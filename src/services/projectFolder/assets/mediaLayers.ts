@@ -1,3 +1,4 @@
+import { isSlideOwnVideo, resolveClipPlaybackMode } from '../../../fills/clipPlayback.ts'
 import { createFill } from '../../../fills/createFill.ts'
 import type { Fill, GradientFill, ImageFill, MediaSource, VideoFill } from '../../../fills/fill.ts'
 import { getLayerFills, withLayerFills } from '../../../layers/fillLists.ts'
@@ -83,11 +84,9 @@ export const createBackgroundLayer = (options: BackgroundOptions): Layer =>
     ...backgroundPaint(options),
   })
 
-/** A clip that is heard plays once; a silent one, or one that nobody measured, is a moving picture and loops. */
 const playbackOf = ({ clipProbe, dropDefaults }: PlaceableMedia): Partial<VideoFill> => ({
-  ...(clipProbe?.hasAudio ? { playbackMode: 'once', muted: false } : { playbackMode: 'loop', muted: true }),
-  ...(dropDefaults?.playbackMode && { playbackMode: dropDefaults.playbackMode as VideoFill['playbackMode'] & string }),
-  ...(dropDefaults?.muted !== undefined && { muted: dropDefaults.muted }),
+  playbackMode: resolveClipPlaybackMode(dropDefaults, undefined, clipProbe),
+  muted: dropDefaults?.muted ?? !isSlideOwnVideo(clipProbe),
   ...(dropDefaults?.volume !== undefined && { volume: dropDefaults.volume }),
 })
 function createMediaFill(media: PlaceableMedia): Fill {
@@ -117,6 +116,30 @@ export function createMediaLayer(options: { media: PlaceableMedia; canvasSize: S
 }
 
 export const isBackgroundLayer = (layer: Pick<Layer, 'tier'>): boolean => layer.tier === 'background'
+function paintIdentity({ type, video, image, color, colorRef, gradient }: Fill): string {
+  const mediaOf = ({ assetRef, assetHash, src }: MediaSource = {}) =>
+    assetRef
+      ? JSON.stringify('library' in assetRef ? [assetRef.library.projectId, assetRef.library.relPath] : assetRef)
+      : assetHash || src
+  if (type === 'image') return `image|${mediaOf(image)}`
+  if (type === 'color') return `color|${color ?? (colorRef as { literal?: string } | undefined)?.literal ?? ''}`
+  if (type === 'video') {
+    const mode = resolveClipPlaybackMode(video, { tier: 'background' })
+    return ['video', mediaOf(video), mode, video?.startTime, video?.endTime].join('|')
+  }
+  const stops = gradient?.colorStops.map((stop) => [stop.offset, stop.color, stop.opacity].join(':'))
+  return ['gradient', gradient?.type, gradient?.angle, stops?.join()].join('|')
+}
+/** Equal for backgrounds that show the same, so that one can stay on while the slide changes. */
+export function backgroundIdentityKey(layer: Layer | null | undefined): string | null {
+  if (!layer) return null
+  const { fills = [], imageFill, fill: color } = layer.shape ?? {}
+  const kinds = ['video', 'image', 'color', 'gradient']
+  const [paint] = kinds.flatMap((kind) => fills.find(({ type }) => type === kind) ?? [])
+  if (paint) return paintIdentity(paint)
+  if (imageFill?.src) return `image|${imageFill.src}`
+  return typeof color === 'string' && color ? `color|${color}` : `bg|${layer.id}`
+}
 /** In place of the background that is there, with its id and depth; else on its own. */
 export function withBackgroundLayer(layers: readonly Layer[], background: Layer): Layer[] {
   const old = layers.find(isBackgroundLayer)

@@ -1,7 +1,9 @@
 import { toastService } from '../../app/toastService.ts'
+import { startVideoRenditions } from '../../transcode/startVideoRenditions.ts'
 import { toDataUrl } from '../storage/dataUrl.ts'
 import type { AssetService } from './AssetService.ts'
 import { assetPorts } from './assetPorts.ts'
+import { isHostMediaUrl, pathOfHostMediaUrl } from './assetSources.ts'
 import { convertUnsupportedImage, imageConversionErrorMessage } from './convertImage.ts'
 import { resolveLibraryAssetRef } from './libraryAssets.ts'
 import { formatToConvert, getMimeTypeFromFilename } from './mediaTypes.ts'
@@ -9,8 +11,8 @@ import { MEDIA_DRAG_TYPE, type PlaceableMedia } from './placeableMedia.ts'
 
 /** What the program's own lists of media put on a drag. */
 export interface MediaDragItem extends Pick<PlaceableMedia, 'kind' | 'src' | 'assetHash' | 'name' | 'library'> {
-  /** Found outside the project: it is brought in when it is placed. */
-  source?: 'stock' | 'folder'
+  /** What is "stock" or lies in a "folder" is brought into the project when it is placed. */
+  source?: 'project' | 'library' | 'stock' | 'folder'
   swatchId?: string
 }
 /** What was dropped. Taken at once: the browser empties the drop's own data when its event has passed. */
@@ -147,10 +149,20 @@ export async function importDroppedMediaFile(file: File, assets: AssetService | 
   }
 }
 
-async function importRemoteMedia(item: MediaDragItem, assets: AssetService): Promise<PlaceableMedia | null> {
+/** A clip of the user's own folders is copied by the host. */
+function importFromFolder({ src, kind }: MediaDragItem, assets: AssetService) {
+  const path = isHostMediaUrl(src) ? pathOfHostMediaUrl(src) : null
+  const name = path?.split('/').pop()
+  return path && name && kind === 'video' ? assets.importFileFromPath(path, { name, type: '' }) : null
+}
+
+export async function importRemoteMediaToAssets(
+  item: MediaDragItem,
+  assets: AssetService,
+): Promise<PlaceableMedia | null> {
   if (!item.src || item.assetHash) return null
   try {
-    const { hash } = await assets.importFromUrl(item.src, item.name)
+    const { hash } = (await importFromFolder(item, assets)) ?? (await assets.importFromUrl(item.src, item.name))
     return await placeStored(assets, hash, item)
   } catch {
     return null
@@ -170,8 +182,10 @@ export async function resolveMediaForPlacement(
     return src ? { ...named, src, library, remotePending: true } : null
   }
   const stored = assetHash && assets ? await placeStored(assets, assetHash, item) : null
+  if (stored && kind === 'video') void startVideoRenditions(assets!, assetHash!)
   if (stored) return stored
-  const fetched = source && assets ? await importRemoteMedia(item, assets) : null
+  const isOutside = source === 'stock' || source === 'folder'
+  const fetched = isOutside && assets ? await importRemoteMediaToAssets(item, assets) : null
   if (fetched) return fetched
   return src ? { ...named, src, ...(assetHash && { assetHash }) } : null
 }

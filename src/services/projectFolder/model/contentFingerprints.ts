@@ -12,6 +12,7 @@ function canonicalText(value: unknown): string {
   )
 }
 const fingerprint = (text: string) => sha256Hex(new TextEncoder().encode(text)).slice(0, 32)
+export const fingerprintOf = (value: unknown): string => fingerprint(canonicalText(value))
 
 /**
  * What all slides of a stream must agree on: the words and their order. Boxes are left out, as each slide has its own,

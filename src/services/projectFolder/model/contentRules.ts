@@ -1,54 +1,32 @@
+import { normalizeRoleId, roleOfLayer } from '../../../content/pour/roles.ts'
+import { boxesOfFlowKeys, flowKeyOf } from '../../../content/pour/textSlots.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { isRecord } from './equality.ts'
 
-export interface ContentField {
-  key: string
-  slot?: string
-}
-/**
- * What the heals ask of the content engine. Until it joins, roles are taken as written, layer keys are left alone and
- * no role has a schema, so nothing is repaired on a guess.
- */
-export interface ContentRules {
-  /** The schema of a content source's role. */
-  roleSchemaFor: (role: string | undefined) => { fields: readonly ContentField[] } | undefined
-  normalizeRoleId: (id: string) => string
-  normalizeSlotId: (id: string) => string
-  blockKindForSlot: (slot: string | undefined) => string
-  layersOfRole: (layers: readonly Layer[], role: string) => Layer[]
-  /** The keys brought in line with the role's layers. */
-  reconcileFlowKeys: (keys: readonly string[], role: string, layers: readonly Layer[]) => string[]
-  layerForSlot: (layers: readonly Layer[], slot: string) => Layer | undefined
-  /** Rises whenever the projector lays out the same words differently. */
-  projectorVersion: number
-}
+/** Raise it whenever the projector lays out the same words differently. */
+export const projectorVersion = 1
+/** Sources of a higher version are never laid out anew. */
+export const contentSourceVersion = 1
 
-const roleOf = (layer: Layer) => layer.role ?? layer.inferredRole
-
-export const contentRules: ContentRules = {
-  roleSchemaFor: () => undefined,
-  normalizeRoleId: (id) => id,
-  normalizeSlotId: (id) => id,
-  blockKindForSlot: () => 'line',
-  layersOfRole: (layers, role) =>
-    layers.filter((layer) => roleOf(layer) && contentRules.normalizeRoleId(roleOf(layer)!) === role),
-  reconcileFlowKeys: (keys) => [...keys],
-  layerForSlot: (layers, slot) => contentRules.layersOfRole(layers, slot)[0],
-  projectorVersion: 1,
-}
-/** Called once by the content engine, before files are opened. */
-export const setContentRules = (rules: Partial<ContentRules>): void => void Object.assign(contentRules, rules)
-
+export const blockKindForSlot = (slot: string | undefined): string =>
+  slot === 'heading' || slot === 'reference' ? slot : 'line'
 export const normalizeFlowRole = (role: unknown): string | undefined =>
-  typeof role === 'string' && role ? contentRules.normalizeRoleId(role) || undefined : undefined
+  typeof role === 'string' && role ? normalizeRoleId(role) : undefined
+export const layersOfRole = (layers: readonly Layer[], role: string): Layer[] =>
+  layers.filter((layer) => layer.type === 'text' && roleOfLayer(layer) === role)
+/** The keys as the role's layers have them now; one of another form stays as it is. */
+export function reconcileFlowKeys(keys: readonly string[], boxes: readonly Layer[]): string[] {
+  const current = (key: string) => boxesOfFlowKeys([key], boxes).map((box) => flowKeyOf(box, boxes))
+  return [...new Set(keys.flatMap((key) => (key.includes('#') ? current(key) : key)))]
+}
+
+/** What a change of a layer's style is filed under: "body", or "body#1" for the second such box. Empty without a role. */
+export const styleSlotOf = (layer: Layer, layers: readonly Layer[]): string =>
+  roleOfLayer(layer) && flowKeyOf(layer, layers).replace(/#0$/, '')
+export const normalizeSlotId = (slot: string): string => slot.replace(/^[^#]*/, normalizeRoleId)
+export const layerForSlot = (layers: readonly Layer[], slot: string): Layer | undefined =>
+  layers.find((layer) => styleSlotOf(layer, layers) === normalizeSlotId(slot))
 
 /** What the projector leaves on a slide's main text layer, so that the words can be found again. */
-export interface SpineStamp {
-  role?: string
-  contentHash?: string
-  streamId?: string
-}
-export function findSpineStamp(layers: readonly Layer[]): SpineStamp | undefined {
-  const stamped = layers.find((layer) => isRecord((layer as Layer & { spineOrigin?: unknown }).spineOrigin))
-  return (stamped as { spineOrigin?: SpineStamp } | undefined)?.spineOrigin
-}
+export const findSpineStamp = (layers: readonly Layer[]): Layer['spineOrigin'] =>
+  layers.find((layer) => isRecord(layer.spineOrigin))?.spineOrigin

@@ -1,4 +1,12 @@
-import { contentRules, findSpineStamp, normalizeFlowRole } from './contentRules.ts'
+import { roleSchemaFor } from '../../../content/pour/roleSchemas.ts'
+import {
+  blockKindForSlot,
+  findSpineStamp,
+  layersOfRole,
+  normalizeFlowRole,
+  projectorVersion,
+  reconcileFlowKeys,
+} from './contentRules.ts'
 import { createStreamHasher, sliceContentHash, streamHashOf } from './contentFingerprints.ts'
 import { jsonValuesEqual } from './equality.ts'
 import type { ContentBlock, ContentSource, ProjectionStamp, StoreSlide, StoreVariant, TextFlow } from './records.ts'
@@ -16,7 +24,7 @@ interface FieldBlock {
 export function collectFieldBlocks(source: ContentSource): FieldBlock[] {
   const { fields } = source
   if (!fields) return []
-  const schema = contentRules.roleSchemaFor(source.role)?.fields ?? []
+  const schema = roleSchemaFor(source.role)?.fields ?? []
   const keys = new Set([...schema.map((field) => field.key).filter((key) => key in fields), ...Object.keys(fields)])
   return [...keys].flatMap((key) => {
     const base = key.replace(/Text$/, '')
@@ -25,7 +33,7 @@ export function collectFieldBlocks(source: ContentSource): FieldBlock[] {
     const text = typeof twin === 'string' && twin ? twin : fields[key]
     if (typeof text !== 'string') return []
     const slot = schema.find((field) => field.key === key)?.slot
-    return [{ key, text, ...(slot && { slot }), kind: contentRules.blockKindForSlot(slot) }]
+    return [{ key, text, ...(slot && { slot }), kind: blockKindForSlot(slot) }]
   })
 }
 
@@ -68,7 +76,7 @@ type FlowSlide = Pick<StoreSlide, 'layers' | 'textFlows' | 'contentSource'>
 
 /** The flow's keys in line with the role's layers; what is empty is left out. */
 function reconciled(flow: TextFlow, role: string, layers: StoreSlide['layers']): TextFlow {
-  const keys = (list: string[] | undefined) => contentRules.reconcileFlowKeys(list ?? [], role, layers)
+  const keys = (list: string[] | undefined) => reconcileFlowKeys(list ?? [], layers)
   const excluded = keys(flow.excluded)
   return {
     role,
@@ -83,7 +91,7 @@ function reconciled(flow: TextFlow, role: string, layers: StoreSlide['layers']):
 export function normalizeTextFlow(slide: FlowSlide, flow: TextFlow): TextFlow | null {
   const role = normalizeFlowRole(flow.role)
   if (!slide.contentSource || !role) return null
-  const layers = contentRules.layersOfRole(slide.layers, role)
+  const layers = layersOfRole(slide.layers, role)
   return layers.length ? reconciled(flow, role, layers) : null
 }
 
@@ -104,7 +112,7 @@ export function repairTextFlowMirror<T extends FlowSlide>(slide: T): { slide: T;
   let [nextFlows, nextBoxes] = [flows, boxes]
   const repairedRoles: string[] = []
   for (const role of source ? roles : []) {
-    const layers = role ? contentRules.layersOfRole(slide.layers, role) : []
+    const layers = role ? layersOfRole(slide.layers, role) : []
     if (!role || !layers.length) continue
     const entry = flows.find((flow) => normalizeFlowRole(flow.role) === role)
     const box = boxes.find((flow) => normalizeFlowRole(flow.role) === role)
@@ -160,8 +168,8 @@ export function projectionStaleVerdict(input: VerdictInput): StaleReason | undef
   if (!input.recomputed) return undefined
   if (input.recomputed !== projection.contentHash) return 'content-changed'
   const version = projection.projectorVersion
-  if (typeof version !== 'number' || version === contentRules.projectorVersion) return undefined
-  return version < contentRules.projectorVersion ? 'projector-newer' : 'projector-older'
+  if (typeof version !== 'number' || version === projectorVersion) return undefined
+  return version < projectorVersion ? 'projector-newer' : 'projector-older'
 }
 
 /** Indexes of slides whose copy of their stream's words differs from the copy that most slides hold. */

@@ -97,7 +97,7 @@ export const presentationDefaultFormatId = defaultFormatIdOf
 type AnyVariant = HeskSlideVariant | StoreVariant
 
 /** A format made from the canvas of a slide that uses it, for an id that nobody describes. */
-function synthesizeVariantFormat(
+export function synthesizeVariantFormat(
   formatId: string,
   formats: readonly CanvasFormat[],
   variant: Pick<AnyVariant, 'canvasSize'> | undefined,

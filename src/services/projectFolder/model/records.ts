@@ -63,33 +63,89 @@ export interface StoredTextBuild {
   params?: Record<string, unknown>
   [field: string]: unknown
 }
+/** A face that a slide was laid out with. */
+export interface FontPin {
+  family: string
+  weight: number
+  style: string
+  binaryHash?: string
+  /** The face was missing, and another was measured in its place. */
+  substituted?: boolean
+}
 /** How a variant was laid out from words. */
 export interface ProjectionStamp {
   origin: 'projected' | 'detached'
   contentHash?: string
   projectorVersion?: number
+  hash?: string
   themeId?: string
-  themeVersion?: unknown
-  fonts?: unknown
-  degraded?: unknown
+  themeVersion?: string
+  fonts?: FontPin[]
+  degraded?: string[]
+  projectedAt?: string
   [field: string]: unknown
 }
-/** Where a projected slide's words come from; slides of one stream flow together. */
+/** The blocks that a slide shows; the offsets count in the first and in the last of them. */
+export interface ContentSlice {
+  from: string
+  to: string
+  fromOffset?: number
+  toOffset?: number
+}
+/** A place in a block's text, with enough of its surroundings to find it again after an edit. */
+export interface RangeAnchor {
+  start: number
+  end: number
+  anchorWord?: string
+  offsetWithinWord?: number
+  endWord?: string
+  endOffsetWithinWord?: number
+  before?: string
+  after?: string
+}
+export interface AnchoredRange {
+  blockId: string
+  anchor: RangeAnchor
+}
+export interface ContentMark extends AnchoredRange {
+  id: string
+  type: 'hidden' | 'note' | 'emphasis' | 'chord' | (string & {})
+  value?: string
+}
+export interface ContentFlow {
+  /** Blocks that come first. */
+  order?: string[]
+  excluded?: string[]
+  hidden?: AnchoredRange[]
+  slideBreaks?: AnchoredRange[]
+  /** Of a song; 0 for a whole section on each slide. Without it, as many as fit. */
+  linesPerSlide?: number
+  /** The source's copy of the slide's text flows. */
+  boxes?: TextFlow[]
+  [field: string]: unknown
+}
+/** Where a projected slide's words come from; slides of one stream flow together, and each holds all of it. */
 export interface ContentSource {
-  streamId: string
-  slice: { from: unknown; to: unknown }
+  v?: number
+  streamId?: string
+  slice?: ContentSlice
   /** Names the schema that says which fields the source has and which slots they fill. */
   role?: string
   fields?: Record<string, unknown>
   blocks?: ContentBlock[]
-  /** `boxes` is the source's copy of the slide's text flows. */
-  flow?: { boxes?: TextFlow[]; [field: string]: unknown }
+  marks?: ContentMark[]
+  flow?: ContentFlow
+  lang?: string
+  origin?: string
   [field: string]: unknown
 }
 export interface ContentBlock {
   id: string
   kind: string
   text: string
+  /** The section of a song. */
+  group?: string
+  ordinal?: number
   /** The field that the block mirrors. */
   fieldKey?: string
   slot?: string

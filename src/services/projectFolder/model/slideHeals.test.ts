@@ -1,6 +1,6 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Layer } from '../../../layers/layer.ts'
-import { contentRules, setContentRules } from './contentRules.ts'
+import { projectorVersion } from './contentRules.ts'
 import { healProjectionStamps, repairContentSourceBlocks, repairTextFlowMirror } from './contentSourceHeals.ts'
 import { sliceContentHash, streamHashOf } from './contentFingerprints.ts'
 import { sha256Hex } from './digest.ts'
@@ -9,8 +9,6 @@ import type { ContentSource, HeskFile, HeskSlide, StoreSlide } from './records.t
 import { heskSlideToStoreSlide, loadFileSlides, toStoredSlides } from './slideConversion.ts'
 import { healManifestSlides, healSlideCorruption, pickPrimaryVariant } from './slideHeals.ts'
 
-const rules = { ...contentRules }
-afterEach(() => setContentRules(rules))
 const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {})
 vi.spyOn(console, 'info').mockImplementation(() => {})
 
@@ -134,7 +132,7 @@ it('marks variants whose words have changed, and those whose stream disagrees', 
   const projected = (words: string, more: object = {}): StoreSlide => {
     const contentSource = source({ blocks: [block('b', words)] })
     const contentHash = sliceContentHash(contentSource, streamHashOf(contentSource))
-    const projection = { origin: 'projected', contentHash, projectorVersion: contentRules.projectorVersion, ...more }
+    const projection = { origin: 'projected', contentHash, projectorVersion, ...more }
     const slide = working([], { contentSource })
     slide.variants['en.hd.main']!.projection = projection as never
     return slide

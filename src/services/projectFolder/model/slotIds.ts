@@ -1,4 +1,5 @@
-import { contentRules } from './contentRules.ts'
+import { normalizeRoleId } from '../../../content/pour/roles.ts'
+import { normalizeSlotId } from './contentRules.ts'
 import { isRecord } from './equality.ts'
 
 type Records = Record<string, unknown>
@@ -12,11 +13,11 @@ export function normalizeSlideSlotIds(slide: object): void {
   const { textFlows, contentSource, styleOverrides } = slide as Records
   const source = isRecord(contentSource) ? contentSource : {}
   const boxes = isRecord(source.flow) ? source.flow.boxes : undefined
-  for (const flow of [...recordsOf(textFlows), ...recordsOf(boxes)]) rewrite(flow, 'role', contentRules.normalizeRoleId)
-  for (const block of recordsOf(source.blocks)) rewrite(block, 'slot', contentRules.normalizeRoleId)
+  for (const flow of [...recordsOf(textFlows), ...recordsOf(boxes)]) rewrite(flow, 'role', normalizeRoleId)
+  for (const block of recordsOf(source.blocks)) rewrite(block, 'slot', normalizeRoleId)
   const byTheme = isRecord(styleOverrides) && isRecord(styleOverrides.byTheme) ? styleOverrides.byTheme : {}
   for (const bucket of Object.values(byTheme)) {
     const lists = isRecord(bucket) && isRecord(bucket.byVariant) ? Object.values(bucket.byVariant) : []
-    for (const entry of lists.flatMap(recordsOf)) rewrite(entry, 'slot', contentRules.normalizeSlotId)
+    for (const entry of lists.flatMap(recordsOf)) rewrite(entry, 'slot', normalizeSlotId)
   }
 }

@@ -1,6 +1,6 @@
 import { createFill } from '../../../fills/createFill.ts'
 import type { Layer, TextRecord } from '../../../layers/layer.ts'
-import { contentRules } from './contentRules.ts'
+import { layerForSlot } from './contentRules.ts'
 import { jsonValuesEqual } from './equality.ts'
 import type { StoreSlide, StyleOverrideEntry, StyleOverrides } from './records.ts'
 import type { VariantKey } from './variantKeys.ts'
@@ -38,6 +38,23 @@ export function applyStyleOverridePath(layer: Layer, path: string, value: unknow
   const patch = path.startsWith('text.') ? textPatch(path.slice('text.'.length), value) : undefined
   return patch ? { ...layer, text: { ...layer.text, ...patch } as TextRecord } : layer
 }
+
+/** What holds for one variant under one theme; its own changes come last, and win. */
+export function styleOverridesFor(
+  overrides: StyleOverrides | undefined,
+  themeId: string | undefined,
+  variantKey: VariantKey,
+): StyleOverrideEntry[] {
+  const byVariant = overrides?.byTheme[themeId ?? '']?.byVariant ?? {}
+  return [...(byVariant[everyVariant] ?? []), ...(byVariant[variantKey] ?? [])]
+}
+export const applyStyleOverrides = (layers: readonly Layer[], entries: readonly StyleOverrideEntry[]): Layer[] =>
+  layers.map((layer) =>
+    entries
+      .filter(({ slot }) => layerForSlot(layers, slot) === layer)
+      .flatMap(({ set }) => Object.entries(set))
+      .reduce((changed, [path, value]) => applyStyleOverridePath(changed, path, value), layer),
+  )
 
 export function readStyleOverridePath(layer: Layer, path: string): unknown {
   if (layerNumbers.includes(path)) return layer[path as keyof Layer]
@@ -88,7 +105,7 @@ export function setStyleOverride(
 }
 
 function refreshEntry(entry: StyleOverrideEntry, layers: readonly Layer[]): StyleOverrideEntry {
-  const layer = contentRules.layerForSlot(layers, entry.slot)
+  const layer = layerForSlot(layers, entry.slot)
   if (!layer) return entry
   const current = Object.entries(entry.set).flatMap(([path, recorded]) => {
     const value = readStyleOverridePath(layer, path)

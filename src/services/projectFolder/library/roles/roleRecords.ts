@@ -1,4 +1,5 @@
-import { contentRules } from '../../model/contentRules.ts'
+import { builtInRoleLabel, slideRoles } from '../../../../content/pour/designRoles.ts'
+import { normalizeRoleId } from '../../../../content/pour/roles.ts'
 
 /** Slide roles say what a whole slide is for, layer roles what a text or media box on it is for. */
 export type RoleKind = 'slide' | 'layer'
@@ -25,40 +26,6 @@ export interface RolesRegistry {
 }
 const ROLES_VERSION = 2
 
-/** "call-and-response" gives "Call and Response". */
-export function roleLabelFromId(id: string): string {
-  const words = id.split(/[-_\s]+/).filter(Boolean)
-  const isSmall = (word: string, position: number) => position > 0 && ['and', 'of', 'or', 'the'].includes(word)
-  return words.map((word, at) => (isSmall(word, at) ? word : word[0]!.toUpperCase() + word.slice(1))).join(' ')
-}
-
-/** Id and, where its words are laid out like those of another role, that role. */
-const slideRoles: [id: string, pourLike?: string][] = [
-  ['generic'],
-  ['title'],
-  ['sermon-title', 'title'],
-  ['lyrics'],
-  ['scripture'],
-  ['quote'],
-  ['bullets'],
-  ['key_point'],
-  ['call-and-response'],
-  ['event'],
-  ['announcement', 'event'],
-  ['offering', 'event'],
-  ['kids', 'event'],
-  ['image'],
-  ['countdown'],
-  ['nameplate'],
-  ['question'],
-  ['scoreboard'],
-  ['leaderboard'],
-  ['game'],
-  ['takeaway-cover', 'title'],
-  ['takeaway-closing', 'generic'],
-  ['broadcast-mask'],
-  ['blank'],
-]
 /** Each fills the slot of its own name. */
 const layerRoles = [
   'heading',
@@ -78,14 +45,13 @@ const layerRoles = [
   'caption',
   'media',
 ]
-const labels: Record<string, string> = { cta: 'Call to Action', image: 'Media' }
 export const isKnownSlot = (slot: string): boolean => layerRoles.includes(slot)
 
 export const createRolesSeed = (): RolesRegistry => {
   const seed = (kind: RoleKind, id: string, order: number, more: Partial<RoleRecord>): RoleRecord => ({
     id,
     kind,
-    label: labels[id] ?? roleLabelFromId(id),
+    label: builtInRoleLabel(id),
     ...more,
     builtIn: true,
     order,
@@ -131,8 +97,8 @@ export function dedupeRoles(roles: readonly RoleRecord[]): RoleRecord[] {
 function migrateLayerRole(role: RoleRecord): RoleRecord {
   if (role.kind !== 'layer') return role
   const { slot: storedSlot, ...rest } = role
-  const id = contentRules.normalizeRoleId(role.id)
-  const normalized = storedSlot && contentRules.normalizeRoleId(storedSlot)
+  const id = normalizeRoleId(role.id)
+  const normalized = storedSlot && normalizeRoleId(storedSlot)
   const slot = normalized && isKnownSlot(normalized) ? normalized : undefined
   if (id === role.id && slot === storedSlot) return role
   const aliases = id === role.id ? role.aliases : [...new Set([...(role.aliases ?? []), role.id])]

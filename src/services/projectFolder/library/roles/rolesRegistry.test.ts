@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, updateConfig } from '../../../app/config.ts'
 import { notifyWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
-import { setContentRules } from '../../model/contentRules.ts'
 import { FakeHostFiles } from '../../storage/fakeHostFiles.ts'
 import { createRolesSeed, dedupeRoles, type RoleRecord } from './roleRecords.ts'
 import * as registry from './rolesRegistry.ts'
@@ -48,12 +47,9 @@ it('seeds a new workspace, and leaves a file that it can’t use as it is', asyn
 })
 
 it('brings layer roles of older registries to their current ids and slots', async () => {
-  const plain = (id: string) => id
-  setContentRules({ normalizeRoleId: (id) => (id === 'headline' ? 'heading' : id) })
   const old = role('headline', { kind: 'layer', slot: 'nowhere', aliases: ['headline'] })
   disk.put(path, { version: 1, roles: [old, role('headline')] })
   const { roles } = await registry.loadRolesRegistry()
-  setContentRules({ normalizeRoleId: plain })
   const { slot: _slot, ...rest } = old
   expect(roles).toEqual([{ ...rest, id: 'heading' }, role('headline')])
 })

@@ -1,3 +1,4 @@
+import { roleLabelFromId } from '../../../../content/pour/designRoles.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
 import { isRecord } from '../../model/equality.ts'
@@ -7,7 +8,6 @@ import {
   dedupeRoles,
   migrateRoles,
   pourLikeChain,
-  roleLabelFromId,
   type RoleKind,
   type RoleRecord,
   type RolesRegistry,

@@ -1,16 +1,15 @@
-import { getTransformedLayerBounds, unionOfRects } from '../../geometry/transform.ts'
-import { shiftTrees } from '../../layers/copies.ts'
-import type { Layer } from '../../layers/layer.ts'
-import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
-import type { Size } from '../../layers/mask.ts'
+import { getTransformedLayerBounds, unionOfRects, type Rect } from '../geometry/transform.ts'
+import { shiftTrees } from '../layers/copies.ts'
+import type { Layer } from '../layers/layer.ts'
+import { createLayerTree, type LayerTree } from '../layers/layerTree.ts'
 import {
   getShapeStrokes,
   getVectorStrokes,
   isStrokeShown,
   strokeStartOffsets,
-} from '../../renderer/geometry/strokeSpec.ts'
-import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+} from '../renderer/geometry/strokeSpec.ts'
+import { getTextStrokes } from '../renderer/text/textStrokes.ts'
+import type { LayerShadow } from '../services/projectFolder/model/layerShadows.ts'
 
 const isInFrame = (tree: LayerTree, layer: Layer): boolean => {
   const parent = tree.parentOf(layer)
@@ -51,7 +50,7 @@ function maskSources(all: readonly Layer[], layers: readonly Layer[]): Layer[] {
     .map(({ parentId: _parent, ...layer }) => ({ ...layer, visible: false }))
 }
 
-export interface LayerCutOut extends Size {
+export interface LayerCutOut extends Rect {
   name: string
   /** The chosen layer first. */
   layers: Layer[]
@@ -75,6 +74,8 @@ export function cutOutLayer(all: readonly Layer[], layer: Layer): LayerCutOut | 
   return {
     name: layer.name || 'layer',
     layers: shiftTrees([...layers, ...maskSources(all, layers)], -box.x, -box.y),
+    x: box.x,
+    y: box.y,
     width: Math.ceil(box.width),
     height: Math.ceil(box.height),
   }

@@ -1,0 +1,73 @@
+import { getLayerFills } from '../../layers/fillLists.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
+import { replaceLayerMedia } from '../../services/projectFolder/assets/mediaLayers.ts'
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { resolveMediaForPlacement, type MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
+import { changedFields } from '../editorStore/write.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+
+/** "auto": into the selected layer where that shows media, else as a new layer. */
+export type PlacementMode = 'auto' | 'layer' | 'background' | 'replace'
+export type PlacementOutcome = 'none' | 'apply' | 'background' | 'layer'
+
+const { getState } = useEditorStore
+
+const showsMedia = (layer: Layer) =>
+  layer.type === 'image' || getLayerFills(layer).some(({ type }) => type === 'image' || type === 'video')
+/** The record of an image layer holds no clip. */
+const takes = (layer: Layer, { kind }: PlaceableMedia) =>
+  !layer.locked && (layer.type === 'image' ? kind === 'image' : ['shape', 'vector', 'text'].includes(layer.type))
+const selectedLayers = () => getState().layers.filter(({ id }) => getState().selectedLayerIds.includes(id))
+
+/** One step for undo. Answers the layers that changed. */
+export function applyMediaToSelectedLayers(media: PlaceableMedia): string[] {
+  const changes = selectedLayers()
+    .filter((layer) => takes(layer, media))
+    .map((layer) => ({ id: layer.id, patch: changedFields(layer, replaceLayerMedia(layer, media)) }))
+    .filter(({ patch }) => Object.keys(patch).length > 0)
+  for (const { id, patch } of changes) getState().updateLayer(id, patch)
+  if (changes.length) getState().pushHistory()
+  return changes.map(({ id }) => id)
+}
+
+async function place(slideId: string, media: PlaceableMedia, mode: PlacementMode, assets: AssetService | null) {
+  const naturalSize = media.assetHash && (await assets?.getAssetEntry(media.assetHash))?.dimensions
+  const selected = getState().activeSlideId === slideId ? selectedLayers() : []
+  const isReplacing = mode === 'replace' || (mode === 'auto' && selected.length === 1 && showsMedia(selected[0]!))
+  if (isReplacing && selected.some((layer) => takes(layer, media))) {
+    applyMediaToSelectedLayers(media)
+    return 'apply'
+  }
+  if (mode === 'background') getState().setSlideBackground(slideId, media)
+  else getState().placeMediaLayers(slideId, [{ media, ...(naturalSize && { naturalSize }) }])
+  return mode === 'background' ? 'background' : 'layer'
+}
+
+/** Puts an item of the program's own lists on the slide that is open now, and says what became of it. */
+export async function addMediaToOpenSlide(
+  item: MediaDragItem,
+  mode: PlacementMode,
+  assets: AssetService | null,
+): Promise<PlacementOutcome> {
+  const slideId = getState().activeSlideId
+  const isThere = () => getState().slides.some(({ id }) => id === slideId)
+  // Not before: it would be copied into the project for nothing.
+  const media = isThere() ? await resolveMediaForPlacement(item, assets).catch(() => null) : null
+  if (!slideId || !media || !isThere()) {
+    toastService.error(
+      isThere() ? `Couldn't load "${item.name || 'that media'}".` : 'Open a slide to add this media to.',
+    )
+    return 'none'
+  }
+  const outcome = await place(slideId, media, mode, assets)
+  const name = media.name || 'Media'
+  const said = {
+    apply: `Replaced the selected layer with "${name}"`,
+    background: `"${name}" is now the slide background`,
+    layer: `Added "${name}" to the slide`,
+  }
+  toastService.success(said[outcome])
+  return outcome
+}

@@ -1,0 +1,67 @@
+import { getValidBearerToken } from '../../services/account/index.ts'
+import { contentSiteBase } from '../../services/app/makerServices.ts'
+import { fetchCatalogGuarded, type CatalogPack } from '../../services/packs/catalogClient.ts'
+import type { MirrorOptions } from '../../services/packs/mirrorPackFiles.ts'
+import { findPackFolder, notifyPackInstalled, packFolderPath, packProjectId } from '../../services/packs/packFolder.ts'
+import { stampPackOrigin, type PackOrigin } from '../../services/packs/packManifest.ts'
+import { entryOf, isNewerThanCopy, type InstalledPackEntry } from '../../services/packs/packRegistry.ts'
+import { syncPackToLibrary } from '../../services/packs/packSync.ts'
+import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { catalogTimeLimitMs, findCatalogPack, refreshInstalledPacks } from './catalog.ts'
+import { hydratePack, runPackTask, type HydrationLevel } from './packHydration.ts'
+
+export type PackUpdateStatus = 'current' | 'update-available' | 'offline'
+const { getState } = useEditorStore
+
+/** From the site itself: its copy may lag behind. */
+async function readLatest(slug: string): Promise<CatalogPack | undefined> {
+  const options = { force: true, timeoutMs: catalogTimeLimitMs }
+  const { packs } = await fetchCatalogGuarded(contentSiteBase(), await getValidBearerToken(), options)
+  if (packs.length) getState().setCatalogPacks(packs)
+  return packs.find((pack) => pack.slug === slug)
+}
+
+function levelOf({ hydration, items }: InstalledPackEntry): HydrationLevel {
+  const chosen = Object.entries(items).map(([relPath, { size }]) => ({ relPath, sizeBytes: size }))
+  if (hydration === 'full') return 'full'
+  return hydration === 'partial' && chosen.length ? { items: chosen } : 'previews'
+}
+
+/** Brings the installed copy to the catalogue's version, as much of it as was there. It tells its own failures. */
+export function runPackUpdate(slug: string): Promise<void> {
+  const label = `Updating "${findCatalogPack(slug)?.name ?? slug}"`
+  const task = { slug, prefix: 'pack-update', kind: 'sync', label, failureText: 'Pack update failed' } as const
+  return runPackTask(task, async (options) => {
+    await refreshInstalledPacks()
+    const entry = entryOf(getState().installedPacks, slug)
+    if (!entry) throw new Error(`Pack "${slug}" is not installed.`)
+    if (!(await readLatest(slug))) throw new Error(`Pack "${slug}" is no longer available on Vantry.`)
+    await hydratePack(slug, levelOf(entry), { ...options, force: true })
+    return `"${getState().installedPacks[slug]!.name}" updated.`
+  })
+}
+
+export async function checkPackUpdate({
+  packSlug,
+  originVersion,
+  downloadedAt,
+}: PackOrigin): Promise<PackUpdateStatus> {
+  try {
+    const pack = await readLatest(packSlug)
+    return pack && isNewerThanCopy(pack, originVersion, downloadedAt) ? 'update-available' : 'current'
+  } catch {
+    return 'offline'
+  }
+}
+
+/** The latest version in a new folder: the project that somebody works in stays as it is. */
+export async function downloadPackUpdateCopy(slug: string, options: MirrorOptions = {}) {
+  let folderName = `${slug}-updated`
+  for (let count = 2; await isOnDisk(await packFolderPath(folderName)); count++) folderName = `${slug}-updated-${count}`
+  const folder = await findPackFolder(folderName)
+  await syncPackToLibrary(slug, { ...options, folder, force: true })
+  await stampPackOrigin(folder, slug, findCatalogPack(slug))
+  notifyPackInstalled(folderName)
+  return { projectPath: folder.path, projectId: packProjectId(folderName), folderName }
+}

@@ -1,0 +1,122 @@
+import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
+import { playOrderOf, rebindArrangements } from '../../content/songs/rebindArrangements.ts'
+import { buildSongBlock, sequenceOf, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
+import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
+import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
+import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
+import { songSlideGenerator } from '../../services/songs/songSlideGenerator.ts'
+import { mirrorSlides } from '../editorStore/documentMirror.ts'
+import { withFileMutation } from '../editorStore/withFileMutation.ts'
+import { enterVariant } from '../editorStore/workingCopy.ts'
+import { patchFile } from '../saving/fileActions.ts'
+import { slidesOfFile } from '../saving/fileContent.ts'
+import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
+import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { styleSongSlides } from './songTheme.ts'
+
+export interface SongBuildRequest extends SongFacts {
+  /** The presentation whose slides are replaced. */
+  fileId: string
+  chordProSource: string
+  title: string
+  /** White on black, without the theme. */
+  legacyLayout?: boolean
+  streamId?: string | undefined
+  linesPerSlide?: number | undefined
+  sequence?: readonly string[] | null | undefined
+  arrangementName?: string | null | undefined
+}
+
+const { getState: get, setState: set } = useEditorStore
+const fileOf = (fileId: string) => get().files.find(({ id }) => id === fileId)
+
+async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legacyLayout }: SongBuildRequest) {
+  const place = { languageCode: get().activeLanguageCode || 'en', formatId: normalizeFormatId(get().activeFormatId) }
+  const { slides } = await songSlideGenerator({
+    chordProSource,
+    canvasSize: DEFAULT_CANVAS_SIZE,
+    linesPerSlide,
+    ...place,
+  })
+  const theme = get().getThemeById(fileOf(fileId)?.themeId ?? get().activeThemeId)
+  if (legacyLayout || !theme?.projectPath) return slides
+  try {
+    return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
+  } catch (error) {
+    console.warn('[song] no theme resolved for this import; pouring plain', error)
+    return slides
+  }
+}
+
+function replaceSlides(fileId: string, slides: StoreSlide[]): void {
+  const old = slidesOfFile(get(), fileId)
+  set((state) => ({ slides: [...state.slides.filter((slide) => !old.includes(slide)), ...slides], isDirty: true }))
+  mirrorSlides(
+    get,
+    [...old, ...slides].map(({ id }) => id),
+    old,
+  )
+  if (get().activeFileId !== fileId) return
+  const { id: slideId, primaryLanguage: languageCode, primaryFormatId: formatId } = slides[0]!
+  enterVariant(set, get, { slideId, languageCode, formatId, snapshotId: 'main' }, { setAddress: true })
+}
+
+async function build(request: SongBuildRequest): Promise<void> {
+  const { fileId } = request
+  const { metadata } = parseChordProSong(request.chordProSource)
+  const sequence = request.sequence?.length ? request.sequence : sequenceOf(metadata)
+  const song = buildSongBlock(request, metadata, sequence)
+  const generated = withSongCredit(await generateSlides(request), request.title, song)
+  if (!generated.length) throw new Error('The song has no words to make slides of.')
+  const file = fileOf(fileId)
+  if (!file) throw new Error('The song was closed before its slides were made.')
+  if (!song.key)
+    console.warn(
+      '[buildSongPresentationInMemory] No key resolved — saving as plain presentation, not a song-presentation',
+    )
+  const slides = generated.map((slide): StoreSlide => ({ ...slide, fileId, fileType: 'presentation' }))
+  leaveOpenSlide(get)
+  const old = { arrangements: file.arrangements ?? [], slides: inSlideOrder(slidesOfFile(get(), fileId)) }
+  const arrangements = rebindArrangements(old, slides, { sequence, name: request.arrangementName })
+  withFileMutation(get, fileId, 'Make song slides', () => {
+    replaceSlides(fileId, slides)
+    patchFile({ set, get }, fileId, { song: song.key ? song : undefined, arrangements })
+  })
+  get().triggerAutoSave()
+}
+
+/** Gives a presentation of the editor the slides, facts and arrangements of a chart, in its theme. One step for undo. */
+export const buildSongPresentationInMemory = (request: SongBuildRequest): Promise<void> =>
+  withKeyLock(`build the song ${request.fileId}`, () => build(request))
+
+function refusal(fileId: string, slides: readonly StoreSlide[]): string | null {
+  if (fileOf(fileId)?.fileType !== 'presentation') return 'target file is not a presentation'
+  if (!slides.length) return 'no slides to source from'
+  return isSongPresentation(slides) ? null : 'file is not a song-presentation'
+}
+
+/** Makes a song's slides anew from their own words. False when the file holds no song. */
+export async function regenerateSongSlides(request: {
+  fileId: string
+  linesPerSlide?: number | undefined
+  key?: string | undefined
+}): Promise<boolean> {
+  const { fileId, linesPerSlide } = request
+  leaveOpenSlide(get)
+  const slides = inSlideOrder(slidesOfFile(get(), fileId))
+  const refused = refusal(fileId, slides)
+  if (refused) {
+    console.info(`[regenerateSongSlides] ${refused}`, { fileId })
+    return false
+  }
+  const { name: title, song, arrangements: [main] = [] } = fileOf(fileId)!
+  const facts = { source: { kind: 'chordpro' as const }, ...song, key: request.key ?? song?.key, title }
+  const arrangement = main && playOrderOf(main, slides)
+  const chordProSource = buildChordProFromSlides({ ...facts, arrangement, slides: toSongLineSlides(slides) })
+  const streamId = slides.find((slide) => slide.contentSource?.streamId)?.contentSource!.streamId
+  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, streamId, linesPerSlide })
+  return true
+}

@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { resolveArrangementSlides } from '../../content/songs/arrangements.ts'
+import { songLayerOf } from '../../content/songs/songSlides.ts'
+import { _resetCache, setConfigPath } from '../../services/app/config.ts'
+import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
+import { openSlides, slideOf } from '../editorStore/storeFixture.ts'
+import { useEditorStore } from '../useEditorStore.ts'
+import { buildSongHeskFile, buildSongPresentationFile } from './songFile.ts'
+import { buildSongPresentationInMemory, regenerateSongSlides } from './songPresentation.ts'
+
+const { getState, setState } = useEditorStore
+const chordProSource = `{key: G}
+{author: J. Newton}
+Intro
+[G] [C]
+
+Verse 1
+[G]One
+Two
+Three
+
+Chorus
+[C]Four
+
+Verse 2
+Five`
+const themeId = () => getState().themes.find(({ foundationalKey }) => foundationalKey === 'paper')!.id
+const file = () => getState().files[0]!
+const played = (name: string) =>
+  resolveArrangementSlides(getState().slides, file().arrangements, name).map((slide) => slide.name)
+
+beforeEach(async () => {
+  vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: new FakeHostFiles().fs })
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} })
+  for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  _resetCache()
+  setConfigPath('/w')
+  await seedBuiltInThemes('/w')
+  await getState().loadThemesFromStorage('/w')
+  openSlides([slideOf('empty', { 'en.hd': [] })])
+  setState({ files: [{ id: 'f', name: 'Hymn (Live)!', fileType: 'presentation', themeId: themeId() } as StoreFile] })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+it('makes a themed file of a chart, with groups, chords, credits and the order of the plan', async () => {
+  const source = { kind: 'pco', songId: '1', arrangementId: '2' } as const
+  const request = { title: ' Hymn ', chordProSource, key: 'A', arrangement: ['Verse 2', 'Chorus'], source }
+  const { name, slides, song, arrangements } = await buildSongPresentationFile({
+    ...request,
+    themeProjectId: themeId(),
+  })
+  expect(name).toBe('Hymn')
+  expect(slides.map((slide) => `${slide.name}: ${slide.groupId}`)).toEqual([
+    'Intro: intro',
+    'Verse 1 (1/2): verse',
+    'Verse 1 (2/2): verse',
+    'Chorus: chorus',
+    'Verse 2: verse',
+  ])
+  expect(song).toEqual({ key: 'G', author: 'J. Newton', source, pcoSequence: ['Verse 2', 'Chorus'] })
+  expect(arrangements![0]!.slideIds).toEqual([slides[4]!.id, slides[3]!.id])
+  const variant = slides[1]!.variants['en.hd.main']!
+  expect(variant.backgroundColor).toBe('#f6f1e7')
+  expect(songLayerOf(variant.layers)!.text).toMatchObject({
+    content: 'One\nTwo',
+    songLines: [{ chords: [{ chord: 'G' }] }, {}],
+  })
+  expect(slides[1]!.credits).toMatchObject([{ holder: 'J. Newton' }])
+})
+
+it('gives a song without words a title slide, and one without a key no song block', async () => {
+  const empty = await buildSongPresentationFile({ title: '', chordProSource: 'Verse 1\n' })
+  expect(empty).toMatchObject({
+    name: 'Untitled Song',
+    slides: [{ name: 'Title' }],
+    song: { key: '', needsLyrics: true },
+  })
+  expect(await buildSongPresentationFile({ title: 'A', chordProSource: 'Words' })).not.toHaveProperty('song')
+})
+
+it('keeps words, chords, arrangements and timing when the slides are made anew, and undo brings the old ones back', async () => {
+  await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource, sequence: ['Chorus', 'Verse 1'] })
+  const [, , second] = getState().slides
+  const timeline = { cues: [{ id: 'cue', atMs: 5, slideId: second!.id }], endMs: 9, loop: false }
+  const short = { id: 's', name: 'Short', slideIds: [getState().slides[1]!.id, second!.id], timeline }
+  getState().setFileArrangements('f', [...file().arrangements!, short])
+  const before = new TextDecoder().decode((await buildSongHeskFile())!.bytes).match(/"(chord|lyrics)": .*/g)
+
+  expect(await regenerateSongSlides({ fileId: 'f', linesPerSlide: 4 })).toBe(true)
+  expect([played('Default'), played('Short')]).toEqual([['Chorus', 'Verse 1'], ['Verse 1']])
+  expect(file().arrangements![1]).toMatchObject({ timeline: { cues: [{ slideId: getState().slides[1]!.id }] } })
+  expect(getState().activeSlideId).toBe(getState().slides[0]!.id)
+  const exported = (await buildSongHeskFile())!
+  expect(exported.filename).toBe('Hymn (Live)_G.hesk')
+  expect(new TextDecoder().decode(exported.bytes).match(/"(chord|lyrics)": .*/g)).toEqual(before)
+
+  getState().undo()
+  expect(played('Short')).toEqual(['Verse 1 (1/2)', 'Verse 1 (2/2)'])
+})
+
+it('leaves a presentation that is no song as it is', async () => {
+  expect(await regenerateSongSlides({ fileId: 'f' })).toBe(false)
+  expect(getState().slides.map(({ id }) => id)).toEqual(['empty'])
+})

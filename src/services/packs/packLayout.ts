@@ -1,0 +1,38 @@
+import { toSlug } from '../projectFolder/fileNames.ts'
+
+// The content site and the catalogue rely on every name here.
+
+export const makePackSlug = (name: string, id: string): string => `${toSlug(name).slice(0, 40)}-${id.slice(0, 8)}`
+export const sanitizePackFileName = (name: string): string => name.replace(/\s+/g, '_').replace(/[^\w.-]/g, '')
+
+export type DeliverableKind = 'imagesZipTitle' | 'imagesZipNoText' | 'probundle' | 'pptx' | 'psd' | 'pdf'
+export interface DeliverableSpec {
+  kind: DeliverableKind
+  required: boolean
+  label: string
+}
+const labels: Record<DeliverableKind, string> = {
+  imagesZipTitle: 'Title-version image ZIP',
+  imagesZipNoText: 'No-text image ZIP',
+  probundle: 'ProPresenter bundle',
+  pptx: 'PowerPoint deck',
+  psd: 'Photoshop PSDs',
+  pdf: 'PDF',
+}
+const kindsOfFiles = new Map<string, DeliverableKind[]>([
+  ['design', ['imagesZipTitle', 'imagesZipNoText', 'psd']],
+  ['presentation', ['probundle', 'pptx']],
+  ['document', ['pptx', 'pdf']],
+  ['print', ['imagesZipTitle', 'psd']],
+])
+/** The finished files that a project's file of this kind ships with. */
+export const deliverablesForFileKind = (fileKind: string): DeliverableSpec[] =>
+  (kindsOfFiles.get(fileKind) ?? []).map((kind) => ({ kind, required: kind !== 'pdf', label: labels[kind] }))
+
+/** For "psd" it is the folder that holds one archive for each format. */
+export function deliverablePathForKind(kind: DeliverableKind, fileName: string): string {
+  const name = sanitizePackFileName(fileName)
+  if (kind === 'psd') return 'psd'
+  if (kind === 'imagesZipTitle') return `final/${name}/images-title.zip`
+  return kind === 'imagesZipNoText' ? `final/${name}/images-notext.zip` : `final/${name}/${name}.${kind}`
+}

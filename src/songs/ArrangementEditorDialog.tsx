@@ -1,0 +1,139 @@
+import Add from '@mui/icons-material/Add'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import TextField from '@mui/material/TextField'
+import Typography from '@mui/material/Typography'
+import { useMemo, useState, type ReactNode, type SubmitEvent } from 'react'
+import { deriveArrangementSections, resolveSlideIdsByName, type ArrangedSlide } from '../content/songs/arrangements.ts'
+import { playOrderOf } from '../content/songs/rebindArrangements.ts'
+import type { Arrangement } from '../services/projectFolder/model/records.ts'
+import { PlayOrderList, SectionDot } from './PlayOrderList.tsx'
+
+export interface EditedArrangement {
+  name: string
+  sections: string[]
+  slideIds: string[]
+}
+export interface ArrangementEditorProps {
+  open: boolean
+  onClose: () => void
+  /** In the order of the file. */
+  slides: readonly ArrangedSlide[]
+  /** Absent for a new arrangement. */
+  initial?: Pick<Arrangement, 'name' | 'sections' | 'slideIds'> | null | undefined
+  existingNames: readonly string[]
+  onSave: (result: EditedArrangement, previousName: string | null) => void
+}
+
+const fold = (name: string) => name.trim().toLowerCase()
+const Column = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Box component="section" aria-label={title} sx={{ minWidth: 0 }}>
+    <Typography variant="subtitle2" component="h3" sx={{ mb: 0.75, color: 'text.secondary' }}>
+      {title}
+    </Typography>
+    <Box
+      sx={{
+        height: 'min(300px, 36vh)',
+        overflowY: 'auto',
+        p: 0.75,
+        border: 1,
+        borderColor: 'divider',
+        borderRadius: 1,
+      }}
+    >
+      {children}
+    </Box>
+  </Box>
+)
+const Hint = ({ children }: { children: string }) => (
+  <Typography variant="body2" sx={{ p: 1, color: 'text.secondary' }}>
+    {children}
+  </Typography>
+)
+
+function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: ArrangementEditorProps) {
+  const sections = useMemo(() => deriveArrangementSections(slides), [slides])
+  const idsOf = (label: string) => resolveSlideIdsByName([label], slides)
+  const groupOf = (label: string) => slides.find(({ id }) => id === idsOf(label)[0])?.groupId
+  const [name, setName] = useState(initial?.name ?? '')
+  const [order, setOrder] = useState(() =>
+    initial ? playOrderOf(initial, slides).filter((one) => idsOf(one).length) : [],
+  )
+  const isTaken = fold(name) !== fold(initial?.name ?? '') && existingNames.some((one) => fold(one) === fold(name))
+  const isDuplicate = name.trim() !== '' && isTaken
+  const canSave = name.trim() !== '' && order.length > 0 && !isDuplicate
+  const save = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!canSave) return
+    onSave(
+      { name: name.trim(), sections: order, slideIds: resolveSlideIdsByName(order, slides) },
+      initial?.name ?? null,
+    )
+    onClose()
+  }
+  return (
+    <Box component="form" onSubmit={save} sx={{ display: 'contents' }}>
+      <DialogTitle id="arrangement-editor">{initial ? 'Edit arrangement' : 'New arrangement'}</DialogTitle>
+      <DialogContent sx={{ display: 'grid', gap: 2, gridTemplateColumns: '1fr 1fr', '&&': { pt: 1 } }}>
+        <TextField
+          autoFocus
+          label="Arrangement name"
+          placeholder="e.g. Sunday Morning"
+          value={name}
+          error={isDuplicate}
+          helperText={isDuplicate && 'An arrangement with this name already exists'}
+          onChange={(event) => setName(event.target.value)}
+          sx={{ gridColumn: '1 / -1' }}
+        />
+        <Column title="Play order">
+          {!order.length && <Hint>Click sections on the right to add them.</Hint>}
+          <PlayOrderList order={order} groupOf={groupOf} onChange={setOrder} />
+        </Column>
+        <Column title="Sections in this presentation">
+          {!sections.length && <Hint>This presentation has no slides to arrange.</Hint>}
+          {sections.map(({ label }) => (
+            <Button
+              key={label}
+              fullWidth
+              color="inherit"
+              aria-label={`Add ${label}`}
+              onClick={() => setOrder([...order, label])}
+              sx={{ justifyContent: 'flex-start', gap: 1, fontWeight: 400, textAlign: 'left' }}
+            >
+              <SectionDot groupId={groupOf(label)} />
+              {label}
+              <Add sx={{ ml: 'auto', fontSize: 16, color: 'text.secondary' }} />
+            </Button>
+          ))}
+        </Column>
+        <Typography variant="caption" sx={{ gridColumn: '1 / -1', color: 'text.secondary' }}>
+          Click a section to append it to the play order. Add it more than once to repeat it; drag to reorder.
+        </Typography>
+      </DialogContent>
+      <DialogActions>
+        <Button color="inherit" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button type="submit" variant="contained" disabled={!canSave}>
+          Save
+        </Button>
+      </DialogActions>
+    </Box>
+  )
+}
+
+/** Edits a name and an order of sections; whoever opened it stores the result. */
+export function ArrangementEditorDialog(props: ArrangementEditorProps) {
+  const { open, onClose, initial, slides } = props
+  // It starts anew for another arrangement, and once more when the slides come after it opened.
+  const purpose = `${initial ? `edit:${initial.name}` : 'new'} ${slides.length > 0}`
+  return (
+    <Dialog open={open} onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="arrangement-editor">
+      {open && <ArrangementForm key={purpose} {...props} />}
+    </Dialog>
+  )
+}

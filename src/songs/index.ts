@@ -1,0 +1,7 @@
+import { lazy } from 'react'
+
+export type { EditedArrangement } from './ArrangementEditorDialog.tsx'
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const ArrangementEditorDialog = lazy(async () => ({
+  default: (await import('./ArrangementEditorDialog.tsx')).ArrangementEditorDialog,
+}))
