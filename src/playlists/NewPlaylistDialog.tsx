@@ -22,7 +22,7 @@ interface Props {
 function ThemeNote() {
   const themeName = useEditorStore((state) => state.getActiveTheme()?.name)
   return (
-    <Typography variant="body2" color="text.secondary">
+    <Typography variant="body2" color="textSecondary">
       {themeName ? `Follows your active theme, “${themeName}”.` : 'Follows whichever theme is active when it plays.'}{' '}
       You can give this playlist its own theme, or override single items, anytime.
     </Typography>

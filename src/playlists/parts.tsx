@@ -29,7 +29,7 @@ export const Waiting = () => (
 
 /** Where a list has nothing to show. */
 export const Remark = ({ children }: { children: ReactNode }) => (
-  <Typography color="text.secondary" sx={{ p: 3, textAlign: 'center' }}>
+  <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
     {children}
   </Typography>
 )

@@ -62,7 +62,7 @@ export function ThemeChip({ themeId, label = 'Theme', isCompact = false, isHighl
         {!isCompact && (
           <>
             <Box sx={{ flex: 1, minWidth: 0 }}>
-              <Typography variant="overline" component="div" color="text.secondary" sx={{ lineHeight: 1.2 }}>
+              <Typography variant="overline" component="div" color="textSecondary" sx={{ lineHeight: 1.2 }}>
                 {label}
               </Typography>
               <Typography noWrap>{name}</Typography>

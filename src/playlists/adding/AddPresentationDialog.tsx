@@ -54,7 +54,12 @@ export function AddPresentationDialog(props: Props) {
       <DialogTitle id="pick-title" sx={{ pb: 0 }}>
         {title}
       </DialogTitle>
-      <Tabs value={tab} onChange={(_event, next: string) => setTab(next)} variant="fullWidth" sx={{ mx: 3, flexShrink: 0 }}>
+      <Tabs
+        value={tab}
+        onChange={(_event, next: string) => setTab(next)}
+        variant="fullWidth"
+        sx={{ mx: 3, flexShrink: 0 }}
+      >
         <Tab value="hesk" label="Hesk" />
         <Tab value="pp" label="PP" />
       </Tabs>

@@ -15,7 +15,9 @@ export function ChoosePresentation({ playlist, item, initialSearch, onClose }: P
   const pick = (ref: PlaylistRef, name: string) => {
     const edits = itemEditsOf(playlist.id)
     onClose()
-    void (item ? edits.update(item.id, (row) => attachRef(row, ref, name)) : edits.add(null, newPresentationItem(ref, name)))
+    void (item
+      ? edits.update(item.id, (row) => attachRef(row, ref, name))
+      : edits.add(null, newPresentationItem(ref, name)))
   }
   return (
     <AddPresentationDialog

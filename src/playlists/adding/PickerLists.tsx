@@ -15,7 +15,10 @@ import { ensureLibraryReady } from '../../services/projectFolder/library/library
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
-import { listProPresenterLibraryPresentations, ppLibraryItemKey } from '../../services/proPresenter/network/libraries.ts'
+import {
+  listProPresenterLibraryPresentations,
+  ppLibraryItemKey,
+} from '../../services/proPresenter/network/libraries.ts'
 import { Badge, Remark, Waiting } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { searchLibrary } from './quickEntry.ts'

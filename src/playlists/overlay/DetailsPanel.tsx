@@ -44,10 +44,10 @@ const PlaylistDetails = ({ playlist }: { playlist: Playlist }) => (
     <SavedField label="Playlist name" value={playlist.name} onSave={(name) => renamePlaylist(playlist.id, name)} />
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
       <Badge>{typeLabelOf(playlist)}</Badge>
-      <Typography color="text.secondary">{describeSize(playlist)}</Typography>
+      <Typography color="textSecondary">{describeSize(playlist)}</Typography>
     </Box>
-    {playlist.pcoLink && <Typography color="text.secondary">Linked to “{playlist.pcoLink.planName}”</Typography>}
-    <Typography color="text.secondary">Select an item to edit its details.</Typography>
+    {playlist.pcoLink && <Typography color="textSecondary">Linked to “{playlist.pcoLink.planName}”</Typography>}
+    <Typography color="textSecondary">Select an item to edit its details.</Typography>
     <Button color="error" sx={{ mt: 'auto', alignSelf: 'start' }} onClick={() => void deletePlaylist(playlist)}>
       Delete playlist…
     </Button>
@@ -80,7 +80,11 @@ const PlanNotes = ({ item, planId }: { item: PlaylistItem; planId: string | unde
     <Caption>From Planning Center — edit there</Caption>
     <Notes item={{ pcoNotes: item.pcoNotes }} />
     {planId && (
-      <Button size="small" sx={{ ml: -0.5 }} onClick={() => openWebAddress(planItemAddress(planId, planItemIdOf(item)))}>
+      <Button
+        size="small"
+        sx={{ ml: -0.5 }}
+        onClick={() => openWebAddress(planItemAddress(planId, planItemIdOf(item)))}
+      >
         Edit in Planning Center
       </Button>
     )}
@@ -91,8 +95,14 @@ function ItemDetails({ playlist, item }: { playlist: Playlist; item: PlaylistIte
   const patch = (fields: ItemPatch) => itemEditsOf(playlist.id).patch(item.id, fields)
   return (
     <>
-      {item.kind === 'item' ? <PresentationDetails {...{ playlist, item, patch }} /> : <HeaderDetails {...{ item, patch }} />}
-      {!isSectionHeader(item) && <LengthEditor seconds={item.lengthSec} onChange={(lengthSec) => patch({ lengthSec })} />}
+      {item.kind === 'item' ? (
+        <PresentationDetails {...{ playlist, item, patch }} />
+      ) : (
+        <HeaderDetails {...{ item, patch }} />
+      )}
+      {!isSectionHeader(item) && (
+        <LengthEditor seconds={item.lengthSec} onChange={(lengthSec) => patch({ lengthSec })} />
+      )}
       <ColorSwatches color={item.color} onChange={(color) => patch({ color })} />
       {/* An emptied note stays as an empty one: a sync then clears it in the plan too. */}
       <SavedField label="Note" multiline minRows={2} value={item.note ?? ''} onSave={(note) => patch({ note })} />

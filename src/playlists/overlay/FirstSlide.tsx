@@ -32,7 +32,7 @@ export function FirstSlide({ file, projectPath }: { file: HeskFile | undefined; 
       <Box sx={{ aspectRatio: '16 / 9', overflow: 'hidden', bgcolor: '#000000', borderRadius: 'var(--radius-md)' }}>
         {url && <Box component="img" src={url} alt="First slide" sx={{ width: 1, height: 1, objectFit: 'contain' }} />}
       </Box>
-      <Typography component="figcaption" variant="caption" color="text.secondary" noWrap sx={{ mt: 0.5, height: 18 }}>
+      <Typography component="figcaption" variant="caption" color="textSecondary" noWrap sx={{ mt: 0.5, height: 18 }}>
         {slide?.name}
       </Typography>
     </Box>

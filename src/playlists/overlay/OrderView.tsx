@@ -56,7 +56,7 @@ const ColumnHeader = ({ serviceStart }: { serviceStart: string | undefined }) =>
   <Typography
     variant="overline"
     component="div"
-    color="text.secondary"
+    color="textSecondary"
     sx={{ display: 'flex', gap: rowGap, pl: '19px', pt: 1, lineHeight: '20px' }}
   >
     <Box sx={{ width: columns.symbol }} />
@@ -82,7 +82,10 @@ export function OrderView({ playlist, view }: { playlist: Playlist; view: ListVi
       />
       <Box sx={{ p: 1, pb: 1.5, borderTop: '1px solid var(--border-subtle)' }}>
         <Box sx={{ display: 'flex', gap: 1 }}>
-          <QuickEntryRow autoFocus={!playlist.items.length} onEntry={(entry) => void takeEntry(playlist, entry, setSearch)} />
+          <QuickEntryRow
+            autoFocus={!playlist.items.length}
+            onEntry={(entry) => void takeEntry(playlist, entry, setSearch)}
+          />
           <AddPlaylistItemMenu playlist={playlist} />
         </Box>
         <Box sx={{ display: 'flex', alignItems: 'baseline', gap: 2, mt: 1, px: 0.5, whiteSpace: 'nowrap' }}>
@@ -92,7 +95,9 @@ export function OrderView({ playlist, view }: { playlist: Playlist; view: ListVi
           {totalSec > 0 && <Typography sx={{ ...figures, fontWeight: 600 }}>Total {formatTotal(totalSec)}</Typography>}
         </Box>
       </Box>
-      {search !== null && <ChoosePresentation playlist={playlist} initialSearch={search} onClose={() => setSearch(null)} />}
+      {search !== null && (
+        <ChoosePresentation playlist={playlist} initialSearch={search} onClose={() => setSearch(null)} />
+      )}
     </Box>
   )
 }

@@ -21,7 +21,7 @@ export const OverlayHeader = ({ title, facts, children }: Props) => (
       alignItems: 'center',
       gap: 1.25,
       px: 2,
-      py: 1,
+      py: 1.25,
       bgcolor: 'var(--bg-paper)',
       borderBottom: '1px solid var(--border-default)',
       '& > *': { flexShrink: 0 },
@@ -35,7 +35,7 @@ export const OverlayHeader = ({ title, facts, children }: Props) => (
       <Typography
         variant="body2"
         component="div"
-        color="text.secondary"
+        color="textSecondary"
         sx={{ display: 'flex', alignItems: 'center', gap: 1, overflow: 'hidden', whiteSpace: 'nowrap' }}
       >
         {facts}

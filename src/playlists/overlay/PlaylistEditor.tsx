@@ -49,7 +49,12 @@ function HistoryButtons() {
 }
 
 const ViewSwitch = ({ view, onChange }: { view: ListView; onChange: (view: ListView) => void }) => (
-  <ToggleButtonGroup exclusive size="small" value={view} onChange={(_event, next: ListView | null) => next && onChange(next)}>
+  <ToggleButtonGroup
+    exclusive
+    size="small"
+    value={view}
+    onChange={(_event, next: ListView | null) => next && onChange(next)}
+  >
     <ToggleButton value="list" title="List view" sx={{ px: 1.25, py: 0.5 }}>
       List
     </ToggleButton>

@@ -24,7 +24,9 @@ export function PlaylistOverlay({ overlay }: { overlay: OverlayState }) {
       id={overlayId}
       transitionDuration={0}
       onClose={() => useEditorStore.getState().closePlaylistOverlay()}
-      slotProps={{ paper: { 'aria-label': 'Playlist', sx: { bgcolor: 'var(--bg-default)', border: 0, borderRadius: 0 } } }}
+      slotProps={{
+        paper: { 'aria-label': 'Playlist', sx: { bgcolor: 'var(--bg-default)', border: 0, borderRadius: 0 } },
+      }}
     >
       {playlist ? <PlaylistEditor key={playlist.id} playlist={playlist} /> : <Missing />}
     </Dialog>

@@ -58,7 +58,10 @@ function TransposeControl({ item, patch, baseKey }: FieldProps & { baseKey: stri
 
 function ArrangementChoice({ item, patch, file }: FieldProps & { file: HeskFile | undefined }) {
   const { ref } = item
-  const names = new Set([...(file?.arrangements ?? []).map(({ name }) => name), ...(ref?.arrangement ? [ref.arrangement] : [])])
+  const names = new Set([
+    ...(file?.arrangements ?? []).map(({ name }) => name),
+    ...(ref?.arrangement ? [ref.arrangement] : []),
+  ])
   if (!names.size) return null
   return (
     <TextField
@@ -112,7 +115,9 @@ export function PresentationDetails({ playlist, item, patch }: FieldProps & { pl
         </Box>
       </Box>
       <ArrangementChoice {...{ item, patch, file }} />
-      {(kind === 'song' || !!item.transpose) && <TransposeControl {...{ item, patch }} baseKey={baseKeyOf(item, entry)} />}
+      {(kind === 'song' || !!item.transpose) && (
+        <TransposeControl {...{ item, patch }} baseKey={baseKeyOf(item, entry)} />
+      )}
       <ThemeChoice
         label="Theme"
         themeId={item.themeOverride?.projectId}

@@ -40,7 +40,7 @@ export function SavedField({ value, onSave, ...look }: SavedFieldProps) {
 }
 
 export const Caption = ({ children }: { children: string }) => (
-  <Typography variant="caption" component="div" color="text.secondary">
+  <Typography variant="caption" component="div" color="textSecondary">
     {children}
   </Typography>
 )

@@ -31,6 +31,7 @@ export function ItemTimer({ itemId }: { itemId: string }) {
       title="Time in this presentation"
       sx={{
         ...figures,
+        ml: 'auto',
         fontSize: 'var(--font-size-sm)',
         ...(startedAt !== null && { color: livePalette.textPrimary, fontWeight: 700 }),
       }}

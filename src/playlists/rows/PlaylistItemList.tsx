@@ -30,7 +30,7 @@ interface Props {
   onSelectNone?: () => void
   emptyText?: ReactNode
 }
-type Menu = { itemId: string; at: { left: number; top: number } | null }
+type Menu = { itemId: string; at: { left: number; top: number }; isOpen: boolean }
 
 const DropLine = () => <Box aria-hidden sx={{ height: 2, my: '-3px', flexShrink: 0, bgcolor: livePalette.accent }} />
 
@@ -41,7 +41,7 @@ async function removeWithWayBack({ id, items }: Playlist, itemId: string): Promi
   if (!item || !(await itemEditsOf(id).remove(itemId))) return
   const putBack = () =>
     void changePlaylistItems(id, (rows) => (rows.some((row) => row.id === itemId) ? rows : insertAt(rows, index, item)))
-  toastService.info(`Removed "${savedPlaylistItemTitle(item)}".`, { action: { label: 'Undo', onClick: putBack } })
+  toastService.successWithAction(`Removed "${savedPlaylistItemTitle(item)}".`, { label: 'Undo', onClick: putBack })
 }
 
 /** The same object for good, whose functions do what the latest ones do. */
@@ -78,7 +78,7 @@ function useRowActions({ playlist, place, onSelect }: Props, drags: ReturnType<t
   const actions: RowActions = useStableActions({
     select: onSelect,
     find: (itemId) => playlist.items.find(({ id }) => id === itemId),
-    openMenu: (itemId, at) => setMenu({ itemId, at }),
+    openMenu: (itemId, at) => setMenu({ itemId, at, isOpen: true }),
     startRename: setRenamingId,
     finishRename(itemId, text) {
       setRenamingId(null)
@@ -93,7 +93,9 @@ function useRowActions({ playlist, place, onSelect }: Props, drags: ReturnType<t
       ...drags.getMediaDropProps(itemId, () => actions.find(itemId)),
     }),
   })
-  const [menuItem, choosing] = [menu?.itemId, choosingId].map((itemId) => playlist.items.find(({ id }) => id === itemId))
+  const [menuItem, choosing] = [menu?.itemId, choosingId].map((itemId) =>
+    playlist.items.find(({ id }) => id === itemId),
+  )
   const popups = (
     <>
       {menu && menuItem && (
@@ -101,11 +103,12 @@ function useRowActions({ playlist, place, onSelect }: Props, drags: ReturnType<t
           item={menuItem}
           items={playlist.items}
           at={menu.at}
+          isOpen={menu.isOpen}
           edits={edits}
           onRename={() => setRenamingId(menuItem.id)}
           onChoosePresentation={() => setChoosingId(menuItem.id)}
           onRemove={() => actions.remove(menuItem.id)}
-          close={() => setMenu({ ...menu, at: null })}
+          close={() => setMenu({ ...menu, isOpen: false })}
         />
       )}
       {choosing && <ChoosePresentation playlist={playlist} item={choosing} onClose={() => setChoosingId(null)} />}

@@ -102,9 +102,12 @@ function Title({ item, meta, actions, isRenaming, isActive, place }: Shown) {
   )
 }
 
-const Mark = ({ text, color }: { text: string; color: string }) => (
-  <Box component="span" sx={{ px: 0.75, fontSize: 11, fontWeight: 700, color: '#fff', bgcolor: color, borderRadius: '4px' }}>
-    {text}
+const LiveMark = () => (
+  <Box
+    component="span"
+    sx={{ px: 0.75, fontSize: 11, fontWeight: 700, color: '#ffffff', bgcolor: livePalette.error, borderRadius: '4px' }}
+  >
+    LIVE
   </Box>
 )
 
@@ -112,21 +115,22 @@ function Body(shown: Shown) {
   const { item, meta, actions, view, place, isOnAir, isRepairing } = shown
   const { attention } = meta
   const isConsole = place === 'console'
+  const hasDetails = meta.kind !== 'header' && (!isConsole || view === 'cards')
   return (
     <Box sx={{ flex: 1, minWidth: 0, lineHeight: '18px' }}>
-      <Title {...shown} />
+      <Box sx={isConsole ? {} : { display: 'flex', flexWrap: 'wrap', columnGap: 1 }}>
+        <Title {...shown} />
+        {hasDetails && (
+          <FactsLine meta={meta} end={isConsole && <ItemTimer itemId={item.id} />}>
+            {isOnAir && <LiveMark />}
+            {isConsole && !!item.lengthSec && <span title="Planned length">{formatLength(item.lengthSec)}</span>}
+          </FactsLine>
+        )}
+      </Box>
       {attention && (
         <AttentionLine attention={attention} isBusy={isRepairing} onRepair={() => actions.repair(item.id, attention)} />
       )}
-      {meta.kind !== 'header' && (!isConsole || view === 'cards') && (
-        <>
-          <FactsLine meta={meta}>
-            {isOnAir && <Mark text="LIVE" color={livePalette.error} />}
-            {isConsole && !!item.lengthSec && <span title="Planned length">{formatLength(item.lengthSec)}</span>}
-          </FactsLine>
-          <Notes item={item} />
-        </>
-      )}
+      {hasDetails && <Notes item={item} />}
     </Box>
   )
 }
@@ -147,14 +151,8 @@ function PlanningCells({ item, meta, actions, start }: Shown) {
   )
 }
 
-function Trailing({ item, actions, place, view, isOnAir }: Shown) {
-  if (place === 'console')
-    return (
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, height: columns.symbol, lineHeight: '18px' }}>
-        {isOnAir && view === 'list' && <Mark text="LIVE" color={livePalette.error} />}
-        <ItemTimer itemId={item.id} />
-      </Box>
-    )
+function Trailing({ item, actions, place, view }: Shown) {
+  if (place === 'console') return view === 'list' && <ItemTimer itemId={item.id} />
   const openMenu = alone(({ currentTarget }) => {
     const { left, bottom } = currentTarget.getBoundingClientRect()
     actions.openMenu(item.id, { left, top: bottom })
@@ -207,7 +205,9 @@ export const PlaylistItemRow = memo(function PlaylistItemRow(props: Props) {
       }}
       sx={lookOf(shown)}
     >
-      {meta.kind !== 'header' && <KindSymbol kind={meta.kind} isActive={isActive} />}
+      {meta.kind !== 'header' && (
+        <KindSymbol kind={meta.kind} fill={isOnAir ? livePalette.error : isActive ? livePalette.accent : undefined} />
+      )}
       {props.place === 'planning' && <PlanningCells {...shown} />}
       <Body {...shown} />
       <Trailing {...shown} />

@@ -7,8 +7,8 @@ import { editSlides, type ItemEdits } from './itemEdits.ts'
 interface Props {
   item: PlaylistItem
   items: readonly PlaylistItem[]
-  /** Null while it closes. */
-  at: { left: number; top: number } | null
+  at: { left: number; top: number }
+  isOpen: boolean
   edits: ItemEdits
   onRename: () => void
   onChoosePresentation: () => void
@@ -40,5 +40,5 @@ export function RowMenu(props: Props) {
     { label: 'Add header below', act: () => edits.add(item.id, newSectionHeader()) },
     { label: 'Remove from playlist', isRisky: true, act: onRemove },
   ]
-  return <OptionsMenu entries={entries} anchor={at} close={close} />
+  return <OptionsMenu entries={entries} anchor={at} isOpen={props.isOpen} close={close} />
 }

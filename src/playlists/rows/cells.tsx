@@ -35,17 +35,17 @@ const symbols = {
   segment: Schedule,
   other: InsertDriveFileOutlined,
 }
-export function KindSymbol({ kind, isActive }: { kind: Exclude<RowKind, 'header'>; isActive: boolean }) {
-  const Symbol = symbols[kind]
+export function KindSymbol({ kind, fill }: { kind: Exclude<RowKind, 'header'>; fill: string | undefined }) {
+  const Icon = symbols[kind]
   return (
-    <Symbol
+    <Icon
       sx={{
         width: columns.symbol,
         height: columns.symbol,
         p: '5px',
         borderRadius: 'var(--radius-md)',
-        color: isActive ? '#ffffff' : 'var(--text-secondary)',
-        bgcolor: isActive ? 'var(--accent-main)' : 'rgba(255,255,255,0.07)',
+        color: fill ? '#ffffff' : 'var(--text-secondary)',
+        bgcolor: fill ?? 'rgba(255,255,255,0.07)',
       }}
     />
   )
@@ -58,7 +58,8 @@ export function LengthCell({ seconds, onChange }: { seconds?: number; onChange: 
     const typed = text === null ? null : parseLength(text)
     if (typed !== null && typed !== (seconds ?? 0)) onChange(typed)
   }
-  if (isEditing) return <InlineField label="Planned length" initial={seconds ? formatLength(seconds) : ''} onDone={finish} />
+  if (isEditing)
+    return <InlineField label="Planned length" initial={seconds ? formatLength(seconds) : ''} onDone={finish} />
   return (
     <ButtonBase
       title="Click to edit planned length"
@@ -94,7 +95,13 @@ export function AttentionLine({ attention, isBusy, onRepair }: AttentionProps) {
     <Typography variant="body2" component="div" color="warning">
       <WarningAmber sx={{ fontSize: 14, mr: 0.5, verticalAlign: '-2px' }} />
       {text}{' '}
-      <Button size="small" color="warning" disabled={isBusy} onClick={alone(onRepair)} sx={{ py: 0, minWidth: 0, fontWeight: 700 }}>
+      <Button
+        size="small"
+        color="warning"
+        disabled={isBusy}
+        onClick={alone(onRepair)}
+        sx={{ py: 0, minWidth: 0, fontWeight: 700 }}
+      >
         {repair}
       </Button>
     </Typography>
@@ -102,7 +109,15 @@ export function AttentionLine({ attention, isBusy, onRepair }: AttentionProps) {
 }
 
 /** `children` stand first. Takes no room when it has nothing to say. */
-export function FactsLine({ meta, children }: { meta: PlaylistItemCardMeta; children?: ReactNode }) {
+export function FactsLine({
+  meta,
+  children,
+  end,
+}: {
+  meta: PlaylistItemCardMeta
+  children: ReactNode
+  end: ReactNode
+}) {
   const { keyLabel, arrangement, isProPresenter, pcoLinked, file } = meta
   return (
     <Box
@@ -122,6 +137,7 @@ export function FactsLine({ meta, children }: { meta: PlaylistItemCardMeta; chil
       {isProPresenter && <Badge title="ProPresenter">PP</Badge>}
       {pcoLinked && <LinkIcon titleAccess="Linked to Planning Center" sx={{ fontSize: 15, color: 'text.disabled' }} />}
       {file && <OriginChip dense origin={file.origin} sharedLabel={file.sharedLabel} available={file.available} />}
+      {end}
     </Box>
   )
 }

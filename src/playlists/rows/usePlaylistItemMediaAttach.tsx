@@ -25,7 +25,8 @@ interface Naming {
 }
 const failed = 'Could not create the presentation.'
 
-const carriesMedia = ({ dataTransfer: { types } }: DragEvent) => types.includes('Files') || types.includes(MEDIA_DRAG_TYPE)
+const carriesMedia = ({ dataTransfer: { types } }: DragEvent) =>
+  types.includes('Files') || types.includes(MEDIA_DRAG_TYPE)
 const defaultNameOf = ({ item, medias }: Naming) =>
   (item.kind === 'divider' ? item.label : item.titleCache?.trim()) || medias[0]?.name || 'New Presentation'
 
@@ -46,7 +47,9 @@ async function attach(item: PlaylistItem, ref: HeskRef, name: string, { applyIte
     }))
   const added = newPresentationItem(ref, name)
   await applyItemsChange((items) =>
-    isReplaced ? updateItemById(items, item.id, (row) => attachRef(row, ref, name)) : insertAfter(items, item.id, added),
+    isReplaced
+      ? updateItemById(items, item.id, (row) => attachRef(row, ref, name))
+      : insertAfter(items, item.id, added),
   )
   onItemAttached?.(isReplaced ? item.id : added.id)
 }

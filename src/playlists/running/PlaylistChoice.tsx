@@ -20,7 +20,7 @@ export const PlaylistChoice = ({ playlists }: { playlists: Playlist[] }) => (
       <Typography variant="h6" component="h2">
         Playlists
       </Typography>
-      <Typography variant="body2" color="text.secondary" sx={{ mt: 0.5 }}>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 0.5 }}>
         {playlists.length ? 'Choose the service to run.' : 'Put the songs and slides of a service in their order.'}
       </Typography>
     </Box>

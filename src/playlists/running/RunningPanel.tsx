@@ -95,7 +95,11 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
           <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => runPlaylist(null)} />
         </Box>
       </Box>
-      <PlaylistItemList place="console" {...{ playlist, view, selectedId, activeId, onAirId }} onSelect={ovcSetSelectedItemId} />
+      <PlaylistItemList
+        place="console"
+        {...{ playlist, view, selectedId, activeId, onAirId }}
+        onSelect={ovcSetSelectedItemId}
+      />
       <OpenFileRow playlist={playlist} isShown={selectedId === null} />
     </>
   )

@@ -38,7 +38,13 @@ async function loadDeck(item: PresentationItem): Promise<boolean> {
   const { ref, transpose, pcoOrigin } = item
   if (ref.source === 'pp') return false
   const { projectId, fileId, arrangement } = ref
-  return loadPlaylistItemPresentation({ projectId, fileId, arrangement, transpose, keyAtImport: pcoOrigin?.keyAtImport })
+  return loadPlaylistItemPresentation({
+    projectId,
+    fileId,
+    arrangement,
+    transpose,
+    keyAtImport: pcoOrigin?.keyAtImport,
+  })
 }
 
 async function load(item: PlaylistItem | undefined): Promise<void> {
@@ -61,5 +67,5 @@ export function syncConsoleDeck({ reload = false } = {}): void {
 
 /** Resolves when the console holds the deck of the row that was asked for last. */
 export async function deckLoaded(): Promise<void> {
-  for (let awaited; awaited !== work; ) await (awaited = work)
+  for (let awaited; awaited !== work;) await (awaited = work)
 }
