@@ -1,6 +1,7 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { loadedPlaylistItem, playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { ovcApplyItemKey, ovcApplyItemTheme } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { isPendingRef } from '../../services/playlists/items.ts'
 import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
@@ -29,9 +30,10 @@ function wantedOf(state: EditorState) {
   const transpose = item?.kind === 'item' ? item.transpose : undefined
   return { item, key: loadKeyOf(item), transpose, themes: `${playlistItemThemeId}|${playlistThemeId}` }
 }
+type Wanted = ReturnType<typeof wantedOf>
 
 /** What the console was last given. It outlives the screen: coming back to it loads nothing anew. */
-let given: ReturnType<typeof wantedOf> | null = null
+let given: Wanted | null = null
 let work: Promise<void> = Promise.resolve()
 
 async function loadDeck(item: PresentationItem): Promise<boolean> {
@@ -57,12 +59,22 @@ async function load(item: PlaylistItem | undefined): Promise<void> {
   await unloadPresentation()
 }
 
+async function restyle({ item, key, transpose, themes }: Wanted, before: Wanted): Promise<void> {
+  const fileId = deckIdOf(item)
+  if (item?.kind !== 'item' || !fileId || key !== given?.key) return
+  if (transpose !== before.transpose)
+    await ovcApplyItemKey({ fileId, transpose, keyAtImport: item.pcoOrigin?.keyAtImport })
+  if (themes !== before.themes) await ovcApplyItemTheme({ fileId })
+}
+
 /** Gives the console the deck of the selected row, else that of the active one. */
 export function syncConsoleDeck({ reload = false } = {}): void {
   const [before, wanted] = [given, wantedOf(getState())]
   given = wanted
-  if (!reload && wanted.key === (before?.key ?? 'none')) return
-  work = load(wanted.item).catch((error: unknown) => console.error('[playlistLoader] The row was not loaded:', error))
+  const report = (error: unknown) => console.error('[playlistLoader] The row was not loaded:', error)
+  if (reload || wanted.key !== (before?.key ?? 'none')) work = load(wanted.item).catch(report)
+  else if (before && (wanted.transpose !== before.transpose || wanted.themes !== before.themes))
+    work = work.then(() => restyle(wanted, before)).catch(report)
 }
 
 /** Resolves when the console holds the deck of the row that was asked for last. */
