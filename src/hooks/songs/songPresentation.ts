@@ -15,7 +15,7 @@ import { slidesOfFile } from '../saving/fileContent.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { styleSongSlides } from './songTheme.ts'
+import { programDefaultSlides, styleSongSlides } from './songTheme.ts'
 
 export interface SongBuildRequest extends SongFacts {
   /** The presentation whose slides are replaced. */
@@ -42,7 +42,8 @@ async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legac
     ...place,
   })
   const theme = get().getThemeById(fileOf(fileId)?.themeId ?? get().activeThemeId)
-  if (legacyLayout || !theme?.projectPath) return slides
+  if (legacyLayout) return slides
+  if (!theme?.projectPath) return styleSongSlides(slides, programDefaultSlides(), null)
   try {
     return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
   } catch (error) {
@@ -119,4 +120,19 @@ export async function regenerateSongSlides(request: {
   const streamId = slides.find((slide) => slide.contentSource?.streamId)?.contentSource!.streamId
   await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, streamId, linesPerSlide })
   return true
+}
+
+/** A new song of the open project, saved and shown. Answers its id. */
+export async function addSongFile(
+  song: Omit<SongBuildRequest, 'fileId'>,
+  { themeId, targetMode }: { themeId: string | null; targetMode?: string },
+): Promise<string> {
+  const fileId = get().addFile(song.title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: get().editorMode })
+  if (themeId) get().setFileThemeId(fileId, themeId)
+  await buildSongPresentationInMemory({ ...song, fileId, themeId })
+  get().clearFileHistory(fileId)
+  get().setEditorMode(targetMode ?? 'design')
+  await filesPlaced()
+  await get().flushAutoSaveNow()
+  return fileId
 }

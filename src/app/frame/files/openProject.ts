@@ -163,3 +163,13 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
     toastService.error('Could not open theme for editing.')
   }
 }
+
+/** Makes the library the open project. Fails with a sentence for the user. */
+export async function openLibraryProject(): Promise<void> {
+  await ensureLibraryReady()
+  const folder = await ensureLibraryProject()
+  if (!folder) throw new Error('Library not initialised — complete setup first.')
+  const { projectPath } = getProjectFileService()
+  const isOpen = projectPath !== null && isSameFolder(projectPath, folder)
+  if (!isOpen && !(await openProjectAt(folder))) throw new Error('Could not open Library project.')
+}
