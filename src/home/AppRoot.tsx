@@ -5,6 +5,7 @@ import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, star
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { PlaylistDialogs } from '../playlists/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { ThemeDialogs } from '../themes/index.ts'
 import { Gates } from './Gates.tsx'
@@ -98,6 +99,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ThemeDialogs />
+      <PlaylistDialogs />
     </Gates>
   )
 }
