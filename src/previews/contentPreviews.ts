@@ -4,6 +4,7 @@ import type { StoreVariant } from '../services/projectFolder/model/records.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { loadThemeSwatches } from '../services/themes/themeContent.ts'
 import { lendThemeSwatches } from '../services/themes/themeSwatches.ts'
+import { withPosterStills } from './posterStills.ts'
 import { previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
 import { bytesOf } from './stillFiles.ts'
@@ -39,7 +40,7 @@ async function draw(variant: Pictured, { sizePx, lender, isWanted }: PreviewOpti
   const key = JSON.stringify([sizePx, shown], (name, value: unknown) => (name === 'id' ? undefined : value))
   const known = cache.get(key)
   if (known) return known
-  const layers = await previewPorts.withPosterStills(shown.layers)
+  const layers = await withPosterStills(shown.layers, lender)
   const request = { ...shown, layers, backgroundEnabled: true, targetSize: sizeWithin(shown.canvasSize, sizePx) }
   const image = await enqueueThumbnailRender(async () => (isWanted?.() === false ? null : previewPorts.render(request)))
   if (!image) return null

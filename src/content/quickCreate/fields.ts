@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import { roleLabelFromId } from '../layouts/defaultLayers.ts'
+import { roleLabelFromId } from '../pour/designRoles.ts'
 import { roleContentSpec } from '../layouts/roleCards.ts'
 import { isImageLike } from '../pour/inferRoles.ts'
 import { isLiveBound } from '../pour/pourItem.ts'

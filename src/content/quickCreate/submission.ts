@@ -1,4 +1,5 @@
 import type { PassageOptions } from '../scripture/passageChunks.ts'
+import type { ScripturePassage } from '../scripture/passages.ts'
 import { detectSongKey } from '../songs/keys.ts'
 import { readPastedSong } from '../songs/pastedSong.ts'
 import type { SongFacts } from '../songs/songFacts.ts'
@@ -8,6 +9,8 @@ import { roleSchemaFor } from '../pour/roleSchemas.ts'
 /** What a type's source knows beside the fields. */
 export interface SourceOptions extends PassageOptions {
   reference?: string
+  /** The last lookup that was taken into the passage field. */
+  lookedUp?: ScripturePassage | undefined
   /** Of the words in the passage field; none for words that were pasted. */
   translation?: string | undefined
   chordPro?: string

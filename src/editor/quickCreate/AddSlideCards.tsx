@@ -7,7 +7,11 @@ import TextField from '@mui/material/TextField'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useMemo, useState, type KeyboardEvent } from 'react'
-import { buildAddSlideOptions, filterSlideTypeOptions, type SlideTypeOption } from '../../content/quickCreate/slideTypes.ts'
+import {
+  buildAddSlideOptions,
+  filterSlideTypeOptions,
+  type SlideTypeOption,
+} from '../../content/quickCreate/slideTypes.ts'
 import { pourEmptyRole } from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
@@ -27,10 +31,34 @@ const cardLook = {
   borderRadius: 'var(--radius-md)',
   '&:hover, &:focus-visible': { borderColor: 'primary.main', bgcolor: 'action.hover' },
 }
-const boxLook = { position: 'relative', aspectRatio: '16 / 9', display: 'grid', placeItems: 'center', mb: 0.25, bgcolor: '#050506', color: '#ffffffaa', fontSize: 10, fontStyle: 'italic', overflow: 'hidden', borderRadius: 'var(--radius-sm)' }
-const dotLook = { position: 'absolute', top: 3, right: 3, width: 6, height: 6, borderRadius: '50%', bgcolor: 'primary.main' }
+const boxLook = {
+  position: 'relative',
+  aspectRatio: '16 / 9',
+  display: 'grid',
+  placeItems: 'center',
+  mb: 0.25,
+  bgcolor: '#050506',
+  color: '#ffffffaa',
+  fontSize: 10,
+  fontStyle: 'italic',
+  overflow: 'hidden',
+  borderRadius: 'var(--radius-sm)',
+}
+const dotLook = {
+  position: 'absolute',
+  top: 3,
+  right: 3,
+  width: 6,
+  height: 6,
+  borderRadius: '50%',
+  bgcolor: 'primary.main',
+}
 
-function RoleCard({ option: { id: role, label }, themeId, onPick }: Omit<Props, 'onClose'> & { option: SlideTypeOption }) {
+function RoleCard({
+  option: { id: role, label },
+  themeId,
+  onPick,
+}: Omit<Props, 'onClose'> & { option: SlideTypeOption }) {
   const formatId = useEditorStore((state) => state.activeFormatId)
   const brandId = useEditorStore((state) => state.activeBrandId)
   const choice = useMemo(() => ({ role, themeId, brandId, formatIds: [formatId] }), [role, themeId, brandId, formatId])
@@ -40,10 +68,23 @@ function RoleCard({ option: { id: role, label }, themeId, onPick }: Omit<Props, 
   const isLent = source === 'brand' || source === 'theme'
   const note = poured && !poured.slides[0]?.layers.length ? 'Starts blank' : !picture && 'Rendering…'
   return (
-    <Tooltip describeChild disableInteractive enterDelay={600} title={`${label} — ${isLent ? `from the active ${source}` : 'default layout'}`}>
+    <Tooltip
+      describeChild
+      disableInteractive
+      enterDelay={600}
+      title={`${label} — ${isLent ? `from the active ${source}` : 'default layout'}`}
+    >
       <ButtonBase aria-label={`Add ${label} slide`} onClick={() => onPick(role)} sx={cardLook}>
         <Box sx={boxLook}>
-          {picture && <Box component="img" src={picture} alt="" data-preview-source={source} sx={{ position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' }} />}
+          {picture && (
+            <Box
+              component="img"
+              src={picture}
+              alt=""
+              data-preview-source={source}
+              sx={{ position: 'absolute', width: '100%', height: '100%', objectFit: 'contain' }}
+            />
+          )}
           <Box sx={{ position: 'relative' }}>{note}</Box>
           {isLent && <Box sx={dotLook} />}
         </Box>
@@ -66,7 +107,12 @@ export function AddSlideCards({ onClose, ...props }: Props) {
     event.preventDefault()
   }
   return (
-    <Box component="section" aria-label="Add a slide" onKeyDown={onKeyDown} sx={{ p: 0.5, border: '1px dashed var(--border-strong)', borderRadius: 'var(--radius-md)' }}>
+    <Box
+      component="section"
+      aria-label="Add a slide"
+      onKeyDown={onKeyDown}
+      sx={{ p: 0.5, border: '1px dashed var(--border-strong)', borderRadius: 'var(--radius-md)' }}
+    >
       <Box sx={{ display: 'flex', alignItems: 'center', pl: 0.5 }}>
         <Typography variant="subtitle2" component="h3" sx={{ flex: 1 }}>
           Add a slide
@@ -82,7 +128,10 @@ export function AddSlideCards({ onClose, ...props }: Props) {
         placeholder="Search…"
         value={search}
         onChange={(event) => setSearch(event.target.value)}
-        slotProps={{ htmlInput: { 'aria-label': 'Search' }, input: { startAdornment: <Search sx={{ fontSize: 16, mr: 0.5 }} /> } }}
+        slotProps={{
+          htmlInput: { 'aria-label': 'Search' },
+          input: { startAdornment: <Search sx={{ fontSize: 16, mr: 0.5 }} /> },
+        }}
         sx={{ p: 0.5 }}
       />
       <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(84px, 1fr))' }}>
@@ -90,7 +139,9 @@ export function AddSlideCards({ onClose, ...props }: Props) {
           <RoleCard key={option.id} option={option} {...props} />
         ))}
       </Box>
-      {!options.length && <Typography sx={{ p: 1, color: 'text.secondary', fontSize: 12 }}>No matching slide type</Typography>}
+      {!options.length && (
+        <Typography sx={{ p: 1, color: 'text.secondary', fontSize: 12 }}>No matching slide type</Typography>
+      )}
     </Box>
   )
 }

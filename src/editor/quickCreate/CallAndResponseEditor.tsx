@@ -5,7 +5,8 @@ import { joinPairs, parseReading } from '../../content/quickCreate/reading.ts'
 import { QuickCreateFieldRow } from './QuickCreateFieldRow.tsx'
 import type { QuickCreateForm } from './useQuickCreateForm.ts'
 
-const pasteHint = 'Line pairs, “Word:” prefixes like Leader:/All:, or a pasted spreadsheet (tab/CSV) — any of the three works.'
+const pasteHint =
+  'Line pairs, “Word:” prefixes like Leader:/All:, or a pasted spreadsheet (tab/CSV) — any of the three works.'
 
 export function CallAndResponseEditor({ form }: { form: QuickCreateForm }) {
   const [pasted, setPasted] = useState('')
@@ -15,10 +16,16 @@ export function CallAndResponseEditor({ form }: { form: QuickCreateForm }) {
     setPasted(text)
     const { pairs, detectedLeaderLabel, detectedAllLabel } = parseReading(text)
     if (pairs.length) form.fill(joinPairs(pairs))
-    if (detectedLeaderLabel && detectedAllLabel) form.setOptions({ labels: { leader: detectedLeaderLabel, all: detectedAllLabel } })
+    if (detectedLeaderLabel && detectedAllLabel)
+      form.setOptions({ labels: { leader: detectedLeaderLabel, all: detectedAllLabel } })
   }
   const labelField = (side: 'leader' | 'all', label: string) => (
-    <TextField size="small" label={label} value={labels[side]} onChange={({ target: { value } }) => form.setOptions({ labels: { ...labels, [side]: value } })} />
+    <TextField
+      size="small"
+      label={label}
+      value={labels[side]}
+      onChange={({ target: { value } }) => form.setOptions({ labels: { ...labels, [side]: value } })}
+    />
   )
   const named: Record<string, string> = { call: leader, response: all }
   return (

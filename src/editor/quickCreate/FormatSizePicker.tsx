@@ -38,8 +38,16 @@ function FormatButton({ formatId, submission, onToggle }: Props & { formatId: st
       }}
     >
       <Box
-        sx={{ height: heightPx, bgcolor: '#050506', backgroundSize: 'cover', filter: isSelected ? 'none' : 'grayscale(1)' }}
-        style={{ width: Math.round((heightPx * width) / height), backgroundImage: picture ? `url(${picture})` : undefined }}
+        sx={{
+          height: heightPx,
+          bgcolor: '#050506',
+          backgroundSize: 'cover',
+          filter: isSelected ? 'none' : 'grayscale(1)',
+        }}
+        style={{
+          width: Math.round((heightPx * width) / height),
+          backgroundImage: picture ? `url(${picture})` : undefined,
+        }}
       />
       {isSelected && <CheckCircle color="primary" sx={{ position: 'absolute', top: 2, right: 2, fontSize: 15 }} />}
       <Typography variant="caption" sx={{ lineHeight: 1.2 }}>

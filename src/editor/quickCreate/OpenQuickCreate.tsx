@@ -1,6 +1,11 @@
 import { useState } from 'react'
 import { defaultNameOf, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
-import { addToOpenFile, pourEmptyRole, pourSubmission, type SubmissionSlides } from '../../hooks/quickCreate/submissionSlides.ts'
+import {
+  addToOpenFile,
+  pourEmptyRole,
+  pourSubmission,
+  type SubmissionSlides,
+} from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { createFromQuickCreate, isLibraryFirstContent } from './createFromQuickCreate.ts'

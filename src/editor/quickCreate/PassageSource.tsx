@@ -13,7 +13,11 @@ import { usePassageLookup } from './usePassageLookup.ts'
 import type { QuickCreateForm } from './useQuickCreateForm.ts'
 
 const Choice = ({ label, isOn, onChange }: { label: string; isOn: boolean; onChange: (isOn: boolean) => void }) => (
-  <FormControlLabel label={label} control={<Switch size="small" checked={isOn} onChange={(_event, on) => onChange(on)} />} sx={{ m: 0, gap: 0.5 }} />
+  <FormControlLabel
+    label={label}
+    control={<Switch size="small" checked={isOn} onChange={(_event, on) => onChange(on)} />}
+    sx={{ m: 0, gap: 0.5 }}
+  />
 )
 
 /** A lookup never replaces words that the user pasted or changed: it is offered instead. */
@@ -33,12 +37,19 @@ export function PassageSource({ form }: { form: QuickCreateForm }) {
     form.fill({ text: pasted?.text ?? words })
     // Words without the marks of a lookup may be of any translation.
     const isStillLookedUp = !pasted && /\[\d+\]/.test(words)
-    form.setOptions({ ...(pasted && { reference: pasted.reference }), translation: isStillLookedUp ? translation : undefined })
+    form.setOptions({
+      ...(pasted && { reference: pasted.reference }),
+      translation: isStillLookedUp ? translation : undefined,
+    })
   }
   const offered = isOwnText && lookup.passage?.text !== lookedUp?.text ? lookup.passage : null
   return (
     <>
-      <ScriptureReferenceInput value={reference} onChange={(typed) => form.setOptions({ reference: typed })} lookup={lookup} />
+      <ScriptureReferenceInput
+        value={reference}
+        onChange={(typed) => form.setOptions({ reference: typed })}
+        lookup={lookup}
+      />
       {lookup.error && !isOwnText && (
         <Typography role="alert" variant="body2" color="error" sx={{ mt: -1 }}>
           {lookup.error}
@@ -46,7 +57,12 @@ export function PassageSource({ form }: { form: QuickCreateForm }) {
       )}
       <QuickCreateFieldRow field={form.fields[0]!} form={form} onText={write} />
       {offered && (
-        <Button size="small" startIcon={<AutoAwesome />} onClick={() => take(offered)} sx={{ justifySelf: 'start', mt: -1.5 }}>
+        <Button
+          size="small"
+          startIcon={<AutoAwesome />}
+          onClick={() => take(offered)}
+          sx={{ justifySelf: 'start', mt: -1.5 }}
+        >
           {`Use imported: ${offered.reference} (${offered.translation})`}
         </Button>
       )}

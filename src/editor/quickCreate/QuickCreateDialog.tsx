@@ -9,7 +9,6 @@ import Typography from '@mui/material/Typography'
 import { Suspense, useState, type KeyboardEvent } from 'react'
 import { buildAddSlideOptions, opensQuickCreate, sourceKindOf } from '../../content/quickCreate/slideTypes.ts'
 import { hasContent, type QuickCreateSubmission, type SourceOptions } from '../../content/quickCreate/submission.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
 import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
 import { CallAndResponseEditor } from './CallAndResponseEditor.tsx'
@@ -41,30 +40,47 @@ function Details({ form }: { form: QuickCreateForm }) {
   if (kind === 'song') return <SongSource form={form} />
   if (kind === 'passage') return <PassageSource form={form} />
   if (kind === 'reading') return <CallAndResponseEditor form={form} />
-  return form.fields.map((field, index) => <QuickCreateFieldRow key={field.key} field={field} form={form} autoFocus={index === 0} />)
+  return form.fields.map((field, index) => (
+    <QuickCreateFieldRow key={field.key} field={field} form={form} autoFocus={index === 0} />
+  ))
 }
 
 function ThemeChoice({ themeId, onChange }: { themeId: string | null; onChange: (themeId: string | null) => void }) {
   const [isChoosing, setChoosing] = useState(false)
-  const pick = async (idOrFolder: string | null) => {
-    setChoosing(false)
-    onChange(useEditorStore.getState().themes.find(({ id, projectPath }) => [id, projectPath].includes(idOrFolder ?? ''))?.id ?? null)
-  }
   return (
     <>
       <Suspense fallback={<Box sx={{ height: 48 }} />}>
         <ThemeChip themeId={themeId} onClick={() => setChoosing(true)} />
       </Suspense>
       <Suspense fallback={null}>
-        {isChoosing && <ThemeChooserDialog open onlyThemes allowClear selectedProjectId={themeId} onPick={(id) => void pick(id)} onClear={() => void pick(null)} onClose={() => setChoosing(false)} />}
+        {isChoosing && (
+          <ThemeChooserDialog
+            open
+            onlyThemes
+            allowClear
+            selectedProjectId={themeId}
+            onPick={onChange}
+            onClear={() => onChange(null)}
+            onClose={() => setChoosing(false)}
+          />
+        )}
       </Suspense>
     </>
   )
 }
 
-const column = { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignContent: 'start', overflowY: 'auto', px: 3, py: 2 }
-const toggled = (ids: string[], id: string) => (ids.includes(id) && ids.length > 1 ? ids.filter((one) => one !== id) : [...new Set([...ids, id])])
-const listTypes = () => buildAddSlideOptions(listDesignRoles()).filter(({ id }) => id === 'generic' || opensQuickCreate(id))
+const column = {
+  display: 'grid',
+  gridTemplateColumns: 'minmax(0, 1fr)',
+  alignContent: 'start',
+  overflowY: 'auto',
+  px: 3,
+  py: 2,
+}
+const toggled = (ids: string[], id: string) =>
+  ids.includes(id) && ids.length > 1 ? ids.filter((one) => one !== id) : [...new Set([...ids, id])]
+const listTypes = () =>
+  buildAddSlideOptions(listDesignRoles()).filter(({ id }) => id === 'generic' || opensQuickCreate(id))
 
 /** A type and a few details, or a source, become slides. Mount it anew for each opening. */
 export function QuickCreateDialog(props: QuickCreateDialogProps) {
@@ -82,7 +98,9 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
       await action(submission)
       setProgress({})
     } catch (error) {
-      setProgress({ error: (error instanceof Error && error.message) || 'Nothing could be created from those details.' })
+      setProgress({
+        error: (error instanceof Error && error.message) || 'Nothing could be created from those details.',
+      })
     }
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -97,9 +115,25 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
       // A click beside it must not cost the words that were typed.
       onClose={(_event, reason) => reason !== 'backdropClick' && onClose()}
       onKeyDown={onKeyDown}
-      slotProps={{ paper: { sx: { maxWidth: 1040, height: 660, m: 2, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' } } }}
+      slotProps={{
+        paper: {
+          sx: { maxWidth: 1040, height: 660, m: 2, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' },
+        },
+      }}
     >
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 3, pl: 3, pr: 1.5, pt: 2, pb: 1.5, borderBottom: 1, borderColor: 'divider' }}>
+      <Box
+        sx={{
+          display: 'flex',
+          alignItems: 'center',
+          gap: 3,
+          pl: 3,
+          pr: 1.5,
+          pt: 2,
+          pb: 1.5,
+          borderBottom: 1,
+          borderColor: 'divider',
+        }}
+      >
         <Typography id="quick-create" variant="h4" component="h2">
           {title}
         </Typography>
@@ -109,13 +143,20 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
         </IconButton>
       </Box>
       <Box sx={{ flex: 1, minHeight: 0, display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) minmax(0, 1fr)' }}>
-        <Box key={role} component="section" aria-label="Details" sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}>
+        <Box
+          key={role}
+          component="section"
+          aria-label="Details"
+          sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}
+        >
           <Details form={form} />
         </Box>
         <Box sx={{ ...column, gap: 1 }}>
           <QuickCreatePreview key={role} submission={submission} />
           <ThemeChoice themeId={themeId} onChange={setThemeId} />
-          {!props.formatIds && role !== 'lyrics' && <FormatSizePicker submission={submission} onToggle={(id) => setFormatIds(toggled(formatIds, id))} />}
+          {!props.formatIds && role !== 'lyrics' && (
+            <FormatSizePicker submission={submission} onToggle={(id) => setFormatIds(toggled(formatIds, id))} />
+          )}
         </Box>
       </Box>
       {progress.error && <Alert severity="error">{progress.error}</Alert>}

@@ -24,11 +24,24 @@ function MediaField({ field: { key, label }, form, autoFocus }: Props) {
     const chosen = file && (await importDroppedMediaFile(file, null))
     if (chosen) form.setMedia(key, { ...chosen, fit: media?.fit ?? 'contain', alt: media?.alt ?? '' })
   }
-  const thumbnail = media && <Box component="img" src={media.src} alt="" sx={{ width: 40, height: 24, objectFit: 'cover' }} />
+  const thumbnail = media && (
+    <Box component="img" src={media.src} alt="" sx={{ width: 40, height: 24, objectFit: 'cover' }} />
+  )
   return (
     <>
-      <input ref={chooser} hidden type="file" accept="image/*" onChange={(event) => void take(event.target.files?.[0])} />
-      <Button autoFocus={autoFocus} variant="outlined" startIcon={thumbnail ?? <ImageOutlined />} onClick={() => chooser.current?.click()}>
+      <input
+        ref={chooser}
+        hidden
+        type="file"
+        accept="image/*"
+        onChange={(event) => void take(event.target.files?.[0])}
+      />
+      <Button
+        autoFocus={autoFocus}
+        variant="outlined"
+        startIcon={thumbnail ?? <ImageOutlined />}
+        onClick={() => chooser.current?.click()}
+      >
         {media ? 'Change…' : `Choose ${label.toLowerCase()}…`}
       </Button>
       {media && (
@@ -61,7 +74,12 @@ function UnplacedMark({ field: { key }, form }: Props) {
   const isLeftOut = form.leftOut.includes(key)
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: -1 }}>
-      <Chip size="small" color={isLeftOut ? 'default' : 'success'} variant="outlined" label={isLeftOut ? 'Not in this template' : 'Added to design'} />
+      <Chip
+        size="small"
+        color={isLeftOut ? 'default' : 'success'}
+        variant="outlined"
+        label={isLeftOut ? 'Not in this template' : 'Added to design'}
+      />
       <Button size="small" onClick={() => form.setLeftOut(key, !isLeftOut)}>
         {isLeftOut ? 'Add to design' : 'Remove'}
       </Button>

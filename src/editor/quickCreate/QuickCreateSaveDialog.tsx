@@ -49,13 +49,24 @@ export function QuickCreateSaveDialog({ initialName, isLibraryFirstContent, onCl
               setProgress({})
             }}
           />
-          <TextField select label="Save to" value={kind} disabled={isCreating} onChange={(event) => setKind(event.target.value as Kind)}>
+          <TextField
+            select
+            label="Save to"
+            value={kind}
+            disabled={isCreating}
+            onChange={(event) => setKind(event.target.value as Kind)}
+          >
             <MenuItem value="library">Library</MenuItem>
             {openProject && <MenuItem value="project">{`Project: ${openProject.name}`}</MenuItem>}
             <MenuItem value="newProject">New project</MenuItem>
           </TextField>
           {kind === 'newProject' && (
-            <TextField label="New project name" value={projectName ?? name} disabled={isCreating} onChange={(event) => setProjectName(event.target.value)} />
+            <TextField
+              label="New project name"
+              value={projectName ?? name}
+              disabled={isCreating}
+              onChange={(event) => setProjectName(event.target.value)}
+            />
           )}
           {error && <Alert severity="error">{error}</Alert>}
         </DialogContent>

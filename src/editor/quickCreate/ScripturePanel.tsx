@@ -29,7 +29,11 @@ export function ScripturePanel({ reference: initial, onInsert, onClose }: Props)
       <DialogTitle id="scripture-panel">Insert scripture</DialogTitle>
       <DialogContent sx={{ display: 'grid', gap: 2, '&&': { pt: 1 } }}>
         <ScriptureReferenceInput value={reference} onChange={setReference} lookup={lookup} />
-        <Typography role="status" color={error ? 'error' : passage ? 'textPrimary' : 'textSecondary'} sx={{ height: 200, overflowY: 'auto' }}>
+        <Typography
+          role="status"
+          color={error ? 'error' : passage ? 'textPrimary' : 'textSecondary'}
+          sx={{ height: 200, overflowY: 'auto' }}
+        >
           {error ?? passage?.text ?? 'Type a book, a chapter and the verses.'}
         </Typography>
       </DialogContent>

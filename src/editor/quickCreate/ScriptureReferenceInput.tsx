@@ -3,8 +3,12 @@ import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
-import { useMemo, useRef, useState, type KeyboardEvent } from 'react'
-import { parseBibleBookPrefix, parsePassageReference, suggestScriptureReferences } from '../../content/scripture/references.ts'
+import { useMemo, useState, type KeyboardEvent } from 'react'
+import {
+  parseBibleBookPrefix,
+  parsePassageReference,
+  suggestScriptureReferences,
+} from '../../content/scripture/references.ts'
 import { listScriptureTranslations } from '../../services/scripture/scriptureService.ts'
 import type { PassageLookup } from './usePassageLookup.ts'
 
@@ -27,9 +31,9 @@ interface Props {
 export function ScriptureReferenceInput({ value, onChange, lookup }: Props) {
   const suggestions = useMemo(() => (value.trim() ? suggestScriptureReferences(value) : []), [value])
   const [isOpen, setOpen] = useState(false)
-  const isChoosing = useRef(false)
+  const [isChoosing, setChoosing] = useState(false)
   const onKeyDown = (event: KeyboardEvent & { defaultMuiPrevented?: boolean }) => {
-    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') isChoosing.current = true
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') setChoosing(true)
     const isAtEnd = (event.target as HTMLInputElement).selectionStart === value.length
     const completed = event.key === ' ' && isAtEnd ? afterSpace(value, suggestions) : null
     if (completed) {
@@ -38,13 +42,13 @@ export function ScriptureReferenceInput({ value, onChange, lookup }: Props) {
     }
     if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return
     event.preventDefault()
-    if (isChoosing.current || !parsePassageReference(value)) return
+    if (isChoosing || !parsePassageReference(value)) return
     event.defaultMuiPrevented = true
     setOpen(false)
     lookup.askNow()
   }
   const change = (text: string, isPicked: boolean) => {
-    isChoosing.current = false
+    setChoosing(false)
     onChange(isPicked && parseBibleBookPrefix(text)?.rest === '' ? `${text} ` : text)
   }
   return (
@@ -54,8 +58,8 @@ export function ScriptureReferenceInput({ value, onChange, lookup }: Props) {
         autoHighlight
         disableClearable
         size="small"
-        // A list of what is typed already would only cover the passage.
-        open={isOpen && suggestions.some((one) => one !== value)}
+        // Once the reference is whole, the list would only cover the passage.
+        open={isOpen && suggestions.length > 0 && (isChoosing || !parsePassageReference(value))}
         onOpen={() => setOpen(true)}
         onClose={() => setOpen(false)}
         options={suggestions}
@@ -69,7 +73,13 @@ export function ScriptureReferenceInput({ value, onChange, lookup }: Props) {
         renderInput={(field) => (
           <Box sx={{ position: 'relative' }}>
             <TextField {...field} autoFocus label="Reference" placeholder="John 3:16" />
-            {lookup.isPending && <CircularProgress size={16} aria-label="Looking up…" sx={{ position: 'absolute', right: 12, top: 'calc(50% - 8px)' }} />}
+            {lookup.isPending && (
+              <CircularProgress
+                size={16}
+                aria-label="Looking up…"
+                sx={{ position: 'absolute', right: 12, top: 'calc(50% - 8px)' }}
+              />
+            )}
           </Box>
         )}
       />

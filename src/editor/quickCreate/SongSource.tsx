@@ -50,7 +50,14 @@ function SongSearch({ form }: { form: QuickCreateForm }) {
             <ListItemText primary={title} secondary={subtitle} />
           </li>
         )}
-        renderInput={(field) => <TextField {...field} label="Song" placeholder="Find a song — your library or Planning Center" slotProps={{ ...field.slotProps, inputLabel: { ...field.slotProps.inputLabel, shrink: true } }} />}
+        renderInput={(field) => (
+          <TextField
+            {...field}
+            label="Song"
+            placeholder="Find a song — your library or Planning Center"
+            slotProps={{ ...field.slotProps, inputLabel: { ...field.slotProps.inputLabel, shrink: true } }}
+          />
+        )}
       />
       {loaded.isPending && <LinearProgress aria-label="Loading the song" sx={{ mt: -1.5 }} />}
       {!loaded.isPending && (failure ?? loaded.answer) && (
@@ -70,7 +77,10 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
   const write = (chart: string) => {
     // Key and rights are those of the song that was here: none of its lines is left when another was pasted over it.
     const isSameSong = chart.split('\n').some((line) => line.trim().length > 12 && chordPro.includes(line))
-    form.setOptions({ chordPro: chart, ...(chordPro.length > 80 && !isSameSong && { key: undefined, song: undefined }) })
+    form.setOptions({
+      chordPro: chart,
+      ...(chordPro.length > 80 && !isSameSong && { key: undefined, song: undefined }),
+    })
   }
   return (
     <>
@@ -86,7 +96,10 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
         placeholder={chartPlaceholder}
         value={chordPro}
         onChange={(event) => write(event.target.value)}
-        slotProps={{ inputLabel: { shrink: true }, htmlInput: { spellCheck: false, style: { fontFamily: 'monospace' } } }}
+        slotProps={{
+          inputLabel: { shrink: true },
+          htmlInput: { spellCheck: false, style: { fontFamily: 'monospace' } },
+        }}
       />
       <TextField
         size="small"
@@ -103,7 +116,9 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
           label="Key"
           helperText="Transposes the chart."
           value={key}
-          onChange={({ target: { value } }) => form.setOptions({ key: value, chordPro: transposeChart(chordPro, key, value) })}
+          onChange={({ target: { value } }) =>
+            form.setOptions({ key: value, chordPro: transposeChart(chordPro, key, value) })
+          }
         >
           {(keys.some((one) => one.key === key) ? keys : [{ key, label: key }, ...keys]).map((one) => (
             <MenuItem key={one.key} value={one.key}>
@@ -111,7 +126,13 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
             </MenuItem>
           ))}
         </TextField>
-        <TextField select size="small" label="Lines per slide" value={linesPerSlide} onChange={(event) => form.setOptions({ linesPerSlide: Number(event.target.value) })}>
+        <TextField
+          select
+          size="small"
+          label="Lines per slide"
+          value={linesPerSlide}
+          onChange={(event) => form.setOptions({ linesPerSlide: Number(event.target.value) })}
+        >
           {lineCounts.map((count) => (
             <MenuItem key={count} value={count}>
               {count || 'Whole section'}

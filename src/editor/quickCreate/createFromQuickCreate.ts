@@ -13,12 +13,17 @@ export const isLibraryFirstContent = (role: string): boolean => role === 'lyrics
 /** The open project, when it is one that new files belong in: neither a theme nor a pack nor the library itself. */
 export function openSaveProject(): { name: string } | null {
   const { manifest, projectPath: folderPath } = getProjectFileService()
-  const isOrdinary = manifest?.role !== 'library' && !classifyImportSource({ id: manifest?.id, role: manifest?.role, folderPath })
+  const isOrdinary =
+    manifest?.role !== 'library' && !classifyImportSource({ id: manifest?.id, role: manifest?.role, folderPath })
   return isOrdinary ? openNamedProject() : null
 }
 
 /** Makes the file and leaves it open in the editor. Fails with a sentence for the user. */
-export async function createFromQuickCreate(submission: QuickCreateSubmission, name: string, location: QuickCreateLocation): Promise<string> {
+export async function createFromQuickCreate(
+  submission: QuickCreateSubmission,
+  name: string,
+  location: QuickCreateLocation,
+): Promise<string> {
   await projectStarted()
   if (location.kind === 'newProject') await createProjectIn(location.name)
   if (location.kind === 'library') await openLibraryProject()

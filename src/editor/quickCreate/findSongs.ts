@@ -22,7 +22,11 @@ async function readLibrarySong(filePath: string): ReturnType<FoundSong['load']> 
   const slides = toSongLineSlides(loadFileSlides(file, file.id).slides.toSorted((a, b) => a.order - b.order))
   const [main] = file.arrangements ?? []
   const chordPro = buildChordProFromSlides({ slides }).trim()
-  return { chordPro, key: file.song?.key, song: { ...file.song, sequence: main?.sections, arrangementName: main?.name } }
+  return {
+    chordPro,
+    key: file.song?.key,
+    song: { ...file.song, sequence: main?.sections, arrangementName: main?.name },
+  }
 }
 
 export const findLibrarySongs = (query: string): FoundSong[] =>
@@ -38,7 +42,16 @@ export const findLibrarySongs = (query: string): FoundSong[] =>
 
 async function readPlanningCenterSong(songId: string): ReturnType<FoundSong['load']> {
   const details = await (await restoredPlanningCenter()).getSongDetails(songId)
-  const { arrangementId, arrangementName, sequence, ccliNumber, author, copyright, bpm: tempo, meter: timeSignature } = details
+  const {
+    arrangementId,
+    arrangementName,
+    sequence,
+    ccliNumber,
+    author,
+    copyright,
+    bpm: tempo,
+    meter: timeSignature,
+  } = details
   const source = arrangementId ? { kind: 'pco' as const, songId, arrangementId } : { kind: 'chordpro' as const }
   const song = { source, arrangementName, sequence, ccliNumber, author, copyright, tempo, timeSignature }
   return { chordPro: details.chordChart || details.lyrics, key: details.key, song }

@@ -1,7 +1,11 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { ScripturePassage } from '../../content/scripture/passages.ts'
 import { parsePassageReference } from '../../content/scripture/references.ts'
-import { chosenTranslation, lookupScripturePassage, rememberTranslation } from '../../services/scripture/scriptureService.ts'
+import {
+  chosenTranslation,
+  lookupScripturePassage,
+  rememberTranslation,
+} from '../../services/scripture/scriptureService.ts'
 import { useLatestAnswer } from './useLatestAnswer.ts'
 
 export interface PassageLookup {

@@ -1,5 +1,6 @@
 import { splitPairs } from '../../content/quickCreate/reading.ts'
 import { songOfSubmission, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
+import { formatPassageReference, parsePassageReference } from '../../content/scripture/references.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { buildSongBlock, withSongCredit } from '../../content/songs/songFacts.ts'
 import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
@@ -62,7 +63,9 @@ const pourSong: Pour = async (submission, setting, mostSlides) => {
 }
 
 const pourPassage: Pour = ({ content, options }, setting, mostSlides) => {
-  const passage = { reference: options.reference ?? '', text: content['text'] ?? '', translation: options.translation }
+  const typed = parsePassageReference(options.reference ?? '')
+  const reference = typed ? formatPassageReference(typed) : (options.reference ?? '')
+  const passage = { reference, text: content['text'] ?? '', translation: options.translation }
   return buildScriptureSlides(passage, setting, { ...options, mostSlides })
 }
 
