@@ -17,7 +17,8 @@ import type { VariantKey } from '../../services/projectFolder/model/variantKeys.
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import { onKeys } from '../../app/index.ts'
-import { addSlide, listOpenSlides, moveSlideBy } from './fileSlides.ts'
+import { useAddSlideFlow } from '../quickCreate/useAddSlideFlow.tsx'
+import { listOpenSlides, moveSlideBy } from './fileSlides.ts'
 import { groupOf, SlideMenu, type MenuPlace } from './SlideMenu.tsx'
 import { panelInsetPx, SlidesPanelShell } from './SlidesPanelShell.tsx'
 import { ProjectionNoticeBadge } from './ProjectionNoticeBadge.tsx'
@@ -227,6 +228,7 @@ function EmptyList() {
 export function SlidesPanel() {
   const isOpen = useEditorStore((state) => state.leftPanelWidth > 0)
   const hasSlides = useEditorStore((state) => listOpenSlides(state).length > 0)
+  const { toggle, cards } = useAddSlideFlow()
   const setOpen = (isOn: boolean) => getState().setLeftPanelWidth(isOn ? openWidthPx : 0)
   return (
     <>
@@ -247,9 +249,9 @@ export function SlidesPanel() {
         title="Slides"
         width={openWidthPx}
         emptyState={<EmptyList />}
-        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: () => void addSlide() }}
+        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: toggle }}
       >
-        {hasSlides && <SlideList />}
+        {cards || (hasSlides && <SlideList />)}
       </SlidesPanelShell>
     </>
   )
