@@ -36,20 +36,23 @@ function withPlainWords(layer: Layer, context: ResolverContext): Layer {
  * Outputs have no swatches: every colour that follows one travels as it is now. Those that lead nowhere keep the colour
  * beside them.
  */
+export function resolveLayerSwatches(layers: readonly Layer[], values: ResolverContext): Layer[] {
+  const asLiteral: Change = (key, reference) => {
+    const color = /colorRef$/i.test(key) ? resolveValueRef(reference, values) : null
+    return typeof color === 'string' && color ? { literal: color } : reference
+  }
+  return layers.map((layer) => withPlainWords(mapDeep(layer, asLiteral), values))
+}
+
 export function resolveRenderStateSwatches(
   state: SlideRenderState,
   context: ResolverContext,
   themeId?: string | null,
 ): SlideRenderState {
   const values = themeId ? { ...context, activeThemeId: themeId } : context
-  const asLiteral: Change = (key, reference) => {
-    const color = /colorRef$/i.test(key) ? resolveValueRef(reference, values) : null
-    return typeof color === 'string' && color ? { literal: color } : reference
-  }
-  const resolve = (layer: Layer) => withPlainWords(mapDeep(layer, asLiteral), values)
   return {
     ...state,
-    layers: state.layers.map(resolve),
-    ...(state.overlayLayers && { overlayLayers: state.overlayLayers.map(resolve) }),
+    layers: resolveLayerSwatches(state.layers, values),
+    ...(state.overlayLayers && { overlayLayers: resolveLayerSwatches(state.overlayLayers, values) }),
   }
 }

@@ -33,6 +33,8 @@ export interface SlideSource {
   /** Empty for a project that another window saves: its pictures are stored there. */
   projectPath: string
   slide: Pick<StoreSlide, 'id' | 'variants' | 'primaryLanguage' | 'primaryFormatId' | 'themeRef'>
+  /** It looks otherwise than in its file, as in a playlist's theme: its picture is not stored. */
+  isPassing?: boolean
   fileThemeId?: string
   presentationBackgroundEnabled?: boolean
 }

@@ -1,5 +1,5 @@
 import { drawStill, storeStill } from './drawStill.ts'
-import { previewPorts } from './previewPorts.ts'
+import { previewPorts, type SlideSource } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
 import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress } from './stillFiles.ts'
 import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
@@ -20,16 +20,7 @@ const blank: Still = Object.freeze({ url: null, fresh: true })
 /** An image element that has just been given the old address must still find it. */
 const releaseAfterMs = 2000
 
-/** Its last picture would still show what was deleted. */
-function isBlank({ fileId, slideId, formatId }: StillAddress): boolean {
-  const source = previewPorts.findSlide(fileId, slideId)
-  return source !== null && !findStillVariant(source.slide, formatId)
-}
-function describe({ fileId, slideId, formatId }: StillAddress) {
-  const source = previewPorts.findSlide(fileId, slideId)
-  const found = source && findStillVariant(source.slide, formatId)
-  return found && { source, ...found, stamp: stampOfSlide(source, found.variant) }
-}
+type FindSlide = (address: StillAddress) => SlideSource | null
 
 /** The small pictures of the open files' slides. Stored ones show at once; missing and old ones are drawn one by one. */
 export class SlideStills {
@@ -40,12 +31,17 @@ export class SlideStills {
   private readonly listeners = new Set<(address: StillAddress) => void>()
   private isDrawing = false
   private generation = 0
+  private readonly findSlide: FindSlide
+
+  constructor(findSlide: FindSlide = ({ fileId, slideId }) => previewPorts.findSlide(fileId, slideId)) {
+    this.findSlide = findSlide
+  }
 
   get(fileId: string, slideId: string, formatId: string): Still {
     const address = { fileId, slideId, formatId }
-    if (isBlank(address)) return blank
+    if (this.isBlank(address)) return blank
     const picture = this.pictures.get(stillKey(address))
-    return picture ? { url: picture.url, fresh: picture.stamp === describe(address)?.stamp } : none
+    return picture ? { url: picture.url, fresh: picture.stamp === this.describe(address)?.stamp } : none
   }
   /** Asks for an up-to-date picture. The newest wish is served first; listeners hear of each that came. */
   request(fileId: string, slideId: string, formatId: string): void {
@@ -55,7 +51,7 @@ export class SlideStills {
     if (!look) this.looked.set(key, (look = this.readStored(address)))
     void look.then(() => {
       // Its file is still being opened: the next request looks again.
-      if (!describe(address)) this.looked.delete(key)
+      if (!this.describe(address)) this.looked.delete(key)
       if (!this.looked.has(key) || this.get(fileId, slideId, formatId).fresh) return
       this.wishes.delete(key)
       this.wishes.set(key, address)
@@ -77,6 +73,16 @@ export class SlideStills {
     for (const map of [this.pictures, this.looked, this.wishes]) map.clear()
   }
 
+  /** Its last picture would still show what was deleted. */
+  private isBlank(address: StillAddress): boolean {
+    const source = this.findSlide(address)
+    return source !== null && !findStillVariant(source.slide, address.formatId)
+  }
+  private describe(address: StillAddress) {
+    const source = this.findSlide(address)
+    const found = source && findStillVariant(source.slide, address.formatId)
+    return found && { source, ...found, stamp: stampOfSlide(source, found.variant) }
+  }
   private show(address: StillAddress, image: Blob, stamp: string | null): void {
     const key = stillKey(address)
     const former = this.pictures.get(key)?.url
@@ -86,7 +92,7 @@ export class SlideStills {
   }
   private async readStored(address: StillAddress): Promise<void> {
     const { generation } = this
-    const found = describe(address)
+    const found = this.describe(address)
     if (!found?.isExact) return
     const { projectPath } = found.source
     try {
@@ -119,14 +125,15 @@ export class SlideStills {
     const [key, address] = newest
     this.wishes.delete(key)
     const { generation } = this
-    const found = describe(address)
+    const found = this.describe(address)
     if (!found || found.stamp === this.pictures.get(key)?.stamp) return
     const { source, variant, stamp, isExact } = found
     const image = await drawStill(variant, 'tile', source)
     if (generation !== this.generation) return
     this.show(address, image, stamp)
     // Another format's picture stands in for this one, but not on disk.
-    if (isExact) await storeStill({ projectPath: source.projectPath, address, kind: 'tile', image, stamp })
+    if (isExact && !source.isPassing)
+      await storeStill({ projectPath: source.projectPath, address, kind: 'tile', image, stamp })
   }
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { slideStills, type Still } from './slideStills.ts'
+import { slideStills, type SlideStills, type Still } from './slideStills.ts'
 import { stillKey, type StillAddress } from './stillFiles.ts'
 
 /** After an edit, so that typing doesn't draw a picture for every letter. */
@@ -12,24 +12,25 @@ const restMs = 400
 export function useSlideStill(
   { fileId, slideId, formatId }: StillAddress,
   changedBy: unknown,
+  stills: SlideStills = slideStills,
 ): Still & { place: (element: Element | null) => void } {
   const [element, place] = useState<Element | null>(null)
-  const [still, setStill] = useState(() => slideStills.get(fileId, slideId, formatId))
+  const [still, setStill] = useState(() => stills.get(fileId, slideId, formatId))
   useEffect(() => {
     const own = stillKey({ fileId, slideId, formatId })
-    const read = () => setStill(slideStills.get(fileId, slideId, formatId))
+    const read = () => setStill(stills.get(fileId, slideId, formatId))
     read()
-    return slideStills.onChange((changed) => {
+    return stills.onChange((changed) => {
       if (stillKey(changed) === own) read()
     })
-  }, [fileId, slideId, formatId])
+  }, [fileId, slideId, formatId, stills])
   const hasPicture = still.url !== null
   useEffect(() => {
     if (!element) return undefined
     let timer: ReturnType<typeof setTimeout> | undefined
     const ask = () => {
-      setStill(slideStills.get(fileId, slideId, formatId))
-      slideStills.request(fileId, slideId, formatId)
+      setStill(stills.get(fileId, slideId, formatId))
+      stills.request(fileId, slideId, formatId)
     }
     const watch = new IntersectionObserver((entries) => {
       clearTimeout(timer)
@@ -40,6 +41,6 @@ export function useSlideStill(
       clearTimeout(timer)
       watch.disconnect()
     }
-  }, [element, fileId, slideId, formatId, changedBy, hasPicture])
+  }, [element, fileId, slideId, formatId, changedBy, hasPicture, stills])
   return { ...still, place }
 }

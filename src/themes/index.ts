@@ -1,3 +1,4 @@
+import { lazy } from 'react'
 import { filePorts, framePorts } from '../app/index.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -19,3 +20,8 @@ joinFolderPorts({
 })
 
 export { ThemeDialogs } from './ThemeDialogs.tsx'
+/** Both load when they are first shown: put them inside a `Suspense`. */
+export const ThemeChip = lazy(async () => ({ default: (await import('./ThemeChip.tsx')).ThemeChip }))
+export const ThemeChooserDialog = lazy(async () => ({
+  default: (await import('./ThemeChooserDialog.tsx')).ThemeChooserDialog,
+}))

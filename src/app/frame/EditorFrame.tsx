@@ -7,8 +7,11 @@ import { MissingFontsNotice } from '../fonts/MissingFontsNotice.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
+import { ErosionNotice } from '../notices/ErosionNotice.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
+import { RefuseEditDialog } from '../notices/RefuseEditDialog.tsx'
+import { ShippedPackNotice } from '../notices/ShippedPackNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { DraftDialogs } from '../drafts/DraftDialogs.tsx'
 import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
@@ -67,6 +70,9 @@ export function EditorFrame() {
       <SaveProgressCard />
       <MissingPackContentNotice />
       <MissingFontsNotice />
+      <ShippedPackNotice />
+      <ErosionNotice />
+      <RefuseEditDialog />
       <BugReportOpener />
       <RecorderScreen />
       <GlobalConfirmDialog />

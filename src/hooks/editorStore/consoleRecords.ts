@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
 import type { CanvasIntent } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
 
@@ -87,6 +88,11 @@ export interface PlayOrderEntry {
   tier?: unknown
   thumbnailUrl?: string
 }
+/** What a playlist says about the look of one of its presentations. */
+export interface PlaylistThemes {
+  playlistItemThemeId?: string | null
+  playlistThemeId?: string | null
+}
 export interface LiveSlide {
   slideId: string
   entry: PlayOrderEntry
@@ -96,10 +102,14 @@ export interface LiveSlide {
   projectPath: string | null
   order: PlayOrderEntry[]
   stepIndex: number
+  /** As they were when it went on air: the playlist may have moved on since. */
+  themes: PlaylistThemes
   buildStep: number | null
+  /** Host milliseconds: when it was pressed, and when a timeline wanted it shown. */
+  pressedAt: number
   cueAt?: number
 }
-export type CarriedBackground = { layer: Layer } | null
+export type CarriedBackground = { layer: Layer; canvasSize?: Size; projectPath?: string | null } | null
 export interface ConsoleFormat {
   id: string
   name: string

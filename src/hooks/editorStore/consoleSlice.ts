@@ -70,7 +70,7 @@ export interface ConsoleSlice extends ConsoleDeckFields {
   ovcPresentationTimerFrozen: Readonly<Record<string, number>>
   ovcPresentationTimerTriggerOrder: readonly string[]
   screenHealthRows: ScreenHealthRow[]
-  ctrlGlobalTransitions: { slide: StoredMotion; background: StoredMotion }
+  ctrlGlobalTransitions: { slide: StoredMotion; background: StoredMotion; overlay: StoredMotion }
   ctrlGlobalTextBuild: StoredMotion | null
 }
 
@@ -130,6 +130,7 @@ export const createConsoleSlice: SliceCreator<ConsoleSlice> = () => ({
   ctrlGlobalTransitions: {
     slide: { type: 'dissolve', durationMs: 500 },
     background: { type: 'dissolve', durationMs: 500 },
+    overlay: { type: 'dissolve', durationMs: 300 },
   },
   ctrlGlobalTextBuild: null,
 })

@@ -2,26 +2,37 @@ import { vi } from 'vitest'
 import { initialConsoleDeck } from '../../hooks/editorStore/consoleSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import type { OutputSlidePayload, SlideRenderState } from '../../layers/renderState.ts'
 import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
 import { buildClearedDeck } from './air/renderStates.ts'
 import { createDefaultWorkspace } from './outputs/workspace.ts'
+import { forgetPosted } from './air/posting.ts'
 
 /** The slides that outputs were told to build ahead, by their keys. */
 export const prepared: string[] = []
+
+/** By destination: what it shows now, and how often it was told. */
+export const screens = new Map<string, { state: SlideRenderState; posts: number }>()
+export const layersOn = (id: string) => screens.get(id)?.state.layers.map((layer) => layer.id)
 
 /** For the console's tests: one output that is on, and what it was sent to show. */
 export function startConsole() {
   const sent: OutputSlidePayload[] = []
   prepared.length = 0
-  const postSlide = async (_id: string, payload: OutputSlidePayload) => {
+  screens.clear()
+  forgetPosted('room')
+  const postSlide = async (id: string, payload: OutputSlidePayload) => {
+    if (payload.renderState) screens.set(id, { state: payload.renderState, posts: (screens.get(id)?.posts ?? 0) + 1 })
     if (payload.prewarmState) prepared.push(payload.prewarmState.slideKey)
     else sent.push(payload)
   }
-  vi.stubGlobal('desktopAPI', { orvanePopout: { postSlide } })
+  vi.stubGlobal('desktopAPI', {
+    isDesktopHost: true,
+    orvanePopout: { postSlide, open: async () => ({}), close: async () => ({}) },
+  })
   const output = { id: 'room', kind: 'popout' as const, label: 'Room', status: 'armed' as const, opts: {} }
   const ovcWorkspace = { ...createDefaultWorkspace(), destinations: [output] }
-  useEditorStore.setState({ ...initialConsoleDeck(), ovcWorkspace })
+  useEditorStore.setState({ ...initialConsoleDeck(), ovcWorkspace, ovcHeldDestinationIds: {} })
   return sent
 }
 

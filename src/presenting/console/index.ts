@@ -1,6 +1,15 @@
-export { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './air/activation.ts'
+export { ovcActivateSlide } from './air/activation.ts'
+export { ovcNextSlide, ovcPrevSlide } from './air/stepping.ts'
+export { ovcRerenderLiveSlide } from './air/repost.ts'
 export { ovcClearAll, ovcClearBackground, ovcClearSlide } from './air/clears.ts'
-export { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from './deck/deck.ts'
+export {
+  ovcApplyItemKey,
+  ovcApplyItemTheme,
+  ovcTransposeActivePresentation,
+  ovcLoadActivePresentation,
+  ovcRefreshFromSavedFile,
+  ovcSetActiveFormatId,
+} from './deck/deck.ts'
 export { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 export { materializePresentationAssets } from './deck/deckMedia.ts'
 export { ovcMarkPresentationLive } from './air/presentationTimers.ts'
@@ -8,7 +17,8 @@ export { consolePorts } from './ports.ts'
 export { startOutputs } from './outputs/outputReports.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './air/renderStates.ts'
-export { changeWorkspace, ovcSetRenderSourceIntent, ovcSetWorkspaceUi } from './outputs/workspace.ts'
+export { resumeSlideOnAir } from './air/resumeSlideOnAir.ts'
+export { changeWorkspace, ovcSetWorkspaceUi, startWorkspace } from './outputs/workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
 export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel

@@ -1,27 +1,45 @@
-import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
-import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
+import type { LiveSlide, OutputDestination, StoredMotion } from '../../hooks/editorStore/consoleRecords.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
 
-export interface PostOptions {
-  /** Host milliseconds: when the operator cued it, and when outputs are to show it. */
-  cueAt?: number
-  applyAt?: number
-  busId?: string | null
-  /** Only this one, held or not. */
-  destinationId?: string
-}
 export interface RelayedCommand {
   name: string
   [argument: string]: unknown
 }
+/** Something that runs when its slide goes on air. */
+export interface ProviderBinding {
+  providerId: string
+  actionId: string
+  options: Record<string, unknown>
+}
+export interface OverlayEntry {
+  slide: HeskSlide
+  source: 'deck' | 'theme' | 'added'
+  projectPath: string | null
+}
+export type OverlayNote =
+  | { action: 'show' | 'hide'; slideId: string; leaveMs?: number; transition?: StoredMotion }
+  | { action: 'clear' }
+interface TimelineNote {
+  origin: string
+  at: number
+  fileId: string | null
+  slideId: string
+  buildStep?: number
+}
+type Told = Promise<unknown> | void
 
 /**
  * What the console wants from parts that join it. Until then every gate is open, commands are not
  * relayed and notes are ignored.
  */
 export const consolePorts = {
-  destinations: {
-    /** Which armed destinations a bus drives; without a bus, the program's. */
-    servedByBus: (destinations: OutputDestination[], _busId: string | null): OutputDestination[] => destinations,
+  outputs: {
+    /** The kinds beside windows and displays that can be started on this machine; menus offer only those. */
+    kinds: [] as OutputDestination['kind'][],
+    isAudioFlowing: (_destinationId: string): boolean => false,
+    /** So that clocks and timers run only while an output shows one. */
+    reportDemand: (_destinationId: string, _state: SlideRenderState): void => {},
   },
   /** True when another machine drives the show and took the command. */
   relay: (_command: RelayedCommand): boolean => false,
@@ -34,13 +52,47 @@ export const consolePorts = {
     mayClear: (): boolean | Promise<boolean> => true,
   },
   timeline: {
-    noteActivation: (_note: { origin: string; at: number; fileId: string | null; slideId: string }): void => {},
+    noteActivation: (_note: TimelineNote & { itemId: string | null }): void => {},
+    noteBuildStep: (_note: TimelineNote): void => {},
     noteClear: (_kind: 'slide' | 'all'): void => {},
+    isPlaying: (): boolean => false,
+  },
+  showControl: {
+    /** An action of a slide that is not the console's own. */
+    runAction: (_action: ProviderBinding): Told => {},
+    /** Those of themes, of the overlay library and of buttons. */
+    listOverlays: (): OverlayEntry[] => [],
+    isHotkey: (_key: string): boolean => false,
   },
   /** The audience service. It is told after the room's own screens, and nothing here waits for it. */
   audience: {
-    advance: (_slide: HeskSlide, _options: PostOptions): Promise<unknown> | void => {},
-    clear: (_kind: 'slide' | 'background' | 'all'): Promise<unknown> | void => {},
-    contentChanged: (): Promise<unknown> | void => {},
+    isLive: (): boolean => false,
+    sessionLabel: (): string | null => null,
+    /** By how much the room's screens wait for the phones; null while nothing is broadcast. */
+    showAtLeadMs: (): number | null => null,
+    receivers: (): { phone: number; tv: number; themeId: string | null } => ({ phone: 0, tv: 0, themeId: null }),
+    /** Answers options that the destination keeps while it is on. */
+    arm: (_destination: OutputDestination): Promise<Record<string, unknown> | void> =>
+      Promise.reject(new Error('No live Orvane session — start one first')),
+    disarm: (_destination: OutputDestination): Told => {},
+    /** What a running game or question makes of a slide's picture. */
+    dressState: (state: SlideRenderState, _of: { slide: HeskSlide; file: HeskFile; formatId: string }) => state,
+    /** True when a question on air took "Next" for its next phase. */
+    stepQuestion: (_live: LiveSlide): boolean => false,
+    advance: (_live: LiveSlide, _how: { cueAt?: number; transition?: StoredMotion }): Told => {},
+    overlay: (_note: OverlayNote): Told => {},
+    clear: (_kind: 'slide' | 'background' | 'all'): Told => {},
+    backgroundPlayback: (): Told => {},
+    contentChanged: (): Told => {},
   },
+}
+
+/** Whatever goes wrong there, the room has its picture. */
+export function tellAudience(tell: (audience: typeof consolePorts.audience) => Told): void {
+  const failed = (error: unknown) => console.warn('[ovc] The audience service was not told:', error)
+  try {
+    void tell(consolePorts.audience)?.catch(failed)
+  } catch (error) {
+    failed(error)
+  }
 }

@@ -7,6 +7,9 @@ export interface RecoveryEvent {
 }
 type Listener = (event: RecoveryEvent) => void
 
+/** The editor window's own picture of the program. */
+export const LIVE_OUTPUT_SURFACE = 'live-output'
+
 /** A graphics driver that goes on failing would only make the picture flicker. */
 const limit = { recoveries: 3, withinMs: 60_000 }
 const losses = new Map<string, { count: number; first: number }>()

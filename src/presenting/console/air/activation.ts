@@ -1,27 +1,49 @@
 import type { CarriedBackground, LiveSlide, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
+import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { isRecord, jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
 import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { findPosition, isOverlayEntry, stepFrom } from '../deck/playOrder.ts'
-import { consolePorts, type PostOptions } from '../ports.ts'
-import { postLiveSlide, prewarmNextSlide } from './posting.ts'
-import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
-import { buildRenderPlan, type RenderPlan } from './renderPlan.ts'
-import { findBackgroundLayer, slideOfLive } from './renderStates.ts'
+import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
+import { consolePorts, tellAudience } from '../ports.ts'
+import { ovcToggleOverlay } from './overlays.ts'
+import { backgroundOf, countBuildSteps, slideOfLive } from './renderStates.ts'
+import { ovcRerenderLiveSlide, postLivePicture, prewarmNextSlide } from './repost.ts'
+import { endsBackground, layerTargetsOf, runSlideActions } from './slideActions.ts'
 
 const { getState, setState } = useEditorStore
 
 export interface ActivationOptions {
   busTransition?: StoredMotion
   busId?: string | null
+  buildStep?: number
   /** Host milliseconds at which outputs are to show it. */
   cueAt?: number
   origin?: string
 }
 
-interface Target extends Omit<LiveSlide, 'buildStep' | 'cueAt'> {
+/** Of options that another machine sent, those that are what they should be. */
+export function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefined {
+  if (!isRecord(given)) return undefined
+  const { busTransition: motion, busId, buildStep, cueAt } = given
+  const options = {
+    ...(isRecord(motion) && {
+      busTransition: {
+        ...(typeof motion['type'] === 'string' && { type: motion['type'] }),
+        ...(Number.isFinite(motion['durationMs']) && { durationMs: motion['durationMs'] }),
+      },
+    }),
+    ...((busId === null || typeof busId === 'string') && { busId }),
+    ...(Number.isFinite(buildStep) && { buildStep }),
+    ...(Number.isFinite(cueAt) && { cueAt }),
+  }
+  return Object.keys(options).length ? (options as ActivationOptions) : undefined
+}
+
+type Place = Omit<LiveSlide, 'buildStep' | 'cueAt' | 'pressedAt'>
+interface Target {
+  place: Place
   slide: HeskSlide
   /** It comes from the presentation that is loaded. */
   isOfDeck: boolean
@@ -29,45 +51,91 @@ interface Target extends Omit<LiveSlide, 'buildStep' | 'cueAt'> {
 /** In the loaded presentation, else in the one that the slide on air came from. */
 function locate(slideId: string, requested?: number | null): Target | null {
   const state = getState()
-  const { ovcLiveSlide: live, ovcActivePresentationFile: deck } = state
+  const { ovcLiveSlide: live } = state
   const loaded = {
     order: state.ovcCurrentPresentationSlides,
-    file: deck,
+    file: state.ovcActivePresentationFile,
     stepIndex: state.ovcActiveStepIndex,
     formatId: state.ovcActiveFormatId,
     projectPath: state.ovcActivePresentationProjectPath,
+    themes: playlistThemeContext(state),
   }
   const isOfDeck = !live || findPosition(loaded.order, slideId) >= 0
-  const { order, file, formatId, projectPath, stepIndex } = isOfDeck ? loaded : live
-  const position = findPosition(order, slideId, requested, stepIndex)
+  const { order, file, formatId, projectPath, themes, stepIndex: current } = isOfDeck ? loaded : live
+  const stepIndex = findPosition(order, slideId, requested, current)
   const slide = file?.slides.find((one) => one.id === slideId)
-  if (position < 0 || !file || !slide) return null
-  return { slideId, slide, entry: order[position]!, file, formatId, projectPath, order, stepIndex: position, isOfDeck }
+  if (stepIndex < 0 || !file || !slide) return null
+  const place = { slideId, entry: order[stepIndex]!, file, formatId, projectPath, themes, order, stepIndex }
+  return { place, slide, isOfDeck }
 }
 
-/** A slide without a background of its own keeps the one before. */
-function carryBackground(slide: HeskSlide, formatId: string, before: CarriedBackground): CarriedBackground {
-  const layer = findBackgroundLayer(pickVariantEntry(slide, formatId)?.[1].layers ?? [])
-  return layer ? { layer } : before
+/** A slide without a background of its own keeps the one before, unless it asks for none. */
+const carryBackground = (slide: HeskSlide, place: Place): CarriedBackground =>
+  backgroundOf(slide, place) ?? (endsBackground(slide) ? null : getState().ovcLiveBackground)
+
+/** What a slide's action hid stays hidden until the presentation ends. True when that changed. */
+function takeLayersAction({ slide, place }: Target): boolean {
+  const { ovcActiveLayersAction: before, ovcLiveSlide: live } = getState()
+  const isOverlay = isOverlayEntry(place.entry)
+  const fileId = (isOverlay && live ? live : place).file.id
+  const targets = layerTargetsOf(slide)
+  const kept = isOverlay || before?.fileId === fileId ? before : null
+  const action = targets ? { fileId, targets } : kept
+  if (jsonValuesEqual(action, before)) return false
+  setState({ ovcActiveLayersAction: action })
+  return true
 }
 
-/** The newest change of the picture wins: an older one that is still on its way stops where it is. */
-let newestChange = 0
-export const beginChange = (): (() => boolean) => {
-  const own = ++newestChange
-  return () => own === newestChange
+async function toggleOverlayEntry(target: Target): Promise<void> {
+  const { id } = target.slide
+  const isOn = () => getState().ovcActiveOverlayIds.includes(id)
+  if (!isOn()) runSlideActions(target.slide, isOn)
+  const hasChanged = takeLayersAction(target)
+  await ovcToggleOverlay(id)
+  if (!hasChanged) return
+  await ovcRerenderLiveSlide()
+  tellAudience((audience) => audience.contentChanged())
 }
 
-async function renderAll(plan: RenderPlan) {
-  for (const group of plan.groups) await plan.renderStateFor(group.formatId, group.themeId)
-  return plan.renderProgramState()
+/** The newest press wins, however long an older one has to ask for its turn. */
+let newestPress = 0
+export const beginPress = (): (() => boolean) => {
+  const own = ++newestPress
+  return () => own === newestPress
 }
+let lastPressedAt = 0
 
-function publishPlan(plan: RenderPlan, program: Awaited<ReturnType<typeof renderAll>>, cueAt?: number): void {
+const clampStep = (step: number, count: number) => Math.min(count, Math.max(0, Math.floor(step) || 0))
+
+function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, options: ActivationOptions): LiveSlide {
+  const { origin = 'operator', cueAt } = options
+  const { ovcSelectedItemId, ovcActiveItemId } = getState()
+  const count = countBuildSteps(slide, place.formatId)
+  const buildStep = count ? clampStep(options.buildStep ?? 0, count) : null
+  const itemId = (isOfDeck ? ovcSelectedItemId : null) ?? ovcActiveItemId
+  const note = { origin, at: pressedAt, fileId: place.file.id, itemId, slideId: slide.id }
+  consolePorts.timeline.noteActivation({ ...note, ...(buildStep !== null && { buildStep }) })
+  const live = { ...place, buildStep, pressedAt, ...(cueAt !== undefined && { cueAt }) }
   setState({
-    ovcRenderFormatSources: plan.renderFormatSources,
-    ...(program && { ctrlActiveRenderState: { ...program, ...(cueAt !== undefined && { cueAt }) } }),
+    ...(isOfDeck && { ovcActiveSlideId: slide.id, ovcActiveStepIndex: place.stepIndex }),
+    ovcActiveItemId: itemId,
+    ovcLiveSlide: live,
+    ovcLiveBackground: carryBackground(slide, place),
   })
+  return live
+}
+
+async function showLive(live: LiveSlide, { busId, busTransition, cueAt }: ActivationOptions): Promise<void> {
+  const storedAt = Date.now()
+  const leadMs = consolePorts.audience.showAtLeadMs()
+  const applyAt = cueAt ?? (leadMs === null ? undefined : live.pressedAt + leadMs)
+  const posted = postLivePicture({ applyAt, isTraced: true }, { busId, busTransition })
+  // After the room's own screens: a slow network must not hold them up.
+  setTimeout(() => tellAudience((audience) => audience.advance(live, { cueAt, transition: busTransition })))
+  if (!(await posted)) return
+  const [gateMs, planMs] = [storedAt - live.pressedAt, Date.now() - storedAt]
+  rendererPorts.health.record('ovc.advance.phases', { gateMs, planMs, totalMs: gateMs + planMs })
+  prewarmNextSlide(live).catch((error: unknown) => console.warn('[ovc] The next slide is not prepared:', error))
 }
 
 /** Puts a slide on air. Every road to the screens leads through here. */
@@ -76,72 +144,46 @@ export async function ovcActivateSlide(
   position?: number | null,
   options: ActivationOptions = {},
 ): Promise<void> {
-  const cuedAt = Date.now()
-  const { busId = null, busTransition, cueAt, origin = 'operator' } = options
-  if (consolePorts.relay({ name: 'ov_activate_slide', slideId, stepIndex: position ?? null })) return
+  // Outputs tell two presses apart by their times.
+  const pressedAt = (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
+  const { ovcActivePresentationFile: deck, ovcActiveItemId: itemId } = getState()
+  const command = { fileId: deck?.id ?? null, itemId, name: 'ov_activate_slide', slideId, stepIndex: position ?? null }
+  if (consolePorts.relay({ ...command, opts: sanitizeActivateSlideOpts(options) })) return
   const target = locate(slideId, position)
-  if (!target || isOverlayEntry(target.entry)) return
-  const isNewest = beginChange()
+  if (!target) return
+  if (isOverlayEntry(target.place.entry)) return toggleOverlayEntry(target)
+  const isNewest = beginPress()
   const gate = consolePorts.gates.mayActivate(target.slide)
   // Only a gate that has to ask may hold the slide up.
-  if (gate !== true && !(await gate)) return
-  if (!isNewest()) return
-  const { slide, isOfDeck, ...live } = target
-  consolePorts.timeline.noteActivation({ origin, at: cuedAt, fileId: live.file.id, slideId })
-  const carried = carryBackground(slide, live.formatId, getState().ovcLiveBackground)
-  setState({
-    ...(isOfDeck && { ovcActiveSlideId: slideId, ovcActiveStepIndex: live.stepIndex }),
-    ...(isOfDeck && { ovcActiveItemId: getState().ovcSelectedItemId ?? getState().ovcActiveItemId }),
-    ovcLiveSlide: { ...live, buildStep: null, ...(cueAt !== undefined && { cueAt }) },
-    ovcLiveBackground: carried,
-  })
-  const storedAt = Date.now()
+  if ((gate !== true && !(await gate)) || !isNewest()) return
   try {
-    const plan = buildRenderPlan(slide, live.file, carried, live.formatId, live.projectPath, busId, busTransition)
-    const program = await renderAll(plan)
-    if (!isNewest()) return
-    publishPlan(plan, program, cuedAt)
-    const phases = { gateAndStoreMs: storedAt - cuedAt, planMs: Date.now() - storedAt, totalMs: Date.now() - cuedAt }
-    rendererPorts.health.record('ovc.advance.phases', phases)
-    const post: PostOptions = { cueAt: cuedAt, busId, ...(cueAt !== undefined && { applyAt: cueAt }) }
-    // The room's own screens first: a slow network must not hold them up.
-    const posted = postLiveSlide(slideId, live.entry, slide, live.file, plan, post)
-    void Promise.resolve(consolePorts.audience.advance(slide, post)).catch(() => {})
-    await posted
-    prewarmNextSlide(slideId).catch((error: unknown) => console.warn('[ovc] The next slide is not prepared:', error))
+    if (options.origin !== 'resume')
+      runSlideActions(target.slide, () => getState().ovcLiveSlide?.pressedAt === pressedAt)
+    takeLayersAction(target)
+    await showLive(storeLive(target, pressedAt, options), options)
   } catch (error) {
     console.error('[ovcActivateSlide] activation failed mid-flight — re-arming auto-advance anyway:', error)
-    toastService.error(`"${live.entry.name}" could not be shown. The screens keep what they show.`)
+    toastService.error(`"${target.place.entry.name}" could not be shown. The screens keep what they show.`)
   }
 }
 
-/** After what is on air changed: its words, its format, or what outputs show of it. */
-export async function ovcRerenderLiveSlide({ paintAt }: { paintAt?: number } = {}): Promise<void> {
-  const { ovcLiveSlide: live, ovcLiveBackground: carried } = getState()
+/** How far the slide on air is built; null when it comes all at once. */
+export function buildStateOf(live: LiveSlide | null): { step: number; count: number } | null {
   const slide = live && slideOfLive(live)
-  if (!slide) return
-  const change = newestChange
-  const plan = buildRenderPlan(slide, live.file, carried, live.formatId, live.projectPath)
-  const program = await renderAll(plan)
-  if (change !== newestChange || getState().ovcLiveSlide !== live) return
-  publishPlan(plan, program)
-  const post = paintAt === undefined ? {} : { applyAt: paintAt }
-  await postLiveSlide(live.slideId, live.entry, slide, live.file, plan, post)
+  const count = slide ? countBuildSteps(slide, live.formatId) : 0
+  return count ? { step: Math.min(count, live!.buildStep ?? count), count } : null
 }
 
-async function step(direction: 1 | -1): Promise<void> {
-  const state = getState()
-  const { ovcCurrentPresentationSlides: order, ovcActivePresentationFile: deck } = state
-  const from = findPosition(order, state.ovcActiveSlideId, state.ovcActiveStepIndex)
-  if (from < 0 && direction === -1) return
-  const { loopAtEnd } = normalizePresentationSettings(deck?.presentationSettings)
-  const to = stepFrom(order, from, direction, from >= 0 && loopAtEnd)
-  if (to !== null) await ovcActivateSlide(order[to]!.id, to)
-}
-/** After a clear it goes on with the slide behind the cleared one. */
-export async function ovcNextSlide(): Promise<void> {
-  if (!consolePorts.relay({ name: 'ov_next' }) && !consolePorts.runsheet.promoteSelected()) await step(1)
-}
-export async function ovcPrevSlide(): Promise<void> {
-  if (!consolePorts.relay({ name: 'ov_prev' })) await step(-1)
+export async function ovcSetLiveBuildStep(step: number, how: Pick<ActivationOptions, 'origin' | 'cueAt'> = {}) {
+  const { origin = 'operator', cueAt } = how
+  const { ovcLiveSlide: before } = getState()
+  const build = buildStateOf(before)
+  const buildStep = build && clampStep(step, build.count)
+  if (!before || buildStep === null || buildStep === build!.step) return
+  const { file, slideId } = before
+  consolePorts.timeline.noteBuildStep({ origin, at: Date.now(), fileId: file.id, slideId, buildStep })
+  const live = { ...before, buildStep }
+  setState({ ovcLiveSlide: live })
+  await ovcRerenderLiveSlide({ paintAt: cueAt })
+  tellAudience((audience) => audience.advance(live, { cueAt, transition: { type: 'cut', durationMs: 0 } }))
 }

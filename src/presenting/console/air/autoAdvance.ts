@@ -7,6 +7,7 @@ import { ovcActivateSlide } from './activation.ts'
 import { AutoAdvanceTimer, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
 import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
 import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import { consolePorts } from '../ports.ts'
 import { slideOfLive } from './renderStates.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -21,7 +22,7 @@ function leadVideoOf(live: LiveSlide) {
 
 export function readAutoAdvancePlan(): AutoAdvanceInput | null {
   const { ovcLiveSlide: live } = getState()
-  if (!live) return null
+  if (!live || consolePorts.timeline.isPlaying()) return null
   const { mode, autoAdvance, loopAtEnd } = normalizePresentationSettings(live.file.presentationSettings)
   const places = placesOf(live)
   const currentIndex = places.indexOf(findPosition(live.order, live.slideId, live.stepIndex))
@@ -52,7 +53,7 @@ const timer = new AutoAdvanceTimer({
     if (!live) return
     const place = placesOf(live)[index]
     if (place === undefined) return
-    void ovcActivateSlide(live.order[place]!.id, place, { origin: 'transport' }).finally(() => {
+    void ovcActivateSlide(live.order[place]!.id, place, { origin: 'transport', buildStep: Infinity }).finally(() => {
       // A slide that was refused must not end the loop.
       if (getState().ovcLiveSlide === live) timer.reschedule()
     })
@@ -63,6 +64,9 @@ const timer = new AutoAdvanceTimer({
     import('../program/liveOutput.ts').then((liveOutput) => liveOutput.ensureLiveOutputRenderer()).catch(() => {})
   },
 })
+
+/** The slide stays until the operator goes on. */
+export const ovcCancelAutoAdvanceTimer = (): void => timer.stop()
 
 /** Moves presentations on that run by themselves, for as long as a slide of them is on air. */
 export function startAutoAdvance(): void {

@@ -6,10 +6,17 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../../layers/renderState.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
-import { ovcActivateSlide, ovcNextSlide, ovcPrevSlide, ovcRerenderLiveSlide } from './activation.ts'
+import { ovcActivateSlide } from './activation.ts'
+import { ovcNextSlide, ovcPrevSlide } from './stepping.ts'
+import { ovcRerenderLiveSlide } from './repost.ts'
 import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
 import { deckOf, layerOf, prepared, startConsole } from '../consoleFixture.ts'
-import { ovcLoadActivePresentation, ovcRefreshFromSavedFile, ovcSetActiveFormatId } from '../deck/deck.ts'
+import {
+  ovcApplyItemKey,
+  ovcLoadActivePresentation,
+  ovcRefreshFromSavedFile,
+  ovcSetActiveFormatId,
+} from '../deck/deck.ts'
 import { consolePorts } from '../ports.ts'
 import '../deck/presentOpenFile.ts'
 
@@ -154,4 +161,44 @@ it('does not bring a cleared slide back with another format', async () => {
   const before = sent.length
   await ovcSetActiveFormatId('hd')
   expect(sent).toHaveLength(before)
+})
+
+it('builds a slide press by press, and comes back to it built to its end', async () => {
+  const built = { layers: [1, 2].map((buildStep) => layerOf(`point ${buildStep}`, { buildStep } as Partial<Layer>)) }
+  await ovcLoadActivePresentation(deckOf({ a: built, b: {} }))
+  for (const press of ['next', 'next', 'next', 'next', 'previous', 'previous'] as const) await steps[press]()
+  const seen = sent.map(({ slideId, renderState }) => `${slideId}${renderState!.buildStep ?? ''}`)
+  expect(seen).toEqual(['a0', 'a1', 'a2', 'b', 'a2', 'a1'])
+  expect(new Set(sent.slice(0, 3).map(({ renderState }) => renderState!.cueAt)).size).toBe(1)
+})
+
+it('does what the actions of a slide say, and shows the slide although one fails', async () => {
+  const local = (actionId: string, options: object) => ({ providerId: 'local', actionId, options })
+  const sea = { layers: [layerOf('sea', { tier: 'background' })] }
+  const failing = { providerId: 'lights', actionId: 'scene', options: {} }
+  const hidden = { actions: [failing, local('layers', { targets: { all: { showBackgrounds: false } } })] }
+  const cleared = { actions: [local('clear', { target: 'all' })] }
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(consolePorts.showControl, 'runAction').mockRejectedValue(new Error('no lights'))
+  await ovcLoadActivePresentation(deckOf({ sea, cleared, hidden }))
+  for (const id of ['sea', 'cleared', 'sea', 'hidden']) await ovcActivateSlide(id)
+  await ovcLoadActivePresentation(deckOf({ x: {} }, 'other'))
+  await ovcActivateSlide('x')
+  const seen = sent.map(({ renderState }) => renderState!.layers.map(({ id }) => id).join())
+  expect(seen).toEqual(['sea', 'cleared-words', 'sea', 'hidden-words', 'sea,x-words'])
+})
+
+it('plays a song in the arrangement and key of its item, also after it was saved', async () => {
+  const songLines = [{ lyrics: 'Holy', chords: [{ chord: 'G', position: 0 }] }]
+  const verse = { layers: [layerOf('words', { type: 'text', text: { content: 'Holy', songLines } as never })] }
+  const arrangements = [{ id: '1', name: 'Short', slideIds: ['chorus', 'verse', 'chorus'] }]
+  const song = { ...deckOf({ verse, chorus: {} }), arrangements, song: { key: 'G' } }
+  const chord = () => JSON.stringify(sent.at(-1)).match(/"chord":"(.+?)"/)![1]
+  await ovcLoadActivePresentation(song, { fileId: 'deck', arrangement: 'Short', transpose: 2 })
+  await ovcActivateSlide('verse')
+  expect(chord()).toBe('A')
+  await ovcApplyItemKey({ transpose: 3 })
+  await ovcRefreshFromSavedFile('deck', song)
+  expect([chord(), getState().ovcLiveSlide?.stepIndex]).toEqual(['Bb', 1])
+  expect(getState().ovcCurrentPresentationSlides.map(({ id }) => id)).toEqual(['chorus', 'verse', 'chorus'])
 })

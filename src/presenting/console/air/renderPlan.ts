@@ -1,117 +1,173 @@
 import type {
   CarriedBackground,
-  ContentFlags,
+  LayerTargets,
   OutputDestination,
+  PlaylistThemes,
+  RenderSource,
+  RenderTemplateInfo,
   StoredMotion,
   VariantSource,
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { coverCanvas } from '../../../layers/fitLayers.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
 import { resolveRenderStateSwatches } from '../../../layers/resolvedState.ts'
-import {
-  getCanvasFormat,
-  normalizeFormatId,
-  sameFormat,
-  type CanvasFormat,
-  type CanvasIntent,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
-import { formatIdOfVariantKey } from '../../../services/projectFolder/model/formatLists.ts'
-import { parseVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { cutTransition } from '../../../motion/resolved.ts'
 import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { resolveThemeForContent } from '../../../services/projectFolder/model/themeResolution.ts'
+import { parseVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
 import { valuesOfProject } from '../deck/deckMedia.ts'
+import { allContent, applyDestinationLayerVisibility } from '../outputs/contentFlags.ts'
+import { formatThemeKey } from '../outputs/destinationFormat.ts'
+import {
+  armedOnBus,
+  groupDestinationsByRender,
+  isServedByBus,
+  resolveRenderTarget,
+  targetKey,
+  type RenderGroup,
+  type RenderTarget,
+  type TargetContext,
+} from '../outputs/renderGroups.ts'
 import { consolePorts } from '../ports.ts'
-import { buildRenderStateFromVariant } from './renderStates.ts'
+import { withOverlays } from './overlayBundle.ts'
+import { buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
+import { resolveShownVariant, themeOfRequest, type ShownVariant } from './shownVariant.ts'
 
-/** Destinations that show the same picture. */
-export interface RenderGroup {
+const { getState } = useEditorStore
+
+/** What is to be shown. Without a slide: the background alone, or nothing. */
+export interface Picture {
+  slide: HeskSlide | null
+  file: HeskFile | null
+  carried: CarriedBackground
   formatId: string
-  themeId: string | null
-  format: CanvasFormat | null
-  intent: CanvasIntent | null
-  content: ContentFlags
-  destinationIds: string[]
+  projectPath: string | null
+  themes?: PlaylistThemes
+  buildStep?: number | null
+  /** Only this bus shows it; else all that follow the program. */
+  busId?: string | null
+  busTransition?: StoredMotion | undefined
 }
 export interface RenderPlan {
+  picture: Picture
   armed: OutputDestination[]
   groups: RenderGroup[]
-  /** Made once for each format and theme, however many outputs share it. */
-  renderStateFor: (formatId: string | null, themeId?: string | null) => Promise<SlideRenderState | null>
-  renderProgramState: () => Promise<SlideRenderState | null>
-  themeIdFor: (themeId: string | null) => string | null
   formatByDest: ReadonlyMap<string, RenderGroup>
+  /** The renderers that show it, by their ids. */
+  targetBySource: ReadonlyMap<string, RenderTarget>
+  programTarget: RenderTarget
+  /** Made once for each target, however many outputs share it; with the overlays that are on when it is ready. */
+  renderStateFor: (target: RenderTarget) => Promise<SlideRenderState | null>
+  /** Both fill as states are made. */
   renderFormatSources: Record<string, VariantSource>
-  previewFormatId: string
+  renderTemplateInfo: Record<string, RenderTemplateInfo>
 }
 
-export const formatThemeKey = (formatId: string | null, themeId: string | null): string =>
-  `${formatId ? normalizeFormatId(formatId) : ''}|${themeId ?? ''}`
-
-const allContent: ContentFlags = { showBackgrounds: true, showOverlays: true, showAnimations: true }
-
-/** What each output shows of one slide. Made anew for every change of the picture. */
-export function buildRenderPlan(
-  slide: HeskSlide | null,
-  file: HeskFile | null,
-  carried: CarriedBackground,
-  formatId: string = useEditorStore.getState().ovcActiveFormatId,
-  projectPath: string | null = useEditorStore.getState().ovcActivePresentationProjectPath,
-  busId: string | null = null,
-  busTransition?: StoredMotion,
-): RenderPlan {
-  const { ovcWorkspace, ctrlGlobalTransitions, ctrlGlobalTextBuild } = useEditorStore.getState()
-  const allArmed = (ovcWorkspace?.destinations ?? []).filter(({ status }) => status === 'armed')
-  const armed = consolePorts.destinations.servedByBus(allArmed, busId)
-  const { themeId } = resolveThemeForContent({ slide, file })
-  const format = getCanvasFormat(formatId, file?.availableFormats) ?? null
-  const group: RenderGroup = {
-    formatId: normalizeFormatId(formatId),
-    themeId,
-    format,
-    intent: format?.intent ?? null,
-    content: allContent,
-    destinationIds: armed.map(({ id }) => id),
-  }
-  const renderFormatSources: Record<string, VariantSource> = {}
-
-  function makeState(wanted: string): SlideRenderState | null {
-    const entry = slide && pickVariantEntry(slide, wanted)
-    if (!entry || !file) return null
-    const [key, variant] = entry
-    renderFormatSources[formatThemeKey(wanted, themeId)] = sameFormat(formatIdOfVariantKey(key), wanted)
-      ? 'authored'
-      : 'primary'
-    const made = buildRenderStateFromVariant(
-      variant,
-      file,
-      carried?.layer ?? null,
-      slide.id,
-      busTransition ?? ctrlGlobalTransitions.slide,
-      null,
-      ctrlGlobalTransitions.background,
-      projectPath,
-      ctrlGlobalTextBuild,
-    )
-    const activeLanguage = parseVariantKey(key)?.languageCode ?? slide.primaryLanguage
-    const { primaryLanguage } = slide
-    const values = { ...valuesOfProject(projectPath), activeLanguage, primaryLanguage }
-    return resolveRenderStateSwatches(made, values, themeId)
-  }
-  const made = new Map<string, SlideRenderState | null>()
-  const renderStateFor: RenderPlan['renderStateFor'] = async (asked) => {
-    const wanted = normalizeFormatId(asked ?? formatId)
-    if (!made.has(wanted)) made.set(wanted, makeState(wanted))
-    return made.get(wanted)!
-  }
+function contextOf({ file, formatId }: Picture): TargetContext {
+  const { activeThemeId, ovcActiveLayersAction: action } = getState()
+  const ofAction = action && action.fileId === (file?.id ?? null) ? action.targets : null
   return {
+    activeFormatId: formatId,
+    fileFormats: file?.availableFormats,
+    workspaceActiveThemeId: activeThemeId,
+    wishes: [file?.presentationSettings?.['layers'] as LayerTargets | undefined, ofAction],
+  }
+}
+
+/** It may come from a slide of another shape. */
+function backgroundFor(carried: CarriedBackground, size: { width: number; height: number }): Layer | null {
+  if (!carried) return null
+  const { layer, canvasSize = size } = carried
+  return canvasSize.width === size.width && canvasSize.height === size.height ? layer : coverCanvas(layer, size)
+}
+
+function clearedState(picture: Picture, target: RenderTarget): SlideRenderState {
+  const cleared = buildClearedRenderState(getState(), [])
+  const { width, height } = target.format ?? cleared
+  const background = backgroundFor(picture.carried, { width, height })
+  const state = { ...cleared, width, height, layers: background ? [background] : [] }
+  return resolveRenderStateSwatches(state, valuesOfProject(picture.projectPath))
+}
+
+function slideState(picture: Picture, slide: HeskSlide, file: HeskFile, shown: ShownVariant): SlideRenderState {
+  const { ctrlGlobalTransitions: transitions, ctrlGlobalTextBuild } = getState()
+  const { transition, textBuild } = pickVariantEntry(slide, picture.formatId)?.[1] ?? {}
+  // What was made for another screen moves as the slide does.
+  const lent = shown.source === 'authored' ? {} : { ...(transition && { transition }), ...(textBuild && { textBuild }) }
+  const variant = { ...lent, ...shown.variant }
+  return buildRenderStateFromVariant(
+    variant,
+    file,
+    backgroundFor(picture.carried, variant.canvasSize ?? file.defaultSize),
+    slide.id,
+    picture.busTransition ?? transitions.slide,
+    null,
+    transitions.background,
+    picture.projectPath,
+    ctrlGlobalTextBuild,
+  )
+}
+
+type Notes = Pick<RenderPlan, 'renderFormatSources' | 'renderTemplateInfo'>
+async function makeState(picture: Picture, target: RenderTarget, notes: Notes): Promise<SlideRenderState | null> {
+  const { slide, file, buildStep, themes = {} } = picture
+  if (!slide || !file) return clearedState(picture, target)
+  const request = { slide, file, target, themes }
+  const shown = await resolveShownVariant(request)
+  if (!shown) return null
+  const key = formatThemeKey(target.formatId, target.themeId)
+  notes.renderFormatSources[key] = shown.source
+  if (shown.template) notes.renderTemplateInfo[key] = shown.template
+  const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  const { primaryLanguage } = slide
+  const activeLanguage = parseVariantKey(shown.variantKey)?.languageCode ?? primaryLanguage
+  return resolveRenderStateSwatches(
+    consolePorts.audience.dressState(made, { slide, file, formatId: target.formatId }),
+    { ...valuesOfProject(picture.projectPath), activeLanguage, primaryLanguage },
+    themeOfRequest(request).themeId,
+  )
+}
+
+export function finishState(state: SlideRenderState, target: RenderTarget, hasOverlays = true): SlideRenderState {
+  const whole = hasOverlays ? withOverlays(state, target.formatId) : state
+  const cuts = target.intent === 'stage' && !target.content.showAnimations
+  return applyDestinationLayerVisibility(cuts ? { ...whole, motion: cutTransition } : whole, target.content)
+}
+
+/** What each output shows of one picture. Made anew for every change of it. */
+export function buildRenderPlan(picture: Picture): RenderPlan {
+  const { ovcWorkspace: workspace } = getState()
+  const { renderSources = [], destinations = [], buses = [], programRenderSourceId } = workspace ?? {}
+  const busId = picture.busId ?? null
+  const context = contextOf(picture)
+  const armed = armedOnBus(workspace, busId)
+  const groups = groupDestinationsByRender(armed, renderSources, context)
+  const targetOf = (source: RenderSource | null) => {
+    const first = [...armed, ...destinations].find(({ renderSourceId }) => source && renderSourceId === source.id)
+    return resolveRenderTarget(first ?? null, source, context)
+  }
+  const served = renderSources.filter(({ id }) => isServedByBus(buses, id, busId))
+  const hasOverlays = busId === null || buses.some((bus, at) => bus.id === busId && (!at || bus.mode === 'follow'))
+  const notes: Notes = { renderFormatSources: {}, renderTemplateInfo: {} }
+  const made = new Map<string, Promise<SlideRenderState | null>>()
+  return {
+    ...notes,
+    picture,
     armed,
-    groups: armed.length ? [group] : [],
-    renderStateFor,
-    renderProgramState: () => renderStateFor(formatId),
-    themeIdFor: (chosen) => resolveThemeForContent({ rendererThemeId: chosen, slide, file }).themeId,
-    formatByDest: new Map(armed.map(({ id }) => [id, group])),
-    renderFormatSources,
-    previewFormatId: group.formatId,
+    groups,
+    formatByDest: new Map(groups.flatMap((group) => group.destinationIds.map((id) => [id, group] as const))),
+    targetBySource: new Map(served.map((source) => [source.id, targetOf(source)])),
+    programTarget: {
+      ...targetOf(renderSources.find(({ id }) => id === programRenderSourceId) ?? null),
+      content: allContent,
+    },
+    async renderStateFor(target) {
+      const key = targetKey({ ...target, content: allContent })
+      if (!made.has(key)) made.set(key, makeState(picture, target, notes))
+      const state = await made.get(key)!
+      return state && finishState(state, target, hasOverlays)
+    },
   }
 }

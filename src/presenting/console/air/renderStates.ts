@@ -6,6 +6,7 @@ import type {
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import type { Fill } from '../../../fills/fill.ts'
+import { countBuildClicks } from '../../../layers/buildSteps.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
@@ -26,8 +27,12 @@ export interface OverlayBundle {
   build?: ResolvedTextBuild
 }
 
-export const findBackgroundLayer = (layers: readonly Layer[]): Layer | undefined =>
-  layers.find((layer) => layer.tier === 'background')
+/** What a slide hands on to those that have no background of their own. */
+export function backgroundOf(slide: HeskSlide, place: Pick<LiveSlide, 'formatId' | 'projectPath'>): CarriedBackground {
+  const variant = pickVariantEntry(slide, place.formatId)?.[1]
+  const layer = variant?.layers.find(({ tier }) => tier === 'background')
+  return layer ? { layer, canvasSize: variant!.canvasSize, projectPath: place.projectPath } : null
+}
 
 /** Below everything, also when it comes from a slide that counted its layers otherwise. */
 function withBackground(layers: readonly Layer[], background: Layer | null): Layer[] {
@@ -152,6 +157,10 @@ export function buildClearedDeck(
 
 export const slideOfLive = (live: LiveSlide): HeskSlide | undefined =>
   live.file.slides.find((slide) => slide.id === live.slideId)
+
+/** The presses after which a slide shows everything; 0 for one that comes all at once. */
+export const countBuildSteps = (slide: HeskSlide, formatId: string): number =>
+  countBuildClicks(pickVariantEntry(slide, formatId)?.[1].layers ?? [])
 
 const videoIds = (layer: Layer): string[] =>
   [...getLayerFills(layer), ...((layer.fills ?? []) as Fill[])]

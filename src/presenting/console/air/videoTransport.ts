@@ -1,9 +1,7 @@
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
 import { applyVideoTransport, type VideoTransport } from '../../output/videoTransport.ts'
-import { isLocalDestination } from '../outputs/destinationKinds.ts'
-import { postOutputPayload } from './posting.ts'
+import { listListeners, postOutputPayload } from './posting.ts'
 
 export interface TransportTarget {
   fillId: string
@@ -29,9 +27,7 @@ export function findTransportTarget({ layers }: Pick<SlideRenderState, 'layers'>
 /** To this window's own copy at once, and to every output that follows the slide on air. */
 export function sendVideoTransport(command: VideoTransport): void {
   applyVideoTransport(command)
-  const { ovcWorkspace, ovcHeldDestinationIds: held } = useEditorStore.getState()
-  for (const { id, kind, status } of ovcWorkspace?.destinations ?? []) {
-    if (status !== 'armed' || held[id] || !isLocalDestination(kind)) continue
+  for (const { id } of listListeners()) {
     postOutputPayload(id, { transport: command }).catch((error: unknown) =>
       console.error('[ovc] An output did not hear what its clip is to do:', error),
     )

@@ -1,13 +1,20 @@
-import type { ConsoleFormat, LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
+import { parseKey, prefersFlats, transposeKey } from '../../../content/songs/keys.ts'
+import { transposeSlide } from '../../../content/songs/transpose.ts'
+import type { ConsoleFormat, LiveSlide, PlayOrderEntry } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { rendererPorts } from '../../../renderer/ports.ts'
+import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
 import { normalizeFormatId, sameFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
 import { defaultFormatIdOf } from '../../../services/projectFolder/model/formatLists.ts'
-import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
-import { ovcActivateSlide, ovcRerenderLiveSlide } from '../air/activation.ts'
+import type { Arrangement, HeskFile } from '../../../services/projectFolder/model/records.ts'
+import { repaintOverlaysOnOutputs } from '../air/posting.ts'
+import { backgroundOf, slideOfLive } from '../air/renderStates.ts'
+import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { materializePresentationAssets } from './deckMedia.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
-import { consolePorts } from '../ports.ts'
+import { tellAudience } from '../ports.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -34,43 +41,115 @@ export function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
   return file.availableFormats.map(({ id, label, width, height }) => ({ id, name: label || id, width, height }))
 }
 
-/** The newest load or refresh wins. */
+/** How the presentation that is loaded was asked for. */
+let loadedAs: LoadOptions = {}
+/** Slides that were added here and that its arrangement doesn't know, with the place that each was given. */
+const added = new Map<string, number>()
 let newestLoad = 0
+let newestRefresh = 0
 
-/** What is on air stays there, whether or not the presentation holds it. */
+function inKey(deck: HeskFile, semitones: number, { transpose = 0, keyAtImport }: LoadOptions): HeskFile {
+  const imported = parseKey(keyAtImport) ? keyAtImport : (deck.song as { key?: string } | undefined)?.key
+  return transposeDeck(deck, semitones, prefersFlats(imported && transposeKey(imported, transpose)))
+}
+function transposeDeck(deck: HeskFile, semitones: number, preferFlats?: boolean): HeskFile {
+  const slides = semitones ? deck.slides.map((slide) => transposeSlide(slide, semitones, preferFlats)) : deck.slides
+  return slides.some((slide, index) => slide !== deck.slides[index]) ? { ...deck, slides } : deck
+}
+
+function orderOf(deck: HeskFile): PlayOrderEntry[] {
+  const order = buildPlayOrder(deck, loadedAs)
+  const unarranged = added.size ? buildPlayOrder(deck, { ...loadedAs, arrangement: undefined }) : []
+  for (const [slideId, at] of added) {
+    const entry = unarranged.find(({ id }) => id === slideId)
+    if (entry && findPosition(order, slideId) < 0) order.splice(at, 0, entry)
+  }
+  return order
+}
+export const noteAddedSlides = (slideIds: string[], at: number): void =>
+  slideIds.forEach((slideId, index) => added.set(slideId, at + index))
+
+/** A playlist can hold one song twice, in two keys: to look at the second must not change the first. */
+function isDeckOnAir(deck: HeskFile): boolean {
+  const { ovcLiveSlide: live, ovcSelectedItemId: selected, ovcActiveItemId: active } = getState()
+  return live?.file.id === deck.id && (selected ?? active) === active
+}
+
+/** The slide on air goes on in the presentation's new form. One that was deleted stays as it was shown. */
+async function refreshLive(deck: HeskFile, { rerenders = true } = {}): Promise<void> {
+  const state = getState()
+  const { ovcLiveSlide: live, ovcCurrentPresentationSlides: order } = state
+  const slide = deck.slides.find(({ id }) => id === live?.slideId)
+  if (!live || !slide || !isDeckOnAir(deck)) return
+  const stepIndex = findPosition(order, slide.id, state.ovcActiveStepIndex, live.stepIndex)
+  const place = stepIndex < 0 ? {} : { order, stepIndex, entry: order[stepIndex]! }
+  const next: LiveSlide = { ...live, ...place, file: deck, themes: playlistThemeContext(state) }
+  const before = slideOfLive(live)
+  // One that the operator cleared must not come back with an edit of the words.
+  const isNewBackground = !jsonValuesEqual(before && backgroundOf(before, live), backgroundOf(slide, live))
+  setState({ ovcLiveSlide: next, ...(isNewBackground && { ovcLiveBackground: backgroundOf(slide, live) }) })
+  if (rerenders) await ovcRerenderLiveSlide()
+}
+
+/** The presentation that is loaded in a new form: the place in it stays, and what is on air of it follows. */
+export async function replaceDeck(deck: HeskFile, how?: { rerenders?: boolean }): Promise<void> {
+  const state = getState()
+  const order = orderOf(deck)
+  const place = { slideId: state.ovcActiveSlideId, index: state.ovcActiveStepIndex }
+  const moved = movePlace(state.ovcCurrentPresentationSlides, order, place)
+  setState({
+    ovcActivePresentationFile: deck,
+    ovcCurrentPresentationSlides: order,
+    ovcActiveSlideId: moved.slideId,
+    ovcActiveStepIndex: moved.index,
+    ovcPresentationFormats: listDeckFormats(deck),
+    ovcActiveFormatId: chooseFormat(deck, state.ovcActiveFormatId),
+  })
+  const hasOverlayOnAir = deck.slides.some(({ id }) => state.ovcActiveOverlayIds.includes(id))
+  await Promise.all([refreshLive(deck, how), hasOverlayOnAir && repaintOverlaysOnOutputs()])
+}
+
+function takeOtherDeck(deck: HeskFile | null): void {
+  const order = deck ? orderOf(deck) : []
+  const { ovcLiveSlide: live } = getState()
+  const index = live && live.file.id === deck?.id ? findPosition(order, live.slideId, live.stepIndex) : -1
+  setState({
+    ovcActivePresentationFile: deck,
+    ovcCurrentPresentationSlides: order,
+    ovcActiveSlideId: order[index]?.id ?? null,
+    ovcActiveStepIndex: index < 0 ? null : index,
+    ovcPresentationFormats: listDeckFormats(deck),
+    ovcActiveFormatId: chooseFormat(deck, index < 0 ? null : live!.formatId),
+  })
+}
+
+/** Takes the file as it is stored. What is on air stays there, whether or not the presentation holds it. */
 export async function ovcLoadActivePresentation(
   presentation: HeskFile | null,
   options: LoadOptions = {},
   { isPrepared = false } = {},
 ): Promise<void> {
   const load = ++newestLoad
-  const deck =
+  const startedAt = performance.now()
+  const read =
     presentation && !isPrepared ? await materializePresentationAssets(presentation, options.projectId) : presentation
   if (load !== newestLoad) return
-  const state = getState()
-  const order = deck ? buildPlayOrder(deck, options.projectId, options.fileId) : []
-  const isSame = deck !== null && state.ovcActivePresentationFileId === (options.fileId ?? deck.id)
-  const live = state.ovcLiveSlide
-  const isLive = deck !== null && live?.file.id === deck.id && findPosition(order, live.slideId) >= 0
-  const before = isSame ? state.ovcCurrentPresentationSlides : order
-  const place = isSame
-    ? { slideId: state.ovcActiveSlideId, index: state.ovcActiveStepIndex }
-    : { slideId: isLive ? live.slideId : null, index: isLive ? live.stepIndex : null }
-  const moved = movePlace(before, order, place)
+  const deck = read && inKey(read, options.transpose ?? 0, options)
+  const fileId = deck ? (options.fileId ?? deck.id) : null
+  const isSame = getState().ovcActivePresentationFileId === fileId
+  loadedAs = options
+  added.clear()
   setState({
-    ovcCurrentPresentationSlides: order,
-    ovcActiveSlideId: moved.slideId,
-    ovcActiveStepIndex: moved.index,
-    ovcActivePresentationFile: deck,
     ovcActivePresentationFilePath: options.filePath ?? null,
     ovcActivePresentationProjectPath: options.projectId ?? null,
-    ovcActivePresentationFileId: deck ? (options.fileId ?? deck.id) : null,
-    ovcPresentationFormats: listDeckFormats(deck),
-    ovcActiveFormatId: chooseFormat(deck, isSame ? state.ovcActiveFormatId : null),
-    ovcRenderFormatSources: {},
-    ovcRenderTemplateInfo: {},
+    ovcActivePresentationFileId: fileId,
+    ovcAppliedTranspose: options.transpose ?? 0,
   })
-  if (deck && isSame) await refreshLive(deck)
+  const shown = deck && isSame ? replaceDeck(deck) : takeOtherDeck(deck)
+  if (!deck) return
+  const totalMs = Math.round(performance.now() - startedAt)
+  rendererPorts.health.record('ovc.load.phases', { fileId, slides: deck.slides.length, totalMs })
+  await shown
 }
 
 /** The one in use while the presentation still offers it. */
@@ -82,17 +161,6 @@ function chooseFormat(deck: HeskFile | null, current: string | null): string {
   return normalizeFormatId(primary ?? offered[0]?.id)
 }
 
-/** The slide on air goes on in the presentation's new form. One that was deleted stays as it was shown. */
-async function refreshLive(deck: HeskFile): Promise<void> {
-  const { ovcLiveSlide: live, ovcCurrentPresentationSlides: order } = getState()
-  if (live?.file.id !== deck.id) return
-  const stepIndex = findPosition(order, live.slideId, live.stepIndex)
-  if (stepIndex < 0) return
-  const next: LiveSlide = { ...live, file: deck, order, stepIndex, entry: order[stepIndex]! }
-  setState({ ovcLiveSlide: next })
-  await ovcRerenderLiveSlide()
-}
-
 /** After the editor saved a file: new slides get their place, deleted ones lose it, edits of the live one go on air. */
 export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): Promise<void> {
   const state = getState()
@@ -101,19 +169,63 @@ export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): 
   // The console reads it anyway when it opens: no need to hold up who edits.
   const isOnAir = state.ovcLiveSlide?.file.id === state.ovcActivePresentationFile?.id
   if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
-  const { ovcActivePresentationFilePath: filePath, ovcActivePresentationProjectPath: projectId } = state
-  await ovcLoadActivePresentation(saved, { fileId, ...(filePath && { filePath }), ...(projectId && { projectId }) })
-  await consolePorts.audience.contentChanged()
+  const [load, refresh] = [newestLoad, ++newestRefresh]
+  const read = await materializePresentationAssets(saved, loadedAs.projectId)
+  if (load !== newestLoad || refresh !== newestRefresh || getState().ovcActivePresentationFileId !== fileId) return
+  await replaceDeck(inKey(read, loadedAs.transpose ?? 0, loadedAs))
+  tellAudience((audience) => audience.contentChanged())
 }
 
 export async function ovcSetActiveFormatId(formatId: string): Promise<void> {
   const wanted = normalizeFormatId(formatId)
-  const { ovcActiveFormatId, ovcActiveSlideId, ovcActiveStepIndex, ovcLiveSlide: live } = getState()
+  const { ovcActiveFormatId, ovcActivePresentationFile: deck, ovcLiveSlide: live } = getState()
   if (sameFormat(wanted, ovcActiveFormatId)) return
   setState({ ovcActiveFormatId: wanted })
   // What was cleared must not come back with another format.
-  if (!live || !ovcActiveSlideId) return
-  if (live.slideId !== ovcActiveSlideId) return ovcActivateSlide(ovcActiveSlideId, ovcActiveStepIndex)
-  setState({ ovcLiveSlide: { ...live, formatId: wanted } })
+  const slide = live && live.file.id === deck?.id && slideOfLive(live)
+  if (!slide) return
+  const next = { ...live, formatId: wanted }
+  const own = getState().ovcLiveBackground && backgroundOf(slide, next)
+  setState({ ovcLiveSlide: next, ...(own && { ovcLiveBackground: own }) })
   await ovcRerenderLiveSlide()
+}
+
+function loadedDeck(fileId?: string): HeskFile | null {
+  const { ovcActivePresentationFile: deck, ovcActivePresentationFileId } = getState()
+  return !fileId || fileId === deck?.id || fileId === ovcActivePresentationFileId ? deck : null
+}
+
+/** The key of a playlist's item. The file keeps its own. */
+export async function ovcApplyItemKey({ fileId, transpose = 0, keyAtImport }: LoadOptions): Promise<void> {
+  const deck = loadedDeck(fileId)
+  const step = transpose - getState().ovcAppliedTranspose
+  if (!deck || !step) return
+  loadedAs = { ...loadedAs, transpose, keyAtImport }
+  setState({ ovcAppliedTranspose: transpose })
+  await replaceDeck(inKey(deck, step, loadedAs))
+}
+
+/** After the song itself was moved to another key. */
+export async function ovcTransposeActivePresentation(fileId: string, semitones: number, preferFlats?: boolean) {
+  const deck = loadedDeck(fileId)
+  if (deck && semitones) await replaceDeck(transposeDeck(deck, semitones, preferFlats))
+}
+
+/** After the playlist gave its item, or itself, another theme. */
+export async function ovcApplyItemTheme({ fileId }: { fileId?: string } = {}): Promise<void> {
+  const deck = loadedDeck(fileId)
+  if (deck) await refreshLive(deck)
+}
+
+export async function ovcApplyArrangementChange(change: {
+  fileId?: string
+  arrangements?: Arrangement[]
+  selectedName?: string | null
+}): Promise<void> {
+  const { fileId, arrangements, selectedName = playlistThemeContext(getState()).arrangement } = change
+  const deck = loadedDeck(fileId)
+  if (!deck) return
+  loadedAs = { ...loadedAs, arrangement: selectedName ?? undefined }
+  added.clear()
+  await replaceDeck(arrangements ? { ...deck, arrangements } : deck, { rerenders: false })
 }

@@ -1,12 +1,15 @@
+import { resolveArrangementSlides } from '../../../content/songs/arrangements.ts'
 import type { PlayOrderEntry } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
 
 type Order = readonly PlayOrderEntry[]
 export const isOverlayEntry = (entry: PlayOrderEntry): boolean => entry.tier === 'overlay'
 
-export function buildPlayOrder(file: HeskFile, projectId?: string, fileId?: string): PlayOrderEntry[] {
-  const inOrder = file.slides.toSorted((a, b) => a.order - b.order)
-  return inOrder.map(({ id, name, designRole, groupId, tier }) => ({
+export function buildPlayOrder(file: HeskFile, from: { projectId?: string; fileId?: string; arrangement?: string }) {
+  const { projectId, fileId, arrangement } = from
+  const own = file.slides.toSorted((a, b) => a.order - b.order)
+  const inOrder = resolveArrangementSlides(own, file.arrangements, arrangement, file.id)
+  return inOrder.map(({ id, name, designRole, groupId, tier }): PlayOrderEntry => ({
     id,
     name,
     ...(designRole && { designRole }),

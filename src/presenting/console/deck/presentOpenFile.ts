@@ -7,7 +7,7 @@ import { storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
 import { normalizePresentationFormats } from '../../../services/projectFolder/model/formatLists.ts'
 import type { HeskFile, StoreFile } from '../../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
-import { ovcRerenderLiveSlide } from '../air/activation.ts'
+import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { isRunningPlaylist, ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
 
 const { getState } = useEditorStore

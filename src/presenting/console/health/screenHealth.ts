@@ -1,4 +1,4 @@
-import type { DestinationKind, ScreenHealthRow } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { DestinationKind, OutputDestination, ScreenHealthRow } from '../../../hooks/editorStore/consoleRecords.ts'
 
 export type OutputPipeline = 'popout' | 'ndi' | 'decklink' | 'osr'
 
@@ -22,6 +22,34 @@ export const isRecheckDue = (
   now: number,
   thresholdMs = FRAME_STALL_MS,
 ): boolean => armed && (lastFrameAt == null || now - lastFrameAt >= thresholdMs)
+
+/** Windows are painted by the system, which tells nobody. */
+export const hasFrameHeartbeat = (kind: DestinationKind): boolean =>
+  (outputKindToPipeline(kind) ?? 'popout') !== 'popout'
+
+export function buildOutputHealthRow(
+  { id, kind, label, status, recovering, errorMessage, displayCoverage }: OutputDestination,
+  { lastFrameAt, now, audioFlowing }: { lastFrameAt: number | undefined; now: number; audioFlowing: boolean },
+): ScreenHealthRow | null {
+  const pipeline = outputKindToPipeline(kind)
+  if (!pipeline) return null
+  const armed = status === 'armed' || status === 'arming'
+  const coverage = kind === 'native-display' ? displayCoverage : undefined
+  const hasNoFrames = hasFrameHeartbeat(kind) && isRecheckDue(armed, lastFrameAt, now)
+  const detail = errorMessage ?? (recovering ? 'recovering' : undefined)
+  return {
+    id,
+    kind: pipeline,
+    label,
+    stalled: armed && (recovering === true || coverage?.covering === false || hasNoFrames),
+    stale: {},
+    armed,
+    ...(hasFrameHeartbeat(kind) && lastFrameAt !== undefined && { lastFrameAt }),
+    ...(coverage && { coverage }),
+    ...(audioFlowing && { audio: true }),
+    ...(detail && { detail }),
+  }
+}
 
 export const buildPreviewHealthRow = (live: { hasLiveContent: boolean; healthy: boolean }): ScreenHealthRow => ({
   id: 'preview',

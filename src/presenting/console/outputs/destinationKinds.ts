@@ -38,12 +38,12 @@ const localKinds: Record<LocalDestinationKind, { label: string; opts: (id: strin
 export const isLocalDestination = (kind: DestinationKind): kind is LocalDestinationKind =>
   Object.hasOwn(localKinds, kind)
 
-interface Seed {
+export interface DestinationSeed {
   label?: string
   opts?: Options
 }
 
-function pairedScreen({ label, opts = {} }: Seed): { label: string; opts: Options } {
+function pairedScreen({ label, opts = {} }: DestinationSeed): { label: string; opts: Options } {
   const { deviceId = '', screenName, churchName } = opts as Record<string, string | undefined>
   return {
     label: label ?? screenName ?? 'Orvane screen',
@@ -52,7 +52,10 @@ function pairedScreen({ label, opts = {} }: Seed): { label: string; opts: Option
 }
 
 /** A record for a new output, not in the workspace yet; undefined for a kind that this version doesn't know. */
-export function createOutputDestination(kind: DestinationKind, seed: Seed = {}): OutputDestination | undefined {
+export function createOutputDestination(
+  kind: DestinationKind,
+  seed: DestinationSeed = {},
+): OutputDestination | undefined {
   const id = generateUuid()
   const record = { id, kind, status: 'not-armed' as const }
   if (kind === 'broadcast') return { ...record, label: 'Orvane broadcast', opts: {} }
@@ -62,4 +65,12 @@ export function createOutputDestination(kind: DestinationKind, seed: Seed = {}):
   // Its device is chosen afterwards, whatever the caller knew.
   if (kind === 'decklink') return { ...record, label, opts: opts(id) }
   return { ...record, label: seed.label ?? label, opts: { ...opts(id), ...seed.opts } }
+}
+
+/** The first is "Pop-out window", the next "Pop-out window 2". */
+export function freeName(name: string, taken: readonly string[]): string {
+  for (let number = 1; ; number++) {
+    const wanted = number === 1 ? name : `${name} ${number}`
+    if (!taken.includes(wanted)) return wanted
+  }
 }

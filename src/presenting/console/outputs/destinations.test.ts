@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { ovcNextSlide } from '../air/activation.ts'
+import { ovcNextSlide } from '../air/stepping.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import {
   findDestination,
@@ -11,7 +11,7 @@ import {
   ovcHoldDestination,
 } from './destinations.ts'
 import { startOutputs } from './outputReports.ts'
-import { postRenderStateToOutputs } from '../air/posting.ts'
+import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { buildClearedDeck } from '../air/renderStates.ts'
 import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
 import { createDefaultWorkspace } from './workspace.ts'
@@ -25,6 +25,8 @@ const outputs = {
   postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
   listDisplays: vi.fn<() => Promise<object[]>>(),
   requestCurrentPayload: async () => ({ slideId: 'two' }),
+  onOutputStats: on('stats'),
+  onOutputTrace: on('trace'),
   onPopoutClosed: on('closed'),
   onOutputRecovery: on('recovery'),
   onOutputDisplayState: on('display'),
@@ -44,7 +46,7 @@ const putOnAir = (slideId: string) => {
   const file = { ...empty, slides: [{ ...slide, id: slideId }] }
   const entry = { id: slideId, name: slideId }
   const place = { entry, file, formatId: 'hd', projectPath: null, order: [entry], stepIndex: 0, buildStep: null }
-  setState({ ovcLiveSlide: { slideId, ...place } })
+  setState({ ovcLiveSlide: { slideId, themes: {}, pressedAt: 1, ...place } })
 }
 
 beforeEach(() => {
@@ -126,7 +128,7 @@ it('leaves a held output alone, and brings it up to date when it is released', a
   hold(output('a', { status: 'armed' }))
   putOnAir('one')
   await ovcHoldDestination('a')
-  await postRenderStateToOutputs(getState().ctrlActiveRenderState, 'repour')
+  await ovcRerenderLiveSlide()
   expect(outputs.postSlide).not.toHaveBeenCalled()
   await ovcHoldDestination('a')
   expect(outputs.postSlide.mock.calls).toEqual([['a', expect.objectContaining({ slideId: 'one' })]])

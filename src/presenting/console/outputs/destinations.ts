@@ -1,21 +1,23 @@
-import type { PopoutOptions } from '../../../../bridge/areas/outputs.ts'
 import type {
   DestinationKind,
   DestinationStatus,
   OutputDestination,
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { hasHost } from '../../../services/app/hasHost.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { createOutputDestination } from './destinationKinds.ts'
+import { createOutputDestination, freeName, type DestinationSeed } from './destinationKinds.ts'
 import { consolePorts } from '../ports.ts'
-import { repostToDestination } from '../air/posting.ts'
-import { changeWorkspace } from './workspace.ts'
+import { forgetPosted } from '../air/posting.ts'
+import { repostToDestination } from '../air/repost.ts'
+import { screenHealthClear, screenHealthNoteArmed } from '../health/healthRecords.ts'
+import { startOutput, stopOutput } from './senders.ts'
+import { changeWorkspace, isPublic } from './workspace.ts'
 
 const { getState, setState } = useEditorStore
 /** Silent: the operator did not ask for it, so what the next start turns on stays as it was. */
 interface ArmOptions {
   silent?: boolean
+  confirmedPublic?: boolean
 }
 
 export const listDestinations = (): OutputDestination[] => getState().ovcWorkspace?.destinations ?? []
@@ -37,7 +39,10 @@ export function ovcSetDestinationStatus(
   status: DestinationStatus,
   patch: Partial<OutputDestination> = {},
 ): void {
-  if (status !== 'armed') release(id)
+  if (status !== 'armed') {
+    release(id)
+    forgetPosted(id)
+  }
   changeDestination(id, ({ errorMessage, recovering: _lost, displayCoverage, ...kept }) => ({
     ...kept,
     ...(status === 'error' && errorMessage !== undefined && { errorMessage }),
@@ -57,80 +62,120 @@ function beginRequest(id: string): () => boolean {
   return () => newestRequests.get(id) === own && findDestination(id) !== undefined
 }
 
-async function openOutput({ id, kind, label, opts }: OutputDestination): Promise<void> {
-  const outputs = globalThis.desktopAPI?.orvanePopout
-  if (!hasHost() || !outputs) throw new Error('This output requires the desktop app')
-  const { displayId, fullscreen = true, allowEditorDisplay = false, ...size } = opts as PopoutOptions
-  if (kind === 'popout') {
-    await outputs.open(id, { width: size.width, height: size.height })
-  } else if (kind === 'native-display') {
-    const { fallback } = await outputs.open(id, { displayId, fullscreen, allowEditorDisplay })
-    if (!fallback) return
-    changeDestination(id, (destination) => ({ ...destination, displayCoverage: { covering: false } }))
-    toastService.warning(`"${label}" isn't connected. Its picture opened in a window instead.`)
-  } else throw new Error('This output type needs a newer version of Hesk Editor')
-}
-
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error)) || 'unknown error'
 
-export async function ovcArmDestination(id: string, { silent = false }: ArmOptions = {}): Promise<void> {
+/** Nothing leaves the building before the operator has said so. */
+function askBeforeGoingPublic(id: string): void {
+  const { ovcPublicPreflight: pending } = getState()
+  if (pending?.mode === 'go-live') return
+  setState({ ovcPublicPreflight: { mode: 'arm', ids: [...new Set([...(pending?.ids ?? []), id])] } })
+}
+export const ovcCancelPublicPreflight = (): void => setState({ ovcPublicPreflight: null })
+export async function ovcConfirmPublicPreflight(): Promise<void> {
+  const { ids = [] } = getState().ovcPublicPreflight ?? {}
+  ovcCancelPublicPreflight()
+  await Promise.all(ids.map((id) => ovcArmDestination(id, { confirmedPublic: true })))
+}
+
+export async function ovcArmDestination(id: string, { silent, confirmedPublic }: ArmOptions = {}): Promise<void> {
   const destination = findDestination(id)
   if (!destination || destination.comingSoon) return
+  if (isPublic(destination) && !confirmedPublic && !(silent && destination.armedIntent)) return askBeforeGoingPublic(id)
   const isNewest = beginRequest(id)
   ovcSetDestinationStatus(id, 'arming')
   try {
     // A window that was given up has no page any more.
-    if (destination.status === 'error') await globalThis.desktopAPI?.orvanePopout.close(id)
-    await openOutput(destination)
+    if (destination.status === 'error') await stopOutput(destination).catch(() => {})
+    const started = await startOutput(destination)
     if (!isNewest()) return
-    ovcSetDestinationStatus(id, 'armed', silent ? {} : { armedIntent: true })
-    const { ovcLiveSlide, ovcLiveBackground } = getState()
-    // With nothing on air it keeps what it shows: after a crash of the editor that is still the last slide.
-    if (ovcLiveSlide || ovcLiveBackground) await repostToDestination(id)
+    if (!silent) screenHealthNoteArmed(id)
+    ovcSetDestinationStatus(id, 'armed', { ...started, ...(!silent && { armedIntent: true }) })
+    await repostToDestination(id, { isNew: true })
   } catch (error) {
     if (isNewest()) ovcSetDestinationError(id, messageOf(error))
   }
 }
 
-export async function ovcDisarmDestination(id: string, { silent = false }: ArmOptions = {}): Promise<void> {
-  if (!findDestination(id)) return
+export async function ovcDisarmDestination(id: string, { silent }: ArmOptions = {}): Promise<void> {
+  const destination = findDestination(id)
+  if (!destination) return
   const isNewest = beginRequest(id)
   ovcSetDestinationStatus(id, 'disarming')
   try {
-    await globalThis.desktopAPI?.orvanePopout.close(id)
-    if (isNewest()) ovcSetDestinationStatus(id, 'not-armed', silent ? {} : { armedIntent: false })
+    await stopOutput(destination)
+    if (!isNewest()) return
+    changeDestination(id, ({ encoderStartedAtMs: _start, ...stopped }) => {
+      const { assignedSessionId: _session, assignedAt: _at, ...opts } = stopped.opts
+      return { ...stopped, opts }
+    })
+    ovcSetDestinationStatus(id, 'not-armed', silent ? {} : { armedIntent: false })
   } catch (error) {
     if (isNewest()) ovcSetDestinationError(id, messageOf(error))
   }
 }
 
-/** Answers its id, once it is on or has failed; nothing for a kind that this version doesn't know. */
-export async function ovcAddDestinationForRenderSource(
-  renderSourceId: string,
-  kind: DestinationKind,
-  seed?: { label?: string; opts?: Record<string, unknown> },
-): Promise<string | undefined> {
+/** Receivers tell senders apart by their names alone. */
+function withSourceName(destination: OutputDestination, wanted: string): OutputDestination {
+  if (destination.kind !== 'ndi') return destination
+  const others = listDestinations().filter(({ id, kind }) => kind === 'ndi' && id !== destination.id)
+  const sourceName = freeName(
+    wanted,
+    others.map(({ opts }) => String(opts['sourceName'])),
+  )
+  return { ...destination, opts: { ...destination.opts, sourceName } }
+}
+export function routed(destination: OutputDestination, renderSourceId: string): OutputDestination {
+  const label = getState().ovcWorkspace?.renderSources.find(({ id }) => id === renderSourceId)?.label
+  const { sourceName, sourceNameIsDefault } = destination.opts
+  return withSourceName({ ...destination, renderSourceId }, sourceNameIsDefault && label ? label : String(sourceName))
+}
+
+export function ovcUpdateDestination(id: string, patch: Partial<OutputDestination>): void {
+  changeDestination(id, (before) => {
+    const changed = { ...before, ...patch }
+    const { sourceName } = changed.opts
+    if (sourceName === before.opts['sourceName']) return changed
+    return withSourceName({ ...changed, opts: { ...changed.opts, sourceNameIsDefault: false } }, String(sourceName))
+  })
+}
+
+/** Answers its id; nothing for a kind that this version doesn't know. It is off until it is armed. */
+export function ovcAddDestination(kind: DestinationKind, seed?: DestinationSeed, renderSourceId?: string) {
   const made = createOutputDestination(kind, seed)
   if (!made) return undefined
-  changeWorkspace(({ destinations }) => ({ destinations: [...destinations, { ...made, renderSourceId }] }))
-  await ovcArmDestination(made.id)
+  if (seed?.opts?.['sourceName']) made.opts['sourceNameIsDefault'] = false
+  const labels = listDestinations().map(({ label }) => label)
+  const named = { ...made, label: freeName(made.label, labels) }
+  const added = renderSourceId ? routed(named, renderSourceId) : named
+  changeWorkspace(({ destinations }) => ({ destinations: [...destinations, added] }))
   return made.id
+}
+/** Answers once it is on or has failed. */
+export async function ovcAddDestinationForRenderSource(
+  sourceId: string,
+  kind: DestinationKind,
+  seed?: DestinationSeed,
+) {
+  const id = ovcAddDestination(kind, seed, sourceId)
+  if (id) await ovcArmDestination(id)
+  return id
 }
 
 export function ovcRemoveDestination(id: string): void {
   const destination = findDestination(id)
   if (!destination) return
-  const isOpen = destination.status !== 'not-armed'
   changeWorkspace(({ destinations, diagramPositions: { [id]: _place, ...diagramPositions } }) => ({
     destinations: destinations.filter((one) => one.id !== id),
     diagramPositions,
   }))
   release(id)
+  forgetPosted(id)
+  screenHealthClear(id)
   newestRequests.delete(id)
-  if (isOpen)
-    globalThis.desktopAPI?.orvanePopout
-      .close(id)
-      .catch((error: unknown) => toastService.error(`"${destination.label}" could not be closed: ${messageOf(error)}`))
+  if (destination.status === 'not-armed') return
+  stopOutput(destination).catch((error: unknown) =>
+    toastService.error(`"${destination.label}" could not be closed: ${messageOf(error)}`),
+  )
 }
 
 /** A held output keeps its picture while the others go on. */

@@ -10,6 +10,9 @@ import {
   ovcSetDestinationStatus,
 } from './destinations.ts'
 import { startAutoAdvance } from '../air/autoAdvance.ts'
+import { screenHealthClear, screenHealthNoteActivity, screenHealthStartTicking } from '../health/healthRecords.ts'
+import { printStageTimings, recordStageTiming } from '../health/stageTiming.ts'
+import { runControlCommand } from './controlCommands.ts'
 import { watchLostDisplay } from './lostDisplays.ts'
 import { startProgramFeedSender } from '../program/programFeed.ts'
 import { startWorkspace } from './workspace.ts'
@@ -22,16 +25,20 @@ const mark = (id: string, marks: Partial<OutputDestination>) =>
 function followOutputs(): void {
   const outputs = globalThis.desktopAPI?.orvanePopout
   outputs?.onPopoutClosed(({ destinationId: id }) => {
+    screenHealthClear(id)
     // Closed by hand: the next start must not open it again.
     if (findDestination(id)) ovcSetDestinationStatus(id, 'not-armed', { armedIntent: false })
   })
   outputs?.onOutputRecovery(({ destinationId: id, phase }) => {
+    if (phase === 'recovered') screenHealthNoteActivity(id)
     if (phase !== 'failed') return mark(id, { recovering: phase === 'lost' })
     ovcSetDestinationError(id, 'Its window keeps failing. Turn it on again to open a new one.')
     toastService.error(`"${labelOf(id)}" keeps failing and was left off.`)
   })
-  outputs?.onOutputDisplayState(({ destinationId: id, covering, disconnected, refusedEditorDisplay }) => {
-    mark(id, { displayCoverage: { covering } })
+  outputs?.onOutputStats(({ destinationId }) => screenHealthNoteActivity(destinationId))
+  outputs?.onOutputTrace(recordStageTiming)
+  outputs?.onOutputDisplayState(({ destinationId: id, displayName, covering, disconnected, refusedEditorDisplay }) => {
+    mark(id, { displayCoverage: { displayName, covering } })
     if (refusedEditorDisplay)
       toastService.warning(`"${labelOf(id)}" would cover the editor. Its picture opened in a window instead.`)
     if (!disconnected) return
@@ -47,6 +54,11 @@ async function start(): Promise<void> {
   followOutputs()
   startProgramFeedSender()
   startAutoAdvance()
+  screenHealthStartTicking()
+  globalThis.desktopAPI?.controlApi?.onCommand((command) => {
+    runControlCommand(command).catch((error: unknown) => console.error('[controlApi] A command failed:', error))
+  })
+  Object.assign(globalThis, { printStageTimings })
   await ovcReapplyArmedIntent()
   // The projector is often plugged in after the program has started.
   for (const { id, displayCoverage } of listDestinations())

@@ -2,15 +2,13 @@ import type {
   ConsoleViewPreferences,
   OutputDestination,
   PresentingWorkspace,
-  RenderSource,
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../services/app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../../services/app/workspaceRoot.ts'
 import { isRecord } from '../../../services/projectFolder/model/equality.ts'
 import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
-import { ovcRerenderLiveSlide } from '../air/activation.ts'
-import { consolePorts } from '../ports.ts'
+import { createBus, migrateWorkspaceRenderSources, reconcileBuses } from './upkeep.ts'
 
 const fileName = 'presenting.json'
 const { getState, setState } = useEditorStore
@@ -18,12 +16,9 @@ const { getState, setState } = useEditorStore
 /** One picture, the program, and the bus that drives it. */
 export function createDefaultWorkspace(): PresentingWorkspace {
   const id = generateUuid()
-  const none = { slideId: null }
   return {
-    renderSources: [{ id, label: 'Program' }],
-    buses: [
-      { id: generateUuid(), name: 'Main', renderSourceIds: [id], preview: none, program: { ...none }, mode: 'follow' },
-    ],
+    renderSources: [{ id, label: 'Program', intent: null }],
+    buses: [createBus('Main', [id])],
     destinations: [],
     programRenderSourceId: id,
     diagramPositions: {},
@@ -34,7 +29,8 @@ export function createDefaultWorkspace(): PresentingWorkspace {
   }
 }
 
-const isPublic = ({ kind }: OutputDestination) => kind === 'rtmp' || kind === 'broadcast'
+/** Strangers would see it. */
+export const isPublic = ({ kind }: OutputDestination) => kind === 'rtmp' || kind === 'broadcast'
 
 /** Nothing runs yet, and what strangers would see never comes back on by itself. */
 function restoreDestination(stored: OutputDestination): OutputDestination {
@@ -48,11 +44,24 @@ function restoreDestination(stored: OutputDestination): OutputDestination {
   return { ...kept, status: 'not-armed', ...(isPublic(stored) && { armedIntent: false }) }
 }
 
+function withBuses(workspace: PresentingWorkspace): PresentingWorkspace {
+  return { ...workspace, buses: reconcileBuses(workspace.buses, workspace.renderSources).buses }
+}
+
 function complete(stored: Partial<PresentingWorkspace>): PresentingWorkspace {
   const fresh = createDefaultWorkspace()
-  const hasProgram = stored.renderSources?.some(({ id }) => id === stored.programRenderSourceId)
-  if (!hasProgram || !stored.buses?.length) return { ...fresh, ui: stored.ui ?? {} }
-  return { ...fresh, ...stored, destinations: (stored.destinations ?? []).map(restoreDestination) }
+  const renderSources = stored.renderSources?.length ? stored.renderSources : fresh.renderSources
+  const program = renderSources.find(({ id }) => id === stored.programRenderSourceId) ?? renderSources[0]!
+  const read = {
+    ...fresh,
+    ...stored,
+    renderSources,
+    programRenderSourceId: program.id,
+    // What a bus showed by itself is not kept: its screens would stay dark.
+    buses: (stored.buses ?? []).map((bus) => ({ ...bus, mode: 'follow' as const })),
+    destinations: (stored.destinations ?? []).map(restoreDestination),
+  }
+  return withBuses(migrateWorkspaceRenderSources(read) ?? read)
 }
 
 /** Null when there is none, and when what is there is no record of a workspace: that is kept beside it. */
@@ -87,7 +96,7 @@ export function saveWorkspace(): Promise<unknown> {
 /** The one way to change the workspace: every change is saved. */
 export function changeWorkspace(change: (workspace: PresentingWorkspace) => Partial<PresentingWorkspace>): void {
   const workspace = getState().ovcWorkspace ?? createDefaultWorkspace()
-  setState({ ovcWorkspace: { ...workspace, ...change(workspace) } })
+  setState({ ovcWorkspace: withBuses({ ...workspace, ...change(workspace) }) })
   void saveWorkspace()
 }
 
@@ -116,17 +125,5 @@ onWorkspaceRootChanged(() => {
   starting = restore()
 })
 
-export async function ovcSetRenderSourceIntent(
-  id: string,
-  intent: RenderSource['intent'],
-  { layoutMode }: Pick<RenderSource, 'layoutMode'> = {},
-): Promise<void> {
-  const next = { intent: intent ?? null, ...(layoutMode && { layoutMode }) }
-  changeWorkspace(({ renderSources }) => ({
-    renderSources: renderSources.map((source) => (source.id === id ? { ...source, ...next } : source)),
-  }))
-  await ovcRerenderLiveSlide()
-  await consolePorts.audience.contentChanged()
-}
 export const ovcSetWorkspaceUi = (ui: Partial<ConsoleViewPreferences>): void =>
   changeWorkspace((workspace) => ({ ui: { ...workspace.ui, ...ui } }))

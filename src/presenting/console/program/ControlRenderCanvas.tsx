@@ -2,12 +2,11 @@ import Box from '@mui/material/Box'
 import { useEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
 import { RenderEngineFallback } from '../../../editor/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { lastRecoveryEvent, onRecoveryEvent } from '../../output/deviceRecovery.ts'
+import { lastRecoveryEvent, LIVE_OUTPUT_SURFACE, onRecoveryEvent } from '../../output/deviceRecovery.ts'
 import {
   attachLiveOutputCanvas,
   detachLiveOutputCanvas,
   ensureLiveOutputRenderer,
-  LIVE_OUTPUT_SURFACE,
   restartLiveOutputRenderer,
 } from './liveOutput.ts'
 

@@ -2,9 +2,9 @@ import { readPageSettings } from '../../../../bridge/pageSettings.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { LIVE_OUTPUT_SURFACE } from '../../output/deviceRecovery.ts'
 import { createLiveRenderer, type LiveRenderer } from '../../output/liveRenderer.ts'
 
-export const LIVE_OUTPUT_SURFACE = 'live-output'
 /** The console shows the program small: at full size it would take the graphics card's time from the outputs. */
 const CONSOLE_SHARE = 0.5
 

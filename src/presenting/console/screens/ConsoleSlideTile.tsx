@@ -6,6 +6,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../previews/useSlideStill.ts'
 import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
 import { givenSlideName } from '../../../services/projectFolder/model/slides.ts'
+import { deckStills } from '../deck/deckStills.ts'
 
 interface Props {
   slide: Pick<HeskSlide, 'id' | 'name'> & { fileId: string; formatId: string }
@@ -52,7 +53,11 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
   const { slide, idx, tileAspect, changedBy, onActivate } = props
   const mark = useMark(slide.id, idx)
   const ownName = givenSlideName(slide.name)
-  const still = useSlideStill({ fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId }, changedBy)
+  const still = useSlideStill(
+    { fileId: slide.fileId, slideId: slide.id, formatId: slide.formatId },
+    changedBy,
+    deckStills,
+  )
   const tile = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (mark !== 'live') return

@@ -15,6 +15,7 @@ import {
   ovcDisarmDestination,
   ovcRemoveDestination,
 } from '../outputs/destinations.ts'
+import { destinationStatusText } from '../outputs/outputWords.ts'
 
 /** A projector is often plugged in while this list is open. */
 const lookAgainMs = 2000
@@ -33,13 +34,6 @@ function useDisplays(): OutputDisplay[] | null {
   return displays
 }
 
-function describe({ status, errorMessage, recovering, displayCoverage }: OutputDestination): string {
-  if (status === 'error') return errorMessage ?? 'It could not be opened.'
-  if (recovering) return 'Coming back…'
-  if (status === 'armed') return displayCoverage?.covering === false ? 'On, in a window' : 'On'
-  return { arming: 'Opening…', disarming: 'Closing…', 'not-armed': '' }[status]
-}
-
 interface RowProps {
   name: string
   destination?: OutputDestination | undefined
@@ -49,7 +43,7 @@ interface RowProps {
 }
 function OutputRow({ name, destination, note = '', turnOn, canRemove = false }: RowProps) {
   const isOn = destination?.status === 'armed' || destination?.status === 'arming'
-  const state = (destination && describe(destination)) || note
+  const state = destination && destination.status !== 'not-armed' ? destinationStatusText(destination) : note
   const toggle = () => void (isOn && destination ? ovcDisarmDestination(destination.id) : turnOn())
   return (
     <Box component="li" sx={{ display: 'flex', alignItems: 'center', minHeight: 44, gap: 0.5 }}>
@@ -91,15 +85,6 @@ const Group = ({ title, children }: { title: string; children: ReactNode }) => (
 const add = (kind: 'popout' | 'native-display', label: string, opts: Record<string, unknown> = {}) => {
   const source = useEditorStore.getState().ovcWorkspace?.programRenderSourceId
   return source ? ovcAddDestinationForRenderSource(source, kind, { label, opts }) : Promise.resolve()
-}
-
-/** The first is "Pop-out window", the next "Pop-out window 2". */
-function nameWindow(taken: string[]): string {
-  const name = 'Pop-out window'
-  for (let number = 1; ; number++) {
-    const wanted = number === 1 ? name : `${name} ${number}`
-    if (!taken.includes(wanted)) return wanted
-  }
 }
 
 const none: OutputDestination[] = []
@@ -150,11 +135,7 @@ export function OutputsList() {
           />
         ))}
         <Box component="li">
-          <Button
-            size="small"
-            startIcon={<Add />}
-            onClick={() => void add('popout', nameWindow(windows.map(({ label }) => label)))}
-          >
+          <Button size="small" startIcon={<Add />} onClick={() => void add('popout', 'Pop-out window')}>
             New window
           </Button>
         </Box>

@@ -1,0 +1,112 @@
+import type { StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import type { Size } from '../../../layers/mask.ts'
+import type { SlideRenderState } from '../../../layers/renderState.ts'
+import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { textBuildTiming } from '../../../motion/buildTracks.ts'
+import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
+import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { resolveTextContent } from '../../../text/resolveText.ts'
+import { valuesOfProject } from '../deck/deckMedia.ts'
+import { consolePorts, type OverlayEntry } from '../ports.ts'
+
+const { getState } = useEditorStore
+
+type DeckFields = Pick<EditorState, 'ovcActivePresentationFile' | 'ovcActivePresentationProjectPath'>
+/** Those on air as they were last seen: they stay when another presentation is loaded. */
+const onAir = new Map<string, OverlayEntry>()
+
+/** What can be put over the slide, the presentation's own first. */
+export function listOverlays({ ovcActivePresentationFile: deck, ovcActivePresentationProjectPath }: DeckFields) {
+  const own = (deck?.slides ?? [])
+    .filter(({ tier }) => tier === 'overlay')
+    .map((slide): OverlayEntry => ({ slide, source: 'deck', projectPath: ovcActivePresentationProjectPath }))
+  const { ovcActiveOverlayIds: active } = getState()
+  const all = [...own, ...consolePorts.showControl.listOverlays(), ...active.flatMap((id) => onAir.get(id) ?? [])]
+  return all.filter(({ slide }, index) => all.findIndex((other) => other.slide.id === slide.id) === index)
+}
+
+function activeOverlays(): OverlayEntry[] {
+  const state = getState()
+  const known = state.ovcActiveOverlayIds.length ? listOverlays(state) : []
+  const active = state.ovcActiveOverlayIds.flatMap((id) => known.find(({ slide }) => slide.id === id) ?? [])
+  onAir.clear()
+  for (const entry of active) onAir.set(entry.slide.id, entry)
+  return active
+}
+
+/** Each text carries its overlay's build: two overlays on air needn't move alike. */
+function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer[] {
+  const variant = pickVariantEntry(slide, formatId)?.[1]
+  if (!variant) return []
+  const { layers, canvasSize, textBuild } = variant
+  const fits = !size || !canvasSize || (canvasSize.width === size.width && canvasSize.height === size.height)
+  return (fits ? layers : fitLayersIntoCanvas(layers, canvasSize, size))
+    .filter(({ tier }) => tier !== 'background')
+    .map((layer) => (layer.type === 'text' && textBuild && !layer.textBuild?.type ? { ...layer, textBuild } : layer))
+}
+
+function drawnLayersOf(entry: OverlayEntry, size: Size, formatId: string): Layer[] {
+  const { primaryLanguage } = entry.slide
+  const values = { ...valuesOfProject(entry.projectPath), activeLanguage: primaryLanguage, primaryLanguage }
+  return resolveLayerSwatches(layersOf(entry, formatId, size), values)
+}
+
+/** The overlay shown last lies on top, however each counts its own layers. */
+function stacked(sets: Layer[][]): Layer[] {
+  let floor = 0
+  return sets.flatMap((layers) => {
+    const heights = layers.map(({ zIndex }) => zIndex)
+    const lift = floor - Math.min(0, ...heights)
+    floor = Math.max(0, ...heights) + lift + 1
+    return lift ? layers.map((layer) => ({ ...layer, zIndex: layer.zIndex + lift })) : layers
+  })
+}
+
+const units: Record<string, RegExp> = { line: /.+/g, word: /\S+/g, char: /\S/gu }
+const unitsOf = (words: string, granularity: string): number => words.match(units[granularity] ?? /^/)?.length ?? 1
+
+/** How long the words of these overlays take to leave; 0 when they go with the picture. */
+export function overlayLeaveMs(slideIds: readonly string[]): number {
+  const { ovcActiveFormatId, ctrlGlobalTextBuild: globalDefault } = getState()
+  const texts = listOverlays(getState())
+    .filter(({ slide }) => slideIds.includes(slide.id))
+    .flatMap((entry) => layersOf(entry, ovcActiveFormatId))
+    .filter((layer) => layer.type === 'text' && layer.visible)
+  const lengths = texts.map((layer) => {
+    const build = resolveTextBuild({ variant: layer, globalDefault })
+    const count = unitsOf(resolveTextContent(layer.text?.content ?? ''), build.granularity)
+    return build.out ? textBuildTiming(build, count).outEndMs : 0
+  })
+  return Math.ceil(Math.max(0, ...lengths))
+}
+
+let askedTransition: StoredMotion | undefined
+/** For the next change of the overlays; nothing takes the usual one. */
+export const setOverlayTransition = (transition: StoredMotion | undefined): void => void (askedTransition = transition)
+
+/** The state with the overlays that are on now, in place of those that it had. */
+export function withOverlays(given: SlideRenderState, formatId: string): SlideRenderState {
+  const { overlayLayers: _layers, overlayLeave: _leave, overlayTextBuild: _build, ...state } = given
+  const { ovcOverlayLeaving, ctrlGlobalTransitions, ctrlGlobalTextBuild } = getState()
+  const active = activeOverlays()
+  const sets = active.map((entry) => drawnLayersOf(entry, state, formatId))
+  const entries = active.flatMap(({ slide: { id: slideId } }, index) => {
+    const { startAtHostMs } = ovcOverlayLeaving[slideId] ?? {}
+    return startAtHostMs === undefined ? [] : [{ slideId, layerIds: sets[index]!.map(({ id }) => id), startAtHostMs }]
+  })
+  const overlayLayers = stacked(sets)
+  return {
+    ...state,
+    overlayMotion: resolveSlideTransition({ globalDefault: askedTransition ?? ctrlGlobalTransitions.overlay }),
+    ...(overlayLayers.length > 0 && {
+      overlayLayers,
+      overlayTextBuild: resolveTextBuild({ globalDefault: ctrlGlobalTextBuild }),
+    }),
+    ...(entries.length > 0 && { overlayLeave: { entries } }),
+  }
+}

@@ -1,0 +1,77 @@
+import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { findPosition, stepFrom } from '../deck/playOrder.ts'
+import { busOfSource } from '../outputs/renderGroups.ts'
+import { postPicture, prewarmPicture, type PostOptions } from './posting.ts'
+import type { Picture } from './renderPlan.ts'
+import { countBuildSteps, slideOfLive } from './renderStates.ts'
+
+const { getState } = useEditorStore
+
+/** What the buses show that don't follow the program. */
+export const ownScenes = new Map<string, { picture: Picture; cueAt: number }>()
+
+const pictureOf = (live: LiveSlide): Picture => ({
+  slide: slideOfLive(live) ?? null,
+  file: live.file,
+  carried: getState().ovcLiveBackground,
+  formatId: live.formatId,
+  projectPath: live.projectPath,
+  themes: live.themes,
+  buildStep: live.buildStep,
+})
+
+/** What is on air now: the slide, or what a clear left. */
+export function livePicture(): Picture {
+  const { ovcLiveSlide: live, ovcLiveBackground: carried, ovcActiveFormatId: formatId, ...state } = getState()
+  if (live) return pictureOf(live)
+  const projectPath = carried?.projectPath ?? null
+  return { slide: null, file: state.ovcActivePresentationFile, carried, formatId, projectPath }
+}
+/** With the time of its press, which starts its clips once, also when this overtakes the press itself. */
+export const postLivePicture = (options: PostOptions = {}, bus?: Pick<Picture, 'busId' | 'busTransition'>) =>
+  postPicture({ ...livePicture(), ...bus }, { cueAt: getState().ovcLiveSlide?.pressedAt, ...options })
+
+const failed = (error: unknown) => console.error('[ovc] The picture on air could not be made anew:', error)
+
+/** After what is on air changed: its words, its format, or what outputs show of it. */
+export async function ovcRerenderLiveSlide({ paintAt }: { paintAt?: number | undefined } = {}): Promise<void> {
+  if (getState().ovcLiveSlide) await postLivePicture({ applyAt: paintAt }).catch(failed)
+}
+
+/** With nothing on air an output keeps what it shows: after a crash of the editor that is still the last slide. */
+export function isAnythingOnAir(): boolean {
+  const { ovcLiveSlide, ovcLiveBackground, ovcActiveOverlayIds } = getState()
+  return Boolean(ovcLiveSlide ?? ovcLiveBackground) || ovcActiveOverlayIds.length > 0
+}
+
+function ownSceneOf(busId: string | undefined) {
+  const bus = getState().ovcWorkspace?.buses.find(({ id }) => id === busId)
+  return bus?.mode === 'own' ? ownScenes.get(bus.id) : undefined
+}
+
+export async function repostChangedOutputs(): Promise<void> {
+  const scenes = [...ownScenes.keys()].flatMap((busId) => ownSceneOf(busId) ?? [])
+  await Promise.all([
+    isAnythingOnAir() && postLivePicture({ onlyChanged: true }),
+    ...scenes.map(({ picture, cueAt }) => postPicture(picture, { cueAt, onlyChanged: true })),
+  ]).catch(failed)
+}
+
+/** For an output that was held, or has just come. */
+export async function repostToDestination(destinationId: string, { isNew = false } = {}): Promise<void> {
+  const { buses = [], destinations = [] } = getState().ovcWorkspace ?? {}
+  const sourceId = destinations.find(({ id }) => id === destinationId)?.renderSourceId
+  const scene = ownSceneOf(busOfSource(buses, sourceId)?.id)
+  if (scene) await postPicture(scene.picture, { destinationId }).catch(failed)
+  else if (!isNew || isAnythingOnAir()) await postPicture(livePicture(), { destinationId }).catch(failed)
+}
+
+export async function prewarmNextSlide(live: LiveSlide): Promise<void> {
+  const next = stepFrom(live.order, findPosition(live.order, live.slideId, live.stepIndex), 1, false)
+  const slide = live.file.slides.find(({ id }) => next !== null && id === live.order[next]!.id)
+  if (!slide) return
+  const buildStep = countBuildSteps(slide, live.formatId) ? 0 : null
+  const isWanted = () => getState().ovcLiveSlide?.pressedAt === live.pressedAt
+  await prewarmPicture({ ...pictureOf(live), slide, carried: null, buildStep }, isWanted)
+}
