@@ -30,3 +30,5 @@ export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './th
 export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
+export const loadCreatePresentationFromMedia = async () =>
+  (await import('./newPresentation/createPresentationFromMedia.ts')).createPresentationFromMedia

@@ -6,6 +6,7 @@ import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
+import { MediaDialogHost } from '../media/index.ts'
 import { ThemeDialogs } from '../themes/index.ts'
 import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
@@ -98,6 +99,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ThemeDialogs />
+      <MediaDialogHost />
     </Gates>
   )
 }

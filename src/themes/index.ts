@@ -1,3 +1,4 @@
+import { lazy } from 'react'
 import { filePorts, framePorts } from '../app/index.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -19,3 +20,5 @@ joinFolderPorts({
 })
 
 export { ThemeDialogs } from './ThemeDialogs.tsx'
+/** Asks for one name; its title and label can be given. */
+export const NameDialog = lazy(async () => ({ default: (await import('./ThemeNameDialog.tsx')).ThemeNameDialog }))

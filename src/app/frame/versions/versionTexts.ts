@@ -1,3 +1,4 @@
+import { formatBytes } from '../../../text/amounts.ts'
 /** "Today 3:05 PM", "Yesterday …", "Mar 4 …", with the year when it is another. */
 export function formatVersionTime(iso: string, now = new Date()): string {
   const time = new Date(iso)
@@ -15,9 +16,4 @@ export function formatVersionTime(iso: string, now = new Date()): string {
   return `${day} ${clock}`
 }
 
-export function formatSize(bytes: number | null): string {
-  if (bytes === null) return 'size unknown'
-  if (bytes < 1000) return `${bytes} bytes`
-  const [value, unit] = bytes < 1_000_000 ? [bytes / 1000, 'KB'] : [bytes / 1_000_000, 'MB']
-  return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`
-}
+export const formatSize = (bytes: number | null): string => (bytes === null ? 'size unknown' : formatBytes(bytes))
