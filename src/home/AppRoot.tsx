@@ -2,6 +2,7 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -99,6 +100,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ThemeDialogs />
+      <QuickCreateHost />
       <PlaylistDialogs />
     </Gates>
   )
