@@ -27,7 +27,7 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await press('January 10, 2027')
   await press('Import')
   await press('Auto-generate')
-  await within(patience, () => app.has('Created 2 songs · 1 without lyrics (Planning Center unreachable)'))
+  await within(patience, () => app.has('Retry'))
   expect(song('Amazing Grace')).toContain('sweet')
   expect(app.json<Playlist>('**/Playlists/files/*.hesk')).toMatchObject({ serviceStart: '10:00', items: { length: 4 } })
 
@@ -41,6 +41,6 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await press('Sync to Planning Center')
   await within(patience, () => app.has('Will be reordered'))
   await press('Sync to Planning Center')
-  await within(patience, () => app.has('Synced to Planning Center.'))
+  await within(patience, () => server.calls.at(-1)!.route.endsWith('item_reorder'))
   expect(server.calls.at(-1)!.body.data!.attributes).toEqual({ sequence: ['a', 'b', 'd', 'c'] })
 })

@@ -51,7 +51,10 @@ async function lookAtPlan(planId: string, serviceTypeId: string | undefined) {
   const details = await pco.getPlanDetails(planId, serviceTypeId)
   const before = details.hasUnreadItems
     ? undefined
-    : await noteLook(planId, details.items).catch((error: unknown) => void console.warn('[PCO] Look not kept:', error))
+    : await noteLook(planId, details.items).catch((error: unknown) => {
+        console.warn('[PCO] The look was not kept:', error)
+        return undefined
+      })
   return { details, lookedAt: before?.lookedAt, changes: changesSince(before, details.items) }
 }
 
@@ -116,7 +119,7 @@ export function PlanPreview({ planId, serviceTypeId }: { planId: string; service
   const plan = details?.plan
   const facts = [
     plan?.dates,
-    lookedAt && `Last looked ${describeTimeAgo(lookedAt)}`,
+    lookedAt && `Last looked ${describeTimeAgo(lookedAt).replace('Just', 'just')}`,
     changes.length && counted(changes.length, 'change'),
   ]
   return (
