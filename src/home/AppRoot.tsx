@@ -2,9 +2,11 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { PlaylistDialogs } from '../playlists/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { MediaDialogHost } from '../media/index.ts'
 import { ThemeDialogs } from '../themes/index.ts'
@@ -100,6 +102,8 @@ export function AppRoot() {
       <ExportDialogs />
       <ThemeDialogs />
       <MediaDialogHost />
+      <QuickCreateHost />
+      <PlaylistDialogs />
     </Gates>
   )
 }

@@ -20,10 +20,10 @@ export function OpenMediaDialogs() {
           maxWidth="lg"
           onClose={closeContents}
           slotProps={{
-            paper: { 'aria-label': 'Project contents', sx: { height: '100%', '& > * > :first-of-type': { pr: 7 } } },
+            paper: { 'aria-label': 'Project contents', sx: { height: '100%' } },
           }}
         >
-          <ProjectContentsView onOpened={closeContents} />
+          <ProjectContentsView onOpened={closeContents} cornerRoom={32} />
           <IconButton
             aria-label="Close"
             size="small"

@@ -167,8 +167,14 @@ function holdTracks(target: number, pose: UnitPose | undefined, moving: Readonly
     })
 }
 
+/** From wherever the pieces are back to where they rest. */
+export const buildResumeTracks = (poses: readonly UnitPose[], duration: number): BuildTrack[] =>
+  poses
+    .flatMap((pose, target) => holdTracks(target, pose, new Set()))
+    .map((track) => ({ ...track, anchor: 'in', duration, easing: 'easeOutCubic', to: restValues[track.property] }))
+
 /** All pieces at one moment. A piece waits where its first track begins. */
-function evaluateTracks(tracks: readonly BuildTrack[], count: number, clocks: BuildClocks): UnitPose[] {
+export function evaluateTracks(tracks: readonly BuildTrack[], count: number, clocks: BuildClocks): UnitPose[] {
   const poses = Array.from({ length: count }, restPose)
   // The way out comes later and has the last word.
   for (const anchor of ['in', 'out'] as const) {
@@ -185,7 +191,7 @@ function evaluateTracks(tracks: readonly BuildTrack[], count: number, clocks: Bu
   return poses
 }
 
-const tracksEnd = (tracks: readonly BuildTrack[], anchor: BuildTrack['anchor']): number =>
+export const tracksEnd = (tracks: readonly BuildTrack[], anchor: BuildTrack['anchor']): number =>
   Math.max(0, ...tracks.filter((track) => track.anchor === anchor).map((track) => track.offset + track.duration))
 
 /** When pieces that a way out leaves visible are to fade, by piece; null when none stays. */

@@ -12,7 +12,8 @@ import Typography from '@mui/material/Typography'
 import { useState, type SubmitEvent } from 'react'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
-import { openNamedProject, type NewContentLocation } from './createPresentationFromMedia.ts'
+import { openNamedProject } from '../frame/files/workspaceProjects.ts'
+import type { NewContentLocation } from './createPresentationFromMedia.ts'
 
 type Place = 'library' | 'currentProject' | 'otherProject'
 interface Named {

@@ -13,6 +13,7 @@ import { getLibraryService } from '../../services/projectFolder/library/LibraryS
 import { createEmptyPresentationManifest } from '../../services/projectFolder/model/fileBuilders.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { openNamedProject } from '../frame/files/workspaceProjects.ts'
 import { writeIntoProject } from '../frame/files/writeIntoProject.ts'
 import { projectFolder } from '../projectFolder.ts'
 
@@ -30,12 +31,6 @@ interface Wanted {
 }
 
 const { getState } = useEditorStore
-
-/** The project that is open, unless it is only the first one that nobody has named. */
-export function openNamedProject(): { id: string; name: string } | null {
-  const { project } = projectFolder()
-  return project && !['Untitled', 'Untitled Project'].includes(project.name) ? project : null
-}
 
 /** Null: into the open project. */
 async function findTarget(location: NewContentLocation | undefined) {

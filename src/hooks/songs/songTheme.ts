@@ -1,6 +1,8 @@
+import { getProgramDefaultTemplates } from '../../layers/templates/builtInThemes.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { templateCandidates } from '../../layers/templates/themeApplyPlan.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { heskSlideToStoreSlide } from '../../services/projectFolder/model/slideConversion.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { pickOptions } from '../../services/content/templateChoice.ts'
 import { restyle } from '../themes/applyTheme.ts'
@@ -19,3 +21,7 @@ export function styleSongSlides(
     return template ? restyle(slide, template, theme?.id ?? '', theme !== null) : slide
   })
 }
+
+/** For songs without a theme. */
+export const programDefaultSlides = (): StoreSlide[] =>
+  getProgramDefaultTemplates().map((slide) => heskSlideToStoreSlide(slide, '', 'design'))

@@ -18,7 +18,7 @@ import {
 } from '../../services/projectFolder/assets/assetCleanup.ts'
 import type { AssetEntry } from '../../services/projectFolder/assets/assetRecords.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { countOf, formatBytes } from '../../text/amounts.ts'
+import { counted, formatSize } from '../../services/app/amountTexts.ts'
 import { Picture } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { noteAssetsChanged } from '../useProjectAssets.ts'
@@ -64,8 +64,8 @@ function Findings({ scan, assets }: { scan: UnusedAssets | string | undefined; a
   return (
     <>
       <Typography>
-        {countOf(unused.length, 'unused asset')} found across {countOf(scannedFiles, 'file')} —{' '}
-        {formatBytes(totalBytes)} total.
+        {counted(unused.length, 'unused asset')} found across {counted(scannedFiles, 'file')} — {formatSize(totalBytes)}{' '}
+        total.
       </Typography>
       <Box sx={{ ...row, flexWrap: 'wrap' }}>
         {unused.slice(0, stripLength).map((entry) => (
@@ -105,7 +105,7 @@ function RenditionRow({ assets }: { assets: AssetService }) {
   return (
     <Box sx={{ ...row, pt: 1.5, borderTop: '1px solid var(--border-default)' }}>
       <Typography variant="body2" sx={{ flex: 1 }}>
-        Screen renditions: {stats.count} file(s), {formatBytes(stats.totalBytes)}
+        Screen renditions: {stats.count} file(s), {formatSize(stats.totalBytes)}
         {isShowing && '. They can be removed when no output is on.'}
       </Typography>
       <Button size="small" disabled={state === 'removing' || isShowing} onClick={() => void remove()}>
@@ -120,7 +120,7 @@ async function deleteAndTell(assets: AssetService, unused: readonly AssetEntry[]
   try {
     const { deletedCount, freedBytes } = await deleteScannedAssets(assets, unused)
     if (deletedCount)
-      toastService.success(`Removed ${countOf(deletedCount, 'unused asset')} (${formatBytes(freedBytes)} freed)`)
+      toastService.success(`Removed ${counted(deletedCount, 'unused asset')} (${formatSize(freedBytes)} freed)`)
     else toastService.info('Nothing was deleted — every asset became referenced since the preview.')
     return true
   } catch (error) {
@@ -175,7 +175,7 @@ export function AssetCleanupDialog({
             startIcon={isDeleting && <CircularProgress size={14} color="inherit" />}
             onClick={() => void remove()}
           >
-            {isDeleting ? 'Deleting…' : `Delete ${countOf(unused!.length, 'Asset')}`}
+            {isDeleting ? 'Deleting…' : `Delete ${counted(unused!.length, 'Asset')}`}
           </Button>
         )}
       </DialogActions>

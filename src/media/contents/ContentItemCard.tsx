@@ -4,7 +4,7 @@ import MovieOutlined from '@mui/icons-material/MovieOutlined'
 import Button from '@mui/material/Button'
 import { useCallback, type MouseEvent } from 'react'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { formatBytes } from '../../text/amounts.ts'
+import { formatSize } from '../../services/app/amountTexts.ts'
 import { folderThumbnail } from '../library/folderThumbnails.ts'
 import { Mark, Picture } from '../parts.tsx'
 import { useAnswerWhenSeen } from '../useAnswer.ts'
@@ -26,7 +26,7 @@ export async function contentThumbnail(item: ContentItem, assets: AssetService):
 }
 
 function describe({ resolution, duration, format, fileSize }: ContentItem['meta']): string {
-  return [resolution ?? format, duration && `${Math.round(duration)}s`, fileSize && formatBytes(fileSize)]
+  return [resolution ?? format, duration && `${Math.round(duration)}s`, fileSize && formatSize(fileSize)]
     .filter(Boolean)
     .join(' · ')
 }

@@ -12,7 +12,7 @@ import type { StoreFile, StoreSlide } from '../../services/projectFolder/model/r
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { fileThumbnailName, splitFilePath } from '../../services/projectFolder/project/projectLayout.ts'
 import { toDataUrl } from '../../services/projectFolder/storage/dataUrl.ts'
-import { countOf } from '../../text/amounts.ts'
+import { counted } from '../../services/app/amountTexts.ts'
 import { Mark, Picture } from '../parts.tsx'
 import { useAnswerWhenSeen } from '../useAnswer.ts'
 import { Card, cardButton } from './Card.tsx'
@@ -65,7 +65,7 @@ export function FileCard({ listed, onOpen }: { listed: ListedProjectFile; onOpen
       <Card
         ref={place}
         name={name}
-        facts={[pages.length ? countOf(pages.length, 'page') : kind, isOpen && 'open now'].filter(Boolean).join(' · ')}
+        facts={[pages.length ? counted(pages.length, 'page') : kind, isOpen && 'open now'].filter(Boolean).join(' · ')}
         isDimmed={!file}
         onClick={() =>
           file ? onOpen(file.id) : toastService.error(`Couldn't open "${name}" — it isn't loaded in this project yet.`)

@@ -172,7 +172,7 @@ function Lists({ assets, query, onOpened }: ListsProps) {
 }
 
 /** What the open project holds: its files, its media and its exports. It fills the height that it is given. */
-export function ProjectContentsView({ onOpened }: Props) {
+export function ProjectContentsView({ onOpened, cornerRoom = 0 }: Props & { cornerRoom?: number }) {
   const assets = useAssetService()
   const isGuest = useStore(folderState, (state) => state.isRemoteWorkspaceMounted)
   const name = useEditorStore((state) => state.currentProjectName)
@@ -180,7 +180,7 @@ export function ProjectContentsView({ onOpened }: Props) {
   if (isGuest) return <MountedWorkspaceView onOpened={onOpened} />
   return (
     <Box sx={{ height: '100%', display: 'flex', flexDirection: 'column' }}>
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 3, py: 2 }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 3, py: 2, mr: `${cornerRoom}px` }}>
         <Typography variant="h2" noWrap sx={{ flex: 1 }}>
           {assets ? name : 'No project is open'}
         </Typography>

@@ -13,7 +13,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import type { AssetDropDefaults } from '../../services/projectFolder/assets/assetRecords.ts'
 import type { MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
-import { formatBytes, formatLength } from '../../text/amounts.ts'
+import { formatSize, formatLength } from '../../services/app/amountTexts.ts'
 import { useAnswer } from '../useAnswer.ts'
 import { loadMediaDetails, type MediaDetails } from './mediaDetails.ts'
 
@@ -33,7 +33,7 @@ function Facts({ isVideo, details }: { isVideo: boolean; details: MediaDetails |
     Type: isVideo ? 'Video' : 'Image',
     Dimensions: dimensions ? `${dimensions.width} × ${dimensions.height}` : details ? 'Unknown' : '…',
     Duration: isVideo && duration && formatLength(duration),
-    'File size': fileSize && formatBytes(fileSize),
+    'File size': fileSize && formatSize(fileSize),
     Codec: codec,
     Audio: hasAudio !== undefined && (hasAudio ? 'Has sound' : 'Silent'),
     Where: details && (diskPath ? 'In this project' : 'Not in this project'),

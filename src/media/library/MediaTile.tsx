@@ -7,7 +7,7 @@ import { useState, type DragEvent, type KeyboardEvent, type MouseEvent } from 'r
 import { MEDIA_DRAG_TYPE, SLIDE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
-import { formatLength } from '../../text/amounts.ts'
+import { formatLength } from '../../services/app/amountTexts.ts'
 import { cover, focusRing, Mark, Picture } from '../parts.tsx'
 import { useAnswerWhenSeen } from '../useAnswer.ts'
 import { TileActions, type TileActionsProps } from './TileActions.tsx'

@@ -28,6 +28,8 @@ function useFolderMedia({ path, recursive }: UserMediaFolder): FolderMediaItem[]
     let [newest, timer] = [0, 0]
     const list = async () => {
       const turn = ++newest
+      // It may have been added on another computer that shares the workspace.
+      await fs.addAllowedPath(path).catch(() => {})
       const found = await registry.listFolderMedia(fs.readdir, path, recursive)
       if (turn === newest) setItems(found)
     }

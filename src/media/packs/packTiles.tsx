@@ -8,7 +8,7 @@ import type { PackClip } from '../../services/projectFolder/library/libraryMedia
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { toDataUrl } from '../../services/projectFolder/storage/dataUrl.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
-import { formatBytes } from '../../text/amounts.ts'
+import { formatSize } from '../../services/app/amountTexts.ts'
 import { useTileOf } from '../library/libraryActions.ts'
 import { MediaTile } from '../library/MediaTile.tsx'
 import { useAnswer } from '../useAnswer.ts'
@@ -57,7 +57,7 @@ export function PackClipTile({ clip }: { clip: PackClip }) {
       renditions={Object.entries(renditions).map(([format, one]) => ({
         format,
         label: formatLabels[format as ClipFormat],
-        sizeLabel: one.size ? formatBytes(one.size) : '',
+        sizeLabel: one.size ? formatSize(one.size) : '',
         local: one.local,
       }))}
       onDownloadRendition={(format) => void downloadClipRendition(clip, format as ClipFormat)}

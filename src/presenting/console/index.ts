@@ -17,7 +17,8 @@ export { consolePorts } from './ports.ts'
 export { startOutputs } from './outputs/outputReports.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './air/renderStates.ts'
-export { changeWorkspace, ovcSetWorkspaceUi } from './outputs/workspace.ts'
+export { resumeSlideOnAir } from './air/resumeSlideOnAir.ts'
+export { changeWorkspace, ovcSetWorkspaceUi, startWorkspace } from './outputs/workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
 export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel

@@ -83,3 +83,29 @@ it('paints a heartbeat for whoever captures the window, hidden or not', () => {
   expect(state.paints.length).toBeGreaterThanOrEqual(5)
   expect(state.paints.length).toBeLessThanOrEqual(6)
 })
+
+it('leaves the pace to an output card that keeps up, and takes it back when the card falls silent', () => {
+  const times: number[] = []
+  const backgrounds = { tick: (time: number) => times.push(time), getRevision: () => times.length }
+  const { state, presenter } = startPage({
+    alwaysPresent: true,
+    targetFps: 50,
+    generativeAnimator: () => backgrounds as never,
+  })
+  const tickFor = (count: number, everyMs: number) => {
+    for (let tick = 0; tick < count; tick++) {
+      vi.advanceTimersByTime(everyMs)
+      presenter.externalTick()
+    }
+    return presenter.readTickDiagnostics()
+  }
+  expect(tickFor(20, 100)).toMatchObject({ accepted: 0, rejected: 20 })
+  tickFor(100, 20)
+  state.paints.length = times.length = 0
+  const { presents } = tickFor(10, 20)
+  expect([presents.map(({ outcome }) => outcome), state.paints.length]).toEqual([Array(10).fill('presented'), 10])
+  expect(times.at(-1)! - times[0]!).toBeCloseTo(0.18, 2)
+  expect(presenter.readTickDiagnostics().presents).toEqual([])
+  vi.advanceTimersByTime(1100)
+  expect([state.paints.length > 60, presenter.getDiag().externalDriving]).toEqual([true, false])
+})

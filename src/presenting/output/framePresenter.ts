@@ -1,5 +1,8 @@
 import type { FrameClock } from '../../renderer/clocks.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { probeTotals } from './diagnostics/outputProbe.ts'
+import { TickLog, type Paint, type TickOutcome } from './diagnostics/TickLog.ts'
+import { OutputClock } from './OutputClock.ts'
 import { advanceClocks } from './pageClocks.ts'
 
 export interface FramePresenterOptions {
@@ -20,14 +23,6 @@ export interface FramePresenterOptions {
   /** Moves transitions on; its answer changes when the picture did. */
   motionTick?: (time: number) => number
 }
-export interface FramePresenter {
-  start(): void
-  stop(): void
-  /** The next frame is painted even when nothing seems to have changed. */
-  markDirty(): void
-  /** Something may move from now on. */
-  wake: () => void
-}
 
 const timing = {
   /** At the full period, every frame that comes a little early would be dropped. */
@@ -37,97 +32,154 @@ const timing = {
   restAfterMs: 250,
   /** A change that waited longer is worth a line in the health log. */
   stallMs: 200,
+  /** For so many periods after a card's tick the page's own frames stand aside. */
+  cardPeriods: 2.5,
+  reconcileMs: 1000,
 }
+
+const withDefaults = (options: FramePresenterOptions): Required<FramePresenterOptions> => ({
+  targetFps: 60,
+  idleHeartbeatMs: timing.heartbeatMs,
+  alwaysPresent: false,
+  isHidden: () => globalThis.document?.hidden ?? false,
+  now: () => performance.now(),
+  requestFrame: (run) => requestAnimationFrame(run),
+  cancelFrame: (frame) => cancelAnimationFrame(frame),
+  effectClock: () => null,
+  generativeAnimator: () => null,
+  sceneRevision: () => 0,
+  motionTick: () => 0,
+  ...options,
+})
 
 /** Paints whenever something that is shown has changed. A picture at rest costs one look a second. */
-export function createFramePresenter(options: FramePresenterOptions): FramePresenter {
-  const {
-    present,
-    getFrameRevision,
-    targetFps = 60,
-    alwaysPresent = false,
-    idleHeartbeatMs = timing.heartbeatMs,
-    isHidden = () => globalThis.document?.hidden ?? false,
-    now = () => performance.now(),
-    requestFrame = (run) => requestAnimationFrame(run),
-    cancelFrame = (frame) => cancelAnimationFrame(frame),
-    effectClock = () => null,
-    generativeAnimator = () => null,
-    sceneRevision = () => 0,
-    motionTick = () => 0,
-  } = options
-  const periodMs = targetFps > 0 ? 1000 / targetFps : 0
-  let isRunning = false
-  let isDirty = false
-  let request: number | null = null
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let awakeUntil = 0
-  let presentedAt = -Infinity
-  let presentedRevision = 0
-  let lastMotion = 0
-  let changedAt: number | null = null
+class FramePresenter {
+  private readonly options: Required<FramePresenterOptions>
+  private readonly periodMs: number
+  private readonly log: TickLog
+  private readonly clock: OutputClock
+  private isRunning = false
+  private isDirty = false
+  private request: number | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private awakeUntil = 0
+  private presentedAt = -Infinity
+  private presentedRevision = 0
+  private lastMotion = 0
+  private changedAt: number | null = null
+  private drivenAt = -Infinity
+  private reconciledAt = 0
 
-  const revisionSum = (time: number): number =>
-    advanceClocks(time, effectClock(), generativeAnimator()) + getFrameRevision() + sceneRevision()
+  constructor(options: FramePresenterOptions) {
+    this.options = withDefaults(options)
+    const { targetFps } = this.options
+    this.periodMs = targetFps > 0 ? 1000 / targetFps : 0
+    this.log = new TickLog(targetFps)
+    this.clock = new OutputClock(this.periodMs / 1000 || 1 / 60)
+  }
 
-  function service(time: number): void {
+  start(): void {
+    if (this.isRunning) return
+    this.isRunning = true
+    this.presentedRevision = this.revisionSum(this.options.now())
+    this.wake()
+  }
+  stop(): void {
+    this.isRunning = false
+    clearTimeout(this.timer)
+    if (this.request !== null) this.options.cancelFrame(this.request)
+    this.request = null
+  }
+  /** The next frame is painted even when nothing seems to have changed. */
+  markDirty(): void {
+    this.isDirty = true
+    this.wake()
+  }
+  /** Something may move from now on. */
+  wake = (): void => {
+    this.awakeUntil = this.options.now() + timing.restAfterMs
+    this.ask()
+  }
+  getDiag = () => this.log.summarize(this.options.now())
+  readTickDiagnostics = () => this.log.read()
+
+  /** An output card wants its next frame. */
+  externalTick(): void {
+    if (!this.isRunning) return
+    const time = this.options.now()
+    if (!this.log.noteTick(time)) return this.log.noteOutcome(time, 'rejected', this.options.sceneRevision())
+    this.drivenAt = time
+    this.clock.acceptTick(time / 1000)
+    if (time - this.reconciledAt >= timing.reconcileMs) {
+      this.reconciledAt = time
+      this.clock.reconcile(time / 1000)
+    }
+    const { outcome, paint } = this.service(time)
+    this.log.noteOutcome(time, outcome, this.options.sceneRevision(), paint)
+  }
+
+  private revisionSum(time: number): number {
+    const { effectClock, generativeAnimator, getFrameRevision, sceneRevision } = this.options
+    const backgrounds = generativeAnimator()
+    backgrounds?.tick(this.clock.timeSec)
+    return advanceClocks(time, effectClock()) + (backgrounds?.getRevision() ?? 0) + getFrameRevision() + sceneRevision()
+  }
+
+  private service(time: number): { outcome: TickOutcome; paint?: Paint } {
+    const { motionTick, targetFps, alwaysPresent, idleHeartbeatMs } = this.options
     const motion = motionTick(time)
-    const isFast = targetFps >= 60 || motion !== lastMotion || alwaysPresent
-    lastMotion = motion
-    const revision = revisionSum(time) + motion
-    const hasChanged = isDirty || revision !== presentedRevision
-    if (hasChanged) awakeUntil = time + timing.restAfterMs
-    if (time - presentedAt < (isFast ? Math.min(periodMs, timing.floorCapMs) : periodMs)) return
-    if (hasChanged) changedAt ??= time
-    else if (!alwaysPresent || time - presentedAt < idleHeartbeatMs) return
-    presentedAt = time
-    if (!present()) return
-    isDirty = false
-    presentedRevision = revision
-    reportStall()
+    const isFast = targetFps >= 60 || motion !== this.lastMotion || alwaysPresent
+    this.lastMotion = motion
+    const revision = this.revisionSum(time) + motion
+    const hasChanged = this.isDirty || revision !== this.presentedRevision
+    if (hasChanged) this.awakeUntil = time + timing.restAfterMs
+    const sinceMs = time - this.presentedAt
+    if (sinceMs < (isFast ? Math.min(this.periodMs, timing.floorCapMs) : this.periodMs)) {
+      if (alwaysPresent) this.log.count('floorSkips', time)
+      return { outcome: 'floorSkipped' }
+    }
+    if (hasChanged) this.changedAt ??= time
+    else if (!alwaysPresent || sinceMs < idleHeartbeatMs) return { outcome: 'idle' }
+    this.presentedAt = time
+    return this.paint(revision)
   }
 
-  function reportStall(): void {
-    const gapMs = changedAt === null ? 0 : Math.round(now() - changedAt)
-    changedAt = null
+  private paint(revision: number): { outcome: TickOutcome; paint: Paint } {
+    const { present, now, alwaysPresent } = this.options
+    const before = { startedAt: now(), uploadsBefore: { ...probeTotals } }
+    const isPainted = present()
+    const paint = { ...before, endedAt: now() }
+    if (alwaysPresent) this.log.count('paints', paint.endedAt, paint.endedAt - paint.startedAt)
+    if (!isPainted) return { outcome: 'declined', paint }
+    const gapMs = Math.round(paint.endedAt - (this.changedAt ?? paint.endedAt))
+    this.isDirty = false
+    this.presentedRevision = revision
+    this.changedAt = null
     if (gapMs > timing.stallMs) rendererPorts.health.record('present.stall', { gapMs })
+    return { outcome: 'presented', paint }
   }
 
-  function frame(): void {
-    request = null
-    if (!isRunning) return
+  private frame = (): void => {
+    const { now, alwaysPresent, isHidden } = this.options
+    this.request = null
+    if (!this.isRunning) return
     const time = now()
-    if (alwaysPresent || !isHidden()) service(time)
-    if (alwaysPresent || time < awakeUntil) return ask()
-    clearTimeout(timer)
-    timer = setTimeout(ask, timing.heartbeatMs)
+    const tickMs = this.periodMs || 1000 / 60
+    if (alwaysPresent) this.log.noteFrame(time, tickMs)
+    const isDriven = time - this.drivenAt < timing.cardPeriods * tickMs
+    // Asked for first: a paint that throws must not be the last one.
+    if (alwaysPresent || time < this.awakeUntil) this.ask()
+    else this.timer = setTimeout(this.ask, timing.heartbeatMs)
+    if (isDriven || (!alwaysPresent && isHidden())) return
+    this.clock.onPresentedFrame(time / 1000)
+    this.service(time)
+    if (time < this.awakeUntil) this.ask()
   }
-  const ask = () => {
-    clearTimeout(timer)
-    if (isRunning) request ??= requestFrame(frame)
-  }
-  const wake = () => {
-    awakeUntil = now() + timing.restAfterMs
-    ask()
-  }
-
-  return {
-    start() {
-      if (isRunning) return
-      isRunning = true
-      presentedRevision = revisionSum(now())
-      wake()
-    },
-    stop() {
-      isRunning = false
-      clearTimeout(timer)
-      if (request !== null) cancelFrame(request)
-      request = null
-    },
-    markDirty() {
-      isDirty = true
-      wake()
-    },
-    wake,
+  private ask = (): void => {
+    clearTimeout(this.timer)
+    if (this.isRunning) this.request ??= this.options.requestFrame(this.frame)
   }
 }
+
+export type { FramePresenter }
+export const createFramePresenter = (options: FramePresenterOptions): FramePresenter => new FramePresenter(options)

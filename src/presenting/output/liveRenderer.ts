@@ -4,10 +4,13 @@ import type { Size } from '../../layers/mask.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { whenDrawn } from '../../renderer/gpu/whenDrawn.ts'
+import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { createTextBuildDriver } from './builds/textBuildDriver.ts'
 import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.ts'
+import { FreezeProbe } from './diagnostics/FreezeProbe.ts'
 import { bindEngineScene } from './engineScene.ts'
-import { createFramePresenter } from './framePresenter.ts'
+import { createFramePresenter, type FramePresenter } from './framePresenter.ts'
 import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
 import { ShowClock } from './showClock.ts'
 import { createTransitionGate } from './transitionGate.ts'
@@ -30,8 +33,15 @@ export interface LiveRendererOptions {
   onShown?: (state: SlideRenderState) => void
   /** Somebody sees the picture elsewhere, also while the page or the element is out of sight. */
   isWatchedElsewhere?: () => boolean
+  /** The window's paints are what a device or a stream gets: they must not stop while the picture rests. */
+  isCaptured?: boolean
+  /** A small picture beside the page's main one, which alone starts and parks the clips that they share. */
+  isFeed?: boolean
+  /** Right after each paint, while the canvas can be read. */
+  onPainted?: (canvas: HTMLCanvasElement) => void
 }
 export interface LiveRenderer {
+  readonly presenter: FramePresenter
   /** Starts once; fails when this machine can't draw. */
   start(): Promise<void>
   /** The old picture stays until the new engine has drawn its own. */
@@ -47,6 +57,8 @@ export interface LiveRenderer {
   readPicture(read: (canvas: HTMLCanvasElement) => void): boolean
 }
 
+/** Beyond this the clocks of console and output can't agree, and the room would wait for nothing. */
+const LONGEST_LEAD_MS = 2000
 const emptyStage: Size = { width: 1920, height: 1080 }
 const canvasStyle = 'position:absolute;inset:0;width:100%;height:100%;object-fit:contain'
 
@@ -59,6 +71,13 @@ function drawnLayersOf(state: SlideRenderState): Layer[] {
   return [{ ...ground, id: 'output-ground', width, height, zIndex }, ...layers]
 }
 
+const slideOptions = ({ width, height, ownerProjectPath, buildStep }: SlideRenderState) => ({
+  backgroundEnabled: false,
+  sourceCanvasSize: { width, height },
+  sourceProjectPath: ownerProjectPath ?? null,
+  buildStep: buildStep ?? null,
+})
+
 const signatureOf = (layers: readonly Layer[]): string => JSON.stringify(layers)
 
 /** Draws whatever state is on air, with its transitions. It must know neither the editor nor its store. */
@@ -67,7 +86,14 @@ class OutputRenderer implements LiveRenderer {
   private readonly surface: string
   private readonly ref: { current: RenderEngine | null } = { current: null }
   private readonly clock = new ShowClock()
-  private readonly gate = createTransitionGate(this.ref, undefined, this.clock)
+  private readonly gate
+  private readonly builds = createTextBuildDriver(this.ref, { now: this.clock.now })
+  private readonly overlayBuilds = createTextBuildDriver(this.ref, {
+    scene: 'overlay',
+    onlyNewLayers: true,
+    now: this.clock.now,
+  })
+  private readonly probe = new FreezeProbe()
   private readonly overlays = createSceneTransitionDriver({
     engine: bindEngineScene(this.ref, 'overlay', () => ({
       backgroundEnabled: false,
@@ -79,7 +105,9 @@ class OutputRenderer implements LiveRenderer {
     initialSignature: signatureOf([]),
     now: this.clock.now,
   })
-  private readonly presenter
+  readonly presenter: FramePresenter
+  private dueTimer: ReturnType<typeof setTimeout> | undefined
+  private taken: SlideRenderState | null = null
   private starting: Promise<void> | null = null
   private canvas: HTMLCanvasElement | null = null
   /** Raised by every start and stop: what an earlier one still does must not count. */
@@ -92,9 +120,11 @@ class OutputRenderer implements LiveRenderer {
   constructor(options: LiveRendererOptions) {
     this.options = options
     this.surface = options.surface ?? 'output'
+    this.gate = createTransitionGate(this.ref, undefined, { now: this.clock.now, startsClips: !options.isFeed })
     this.presenter = createFramePresenter({
       targetFps: options.fps,
-      present: () => this.ref.current?.present() ?? true,
+      alwaysPresent: options.isCaptured ?? false,
+      present: this.present,
       getFrameRevision: () => rendererPorts.liveInputs.revision(),
       effectClock: () => this.ref.current?.effectClock ?? null,
       generativeAnimator: () => this.ref.current?.generativeAnimator ?? null,
@@ -130,10 +160,27 @@ class OutputRenderer implements LiveRenderer {
   }
   refresh = (): void => this.presenter.markDirty()
   isMoving = (): boolean => !this.isHidden() && this.isTransitioning()
-  private isTransitioning = (): boolean => this.gate.isTransitioning() || this.overlays.isTransitioning()
+  private isTransitioning = (): boolean =>
+    this.gate.isTransitioning() ||
+    this.overlays.isTransitioning() ||
+    this.builds.isMoving() ||
+    this.overlayBuilds.isMoving()
   private moveOn = (): number => {
     const time = this.clock.step(this.isTransitioning())
-    return this.gate.motionTick(time) + this.overlays.motionTick(time)
+    const words = this.builds.motionTick() + this.overlayBuilds.motionTick()
+    return this.gate.motionTick(time) + this.overlays.motionTick(time) + words
+  }
+  private present = (): boolean => {
+    const { current: engine } = this.ref
+    if (!engine) return true
+    if (this.probe.isEnabled()) {
+      const [clip] = collectVideoFills(this.shown?.layers ?? [])
+      const videoTime = clip && rendererPorts.video.peekVideo(clip.fillId)?.currentTime
+      engine.setProbeText(this.probe.sample({ now: performance.now(), videoTime }))
+    }
+    const isPainted = engine.present()
+    if (isPainted && this.canvas) this.options.onPainted?.(this.canvas)
+    return isPainted
   }
   private isHidden = (): boolean =>
     !this.options.isWatchedElsewhere?.() && (document.hidden || !this.options.element.isConnected)
@@ -151,6 +198,10 @@ class OutputRenderer implements LiveRenderer {
     this.ends.splice(0).forEach((end) => end())
     this.gate.stop()
     this.overlays.stop()
+    this.builds.stop()
+    this.overlayBuilds.stop()
+    this.probe.reset()
+    clearTimeout(this.dueTimer)
     this.ref.current = null
     this.shown = null
   }
@@ -199,17 +250,27 @@ class OutputRenderer implements LiveRenderer {
     this.ends.push(
       () => document.removeEventListener('visibilitychange', refresh),
       rendererPorts.video.onFrameUpdate(wake),
-      states.subscribe(() => {
-        if (states.get() !== this.shown) void this.show(states.get())
-      }),
+      states.subscribe(this.take),
     )
     this.presenter.start()
+    if (!this.options.isFeed) this.probe.refreshFromStorage()
     const { canvas } = this
-    await this.show(states.get())
+    this.taken = states.get()
+    await this.show(this.taken)
     // Below an older canvas until now: it is taken away when this one has its picture.
     if (canvas && canvas === this.canvas) element.prepend(canvas)
   }
 
+  /** A state that names its time waits for it, so that all screens change together. */
+  private take = (): void => {
+    const state = this.options.states.get()
+    if (state === this.taken) return
+    this.taken = state
+    clearTimeout(this.dueTimer)
+    const waitMs = (state?.applyAt ?? 0) - Date.now()
+    if (waitMs > 0 && waitMs < LONGEST_LEAD_MS) this.dueTimer = setTimeout(() => void this.show(state), waitMs)
+    else void this.show(state)
+  }
   private show(state: SlideRenderState | null): Promise<void> {
     this.showing = this.draw(state)
     return this.showing
@@ -224,12 +285,7 @@ class OutputRenderer implements LiveRenderer {
     if (!engine || !screen || changes !== this.changes) return
     // A slide of another size gets another surface.
     if (screen.width !== state.width || screen.height !== state.height) return
-    await engine.prewarmScene(state.slideKey, drawnLayersOf(state), {
-      backgroundEnabled: false,
-      sourceCanvasSize: { width: state.width, height: state.height },
-      sourceProjectPath: state.ownerProjectPath ?? null,
-      buildStep: state.buildStep ?? null,
-    })
+    await engine.prewarmScene(state.slideKey, drawnLayersOf(state), slideOptions(state))
   }
 
   private async draw(state: SlideRenderState | null): Promise<void> {
@@ -237,34 +293,59 @@ class OutputRenderer implements LiveRenderer {
     if (!engine) return
     const change = ++this.changes
     this.shown = state
-    if (!state) {
-      this.gate.reset()
-      this.overlays.apply([], signatureOf([]))
-      return engine.discardStagedScene()
-    }
+    if (!state) return this.clear(engine)
     const uncover = this.fitStage(engine, state)
-    const commit = this.gate.onBeforeRender(state)
-    const overlays = state.overlayLayers ?? []
-    this.overlays.apply(overlays, signatureOf(overlays), state.overlayMotion)
+    const commit = this.gate.onBeforeRender(state, { beforeCapture: () => this.builds.onBeforeCapture(state) })
+    this.builds.onBeforeRender(state)
+    this.probe.markCue(state.slideKey)
+    this.showOverlays(state)
     this.presenter.markDirty()
+    let release: (() => void) | undefined
+    const startBuilds = () => {
+      if (release || change !== this.changes) return
+      release = this.builds.hold()
+      this.builds.onAfterRender(state)
+    }
     await engine
       .render(drawnLayersOf(state), {
-        backgroundEnabled: false,
-        sourceCanvasSize: { width: state.width, height: state.height },
-        sourceProjectPath: state.ownerProjectPath ?? null,
-        buildStep: state.buildStep ?? null,
+        ...slideOptions(state),
         yieldBetweenLayers: true,
+        onBeforeFirstPaint: startBuilds,
       })
       // The engine has logged it; the transition goes on with what could be drawn.
       .catch(() => {})
+    startBuilds()
     // The first paint uploads the new slide below the old one's picture: no time of the transition is lost to it.
     if (engine.app && engine === this.ref.current) await whenDrawn(engine.app)
     this.clock.begin()
     commit()
+    release?.()
     uncover()
     if (engine !== this.ref.current) return
     this.presenter.markDirty()
     if (change === this.changes) this.options.onShown?.(state)
+  }
+
+  private clear(engine: RenderEngine): void {
+    this.gate.reset()
+    this.builds.stop()
+    this.overlayBuilds.stop()
+    this.overlays.apply([], signatureOf([]))
+    engine.discardStagedScene()
+  }
+
+  private showOverlays({ overlayLayers: layers = [], overlayTextBuild: textBuild, ...state }: SlideRenderState): void {
+    const overlays = { slideKey: signatureOf(layers), layers, ...(textBuild && { textBuild }) }
+    const isChanging = overlays.slideKey !== this.overlays.signature()
+    this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
+      onBeforeRender: () => this.overlayBuilds.onBeforeRender(overlays),
+      onAfterRender: () => {
+        this.overlayBuilds.onAfterRender(overlays)
+        this.presenter.markDirty()
+      },
+    })
+    // Words that have left must not come back for the frames until their overlay is gone.
+    this.overlayBuilds.onLeave(state.overlayLeave, { waits: isChanging })
   }
 
   /** Slides of another shape need another surface. A copy of the last picture covers it until theirs is drawn. */

@@ -17,34 +17,37 @@ export interface TransitionGate {
 
 const isCleared = (slideKey: string | null) => slideKey?.endsWith(':cleared') ?? false
 
-/** Plays the transition of each new slide: another key means another slide, the same key only a repaint. */
+/** Plays the transition of each new slide, and of a background that comes or goes under one that stays. */
 export function createTransitionGate(
   engine: EngineRef,
   sceneName?: string,
-  { now = () => performance.now() }: { now?: () => number } = {},
+  { now = () => performance.now(), startsClips = true }: { now?: () => number; startsClips?: boolean } = {},
 ): TransitionGate {
   const scene = bindEngineScene(engine, sceneName)
   const cues = new VideoCues()
   let controller: TransitionController | null = null
   let slideKey: string | null = null
+  let backgroundId: string | undefined
   let generation = 0
 
   function changeSlide(state: SlideRenderState, beforeCapture?: () => void): () => void {
-    if (!engine.current || !state.slideKey || state.slideKey === slideKey) return () => {}
-    const from = slideKey
+    if (!engine.current || !state.slideKey) return () => {}
+    const [from, backgroundBefore] = [slideKey, backgroundId]
     slideKey = state.slideKey
-    if (from === null) return () => {}
+    backgroundId = state.layers.find(({ tier }) => tier === 'background')?.id
+    if (from === null || (from === slideKey && backgroundId === backgroundBefore)) return () => {}
+    const motion = from === slideKey ? state.backgroundMotion : state.motion
     const own = ++generation
     const current = (controller ??= new TransitionController({ engine: scene, now }))
     const carryAmbientScale = isCleared(from) || isCleared(slideKey)
     const persisting = engine.current.persistingMediaLayerIds(state.layers, sceneName)
-    const liveCarryCount = carryPlayingLayers(scene, state.layers, state.motion)
+    const liveCarryCount = carryPlayingLayers(scene, state.layers, motion)
     beforeCapture?.()
     const excludeCount = persisting.size
     const advance = { from, to: slideKey, excludeCount, liveCarryCount, carryAmbientScale }
     rendererPorts.health.record('gate.advance', advance)
     const capture = current.prepareCapture({
-      ...captureRequest(state.motion),
+      ...captureRequest(motion),
       stage: { width: state.width, height: state.height },
       carryAmbientScale,
       excludeSnapshotLayerIds: persisting,
@@ -67,7 +70,7 @@ export function createTransitionGate(
     onBeforeRender(state, { beforeCapture } = {}) {
       const isSameSlide = state.slideKey === slideKey
       const commit = changeSlide(state, beforeCapture)
-      if (!cues.isNew(state.cueAt)) return commit
+      if (!startsClips || !cues.isNew(state.cueAt)) return commit
       cues.prepare(state.layers)
       return () => {
         commit()

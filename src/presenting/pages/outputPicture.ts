@@ -3,6 +3,7 @@ import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import { loadBundledFonts, registerEmbeddedFontFace } from '../../services/fonts/fontReadiness.ts'
 import { borrowFaces, type LentFace } from '../../services/fonts/lentFonts.ts'
+import { followCardTicks } from '../output/cardTicks.ts'
 import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
 import { createLiveRenderer } from '../output/liveRenderer.ts'
 import { createRenderStates } from '../output/renderStates.ts'
@@ -27,7 +28,11 @@ export interface OutputPictureOptions {
 export function startOutputPicture({ element, surface, fps, onShown }: OutputPictureOptions) {
   const states = createRenderStates()
   const resolution = readPageSettings(location.search).outputResolution
-  const renderer = createLiveRenderer({ states, element, resolution, fps, surface, onShown })
+  const address = new URLSearchParams(location.hash.split('?')[1])
+  const isCaptured = address.get('renderer') === 'webgl'
+  const renderer = createLiveRenderer({ states, element, resolution, fps, surface, onShown, isCaptured })
+  const commits = address.get('commit') === 'invalidate'
+  const stopTicks = isCaptured ? followCardTicks(renderer.presenter, { commits }) : null
   // Nobody can press "Retry" here: after a failure every new slide is another chance.
   const ensureRunning = () =>
     (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start()).catch((error: unknown) =>
@@ -40,7 +45,10 @@ export function startOutputPicture({ element, surface, fps, onShown }: OutputPic
       void ensureRunning()
     },
     prewarm: (state: SlideRenderState): void => void renderer.prewarm(state).catch(() => {}),
-    stop: (): void => void renderer.stop(),
+    stop(): void {
+      stopTicks?.()
+      void renderer.stop()
+    },
   }
 }
 

@@ -1,5 +1,5 @@
 import { readSecret, writeSecret } from '../app/secrets.ts'
-import { pcoSettings } from './pcoSettings.ts'
+import { pcoApiBase, pcoSettings } from './pcoSettings.ts'
 import type { PcoStatus, PcoUser } from './records.ts'
 
 export interface PcoTokenRecord {
@@ -61,7 +61,7 @@ export async function forgetSignIn(): Promise<void> {
 /** `data` goes as the body's JSON:API record. The caller looks at the answer's status. */
 export async function pcoRequest(path: string, method = 'GET', data?: object): Promise<Response> {
   const send = (token = '') =>
-    fetch(pcoSettings.apiHost + path, {
+    fetch(pcoApiBase() + path, {
       method,
       headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
       signal: AbortSignal.timeout(pcoSettings.requestTimeoutMs),

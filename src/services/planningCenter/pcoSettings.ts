@@ -1,11 +1,9 @@
-const built = (import.meta.env ?? {}) as Record<string, string | undefined>
+import { makerSettings } from '../app/makerServices.ts'
 
-/** Addresses of a deployment. Tests point them at a server of their own. */
+export const pcoApiBase = (): string => makerSettings.HESK_PCO_API_ADDRESS || 'https://api.planningcenteronline.com'
+
 export const pcoSettings = {
-  apiHost: built['VITE_PCO_API_ADDRESS'] || 'https://api.planningcenteronline.com',
   servicesSite: 'https://services.planningcenteronline.com',
-  /** Holds the sign-in of pages that run without the host. */
-  backend: built['VITE_BACKEND_ADDRESS'] || 'https://api.vantry.example',
   cookieDomains: ['planningcenteronline.com', 'login.planningcenteronline.com'],
   requestTimeoutMs: 30_000,
   songCatalogLifetimeMs: 10 * 60_000,

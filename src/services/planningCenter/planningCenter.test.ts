@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { makerSettings } from '../app/makerServices.ts'
 import { readSecret, writeSecret } from '../app/secrets.ts'
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from './loopbackPlanningCenter.ts'
 import { pcoSettings } from './pcoSettings.ts'
@@ -12,7 +13,8 @@ const sent = (route: string) => server.calls.filter((call) => call.route === rou
 
 beforeEach(async () => {
   server = await startLoopback(sundayRoutes())
-  Object.assign(pcoSettings, { apiHost: server.address, backend: server.address, closedCheckMs: 1 })
+  pcoSettings.closedCheckMs = 1
+  Object.assign(makerSettings, { HESK_BACKEND_ADDRESS: server.address, HESK_PCO_API_ADDRESS: server.address })
   vi.stubGlobal('desktopAPI', { isDesktopHost: true, oauth, secrets: { read: async () => ({}), write() {} } })
   oauth.refresh.mockReset().mockResolvedValue({ success: true, access_token: 'new', refresh_token: 'next' })
   await writeSecret('pco', { access_token: 'old', refresh_token: 'once', expires_at: Date.now() + 1e6, user })

@@ -1,3 +1,4 @@
+import { backendBase } from '../app/makerServices.ts'
 import { pathWithIds, pcoSettings } from './pcoSettings.ts'
 import {
   PcoRequestError,
@@ -10,7 +11,7 @@ import {
 import { eventsPerPage, parsePcoEventInstances } from './resources.ts'
 
 const send = (path: string, method = 'GET', body?: object) =>
-  fetch(`${pcoSettings.backend}/api/pco${path}`, {
+  fetch(`${backendBase()}/api/pco${path}`, {
     method,
     credentials: 'include',
     signal: AbortSignal.timeout(pcoSettings.requestTimeoutMs),
@@ -28,7 +29,7 @@ async function readProxyJson<Content>(answer: Response, label: string): Promise<
   const text = await answer.text()
   if (/^(import |export |\/\*\*)/.test(text))
     throw new Error(
-      'The Planning Center API is not available: this address serves source files. Name the backend in VITE_BACKEND_ADDRESS and run "npm start" again.',
+      'The Planning Center API is not available: this address serves source files. Name the backend in VITE_HESK_BACKEND_ADDRESS and run "npm start" again.',
     )
   try {
     return JSON.parse(text) as Content

@@ -1,6 +1,6 @@
 import type { VideoFill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { LibraryAssetRef } from '../projectFolder/assets/assetPorts.ts'
+import { assetPorts, type LibraryAssetRef } from '../projectFolder/assets/assetPorts.ts'
 import { isHostMediaUrl, pathOfHostMediaUrl } from '../projectFolder/assets/assetSources.ts'
 import { resolveLibraryAssetRef } from '../projectFolder/assets/libraryAssets.ts'
 import type { SourceReplacement } from '../projectFolder/assets/mediaLayers.ts'
@@ -24,12 +24,18 @@ async function libraryRefForProxySrc(url: string): Promise<LibraryAssetRef | nul
 
 /** The address of a pack's file, which is downloaded first when it is not here; null when it still isn't. */
 export async function fetchPackMedia(library: LibraryAssetRef): Promise<string | null> {
-  const find = () => resolveLibraryAssetRef(library, { reportMissing: false })
   const { packSlug, relPath, expectedSize: sizeBytes } = library
-  const local = await find()
+  const local = await resolveLibraryAssetRef(library, { reportMissing: false })
   if (local || !packSlug) return local
-  await (await import('../packs/packSync.ts')).hydratePackExports(packSlug, [{ relPath, sizeBytes }])
-  return find()
+  assetPorts.markLibraryAssetComing(library, true)
+  try {
+    const [sync, folder] = await Promise.all([import('../packs/packSync.ts'), import('../packs/packFolder.ts')])
+    await sync.hydratePackExports(packSlug, [{ relPath, sizeBytes }])
+    folder.notifyPackInstalled(packSlug)
+  } finally {
+    assetPorts.markLibraryAssetComing(library, false)
+  }
+  return resolveLibraryAssetRef(library)
 }
 
 async function heal(fromSrc: string, known: LibraryAssetRef | undefined): Promise<SourceReplacement | null> {
@@ -38,6 +44,7 @@ async function heal(fromSrc: string, known: LibraryAssetRef | undefined): Promis
     const toSrc = library?.packSlug && (await fetchPackMedia(library))
     return toSrc && toSrc !== fromSrc ? { fromSrc, toSrc, library } : null
   } catch (error) {
+    if (known) assetPorts.reportMissingLibraryAssets([known])
     console.warn('[proxyVideoHeal] rendition download failed — keeping the preview', fromSrc, error)
     return null
   }

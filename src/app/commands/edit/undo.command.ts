@@ -1,12 +1,17 @@
 import { command } from '../command.ts'
 
 export default [
-  command({ id: 'undo', inText: 'undo', when: (state) => state.canUndo(), run: ({ getState }) => getState().undo() }),
+  command({
+    id: 'undo',
+    inText: 'undo',
+    when: (state) => !state.playlistOverlay && state.canUndo(),
+    run: ({ getState }) => getState().undo(),
+  }),
   command({
     id: 'redo',
     keys: ['Mod+Shift+Z', 'Mod+Y'],
     inText: 'redo',
-    when: (state) => state.canRedo(),
+    when: (state) => !state.playlistOverlay && state.canRedo(),
     run: ({ getState }) => getState().redo(),
   }),
 ]

@@ -1,4 +1,3 @@
-import { formatBytes } from '../../../text/amounts.ts'
 /** "Today 3:05 PM", "Yesterday …", "Mar 4 …", with the year when it is another. */
 export function formatVersionTime(iso: string, now = new Date()): string {
   const time = new Date(iso)
@@ -15,5 +14,3 @@ export function formatVersionTime(iso: string, now = new Date()): string {
   })
   return `${day} ${clock}`
 }
-
-export const formatSize = (bytes: number | null): string => (bytes === null ? 'size unknown' : formatBytes(bytes))

@@ -182,6 +182,7 @@ export async function resolveMediaForPlacement(
   if (library) {
     const local = await resolveLibraryAssetRef(library, { reportMissing: !library.packSlug })
     if (local) return { ...named, src: local, library }
+    assetPorts.markLibraryAssetComing(library, true)
     // The preview on this disk plays without a connection.
     const standBy = src || (library.packSlug && packFileAddress(library.packSlug, library.relPath))
     return standBy ? { ...named, src: standBy, library, remotePending: true } : null

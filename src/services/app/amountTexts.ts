@@ -1,10 +1,11 @@
-const units = ['KB', 'MB', 'GB', 'TB']
+/** "1 pack", "2 packs". */
+export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`
 
-export function formatBytes(bytes: number): string {
+export function formatSize(bytes: number | null): string {
+  if (bytes === null) return 'size unknown'
   if (bytes < 1000) return `${bytes} bytes`
-  const step = Math.min(units.length, Math.floor(Math.log10(bytes) / 3))
-  const value = bytes / 1000 ** step
-  return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${units[step - 1]}`
+  const [value, unit] = bytes < 1e6 ? [bytes / 1e3, 'KB'] : bytes < 1e9 ? [bytes / 1e6, 'MB'] : [bytes / 1e9, 'GB']
+  return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`
 }
 
 /** As clocks show it: "0:07", "12:30", "1:02:05". */
@@ -14,6 +15,3 @@ export function formatLength(seconds: number): string {
   const two = (value: number) => String(value).padStart(2, '0')
   return `${hours ? `${hours}:${two(minutes)}` : minutes}:${two(whole % 60)}`
 }
-
-/** "1 file", "3 files". */
-export const countOf = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`

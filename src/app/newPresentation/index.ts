@@ -1,0 +1,2 @@
+export { createPresentationFromMedia, type NewContentLocation } from './createPresentationFromMedia.ts'
+export { NewPresentationDialog } from './NewPresentationDialog.tsx'

@@ -1,0 +1,86 @@
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import Tab from '@mui/material/Tab'
+import Tabs from '@mui/material/Tabs'
+import TextField from '@mui/material/TextField'
+import { useRef, useState, type KeyboardEvent } from 'react'
+import type { PlaylistRef, PlaylistType } from '../../services/playlists/records.ts'
+import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
+import { Waiting } from '../parts.tsx'
+import { LibraryList, ProPresenterList } from './PickerLists.tsx'
+import { refOfFile } from './refOfFile.ts'
+
+interface Props {
+  playlistType: PlaylistType | undefined
+  title?: string
+  initialSearch?: string
+  /** Closing is the caller's. */
+  onPick: (ref: PlaylistRef, name: string) => void
+  onCancel: () => void
+}
+
+/** The arrows go through the rows, and Enter in the search takes the first. */
+function useListKeys() {
+  const list = useRef<HTMLElement>(null)
+  const onKeyDown = (event: KeyboardEvent) => {
+    const rows = Array.from(list.current?.querySelectorAll<HTMLElement>('[role=button]') ?? [])
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) rows[Math.max(0, rows.indexOf(event.target as HTMLElement) + step)]?.focus()
+    else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) rows[0]?.click()
+    else return
+    event.preventDefault()
+  }
+  return { list, onKeyDown }
+}
+
+/** Mount it anew for each pick. */
+export function AddPresentationDialog(props: Props) {
+  const { playlistType, title = 'Add Presentation', initialSearch = '', onPick, onCancel } = props
+  const [tab, setTab] = useState(playlistType === 'propresenter' ? 'pp' : 'hesk')
+  const [search, setSearch] = useState(initialSearch)
+  const [isBusy, setBusy] = useState(false)
+  const { list, onKeyDown } = useListKeys()
+  const pickFile = async (file: LibraryFileEntry) => {
+    setBusy(true)
+    const ref = await refOfFile(file, playlistType)
+    setBusy(false)
+    if (ref) onPick(ref, file.name)
+  }
+  return (
+    <Dialog open onClose={onCancel} onKeyDown={onKeyDown} maxWidth="sm" fullWidth aria-labelledby="pick-title">
+      <DialogTitle id="pick-title" sx={{ pb: 0 }}>
+        {title}
+      </DialogTitle>
+      <Tabs
+        value={tab}
+        onChange={(_event, next: string) => setTab(next)}
+        variant="fullWidth"
+        sx={{ mx: 3, flexShrink: 0 }}
+      >
+        <Tab value="hesk" label="Hesk" />
+        <Tab value="pp" label="PP" />
+      </Tabs>
+      <TextField
+        autoFocus
+        placeholder="Search presentations…"
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+        slotProps={{ htmlInput: { 'aria-label': 'Search presentations' } }}
+        sx={{ mx: 3, my: 1.5 }}
+      />
+      <DialogContent ref={list} sx={{ height: 340, py: 0 }}>
+        {isBusy && <Waiting />}
+        {!isBusy && tab === 'hesk' && <LibraryList search={search.trim()} onPick={(file) => void pickFile(file)} />}
+        {!isBusy && tab === 'pp' && <ProPresenterList search={search.trim()} onPick={onPick} />}
+      </DialogContent>
+      <DialogActions>
+        <Button color="inherit" onClick={onCancel}>
+          Cancel
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}

@@ -1,0 +1,1 @@
+export { PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'

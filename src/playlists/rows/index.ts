@@ -1,0 +1,1 @@
+export { usePlaylistItemMediaAttach } from './usePlaylistItemMediaAttach.tsx'

@@ -1,0 +1,79 @@
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import {
+  consolePorts,
+  ovcMarkPresentationLive,
+  resumeSlideOnAir,
+  startWorkspace,
+} from '../../presenting/console/index.ts'
+import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { drivePcoLive } from './pcoLiveDrive.ts'
+import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
+
+const { getState, setState, subscribe } = useEditorStore
+/** In the window's own storage: it outlives a crash of the page, and not the program. */
+const placeKey = 'hesk-editor-playlist-place'
+
+/** A row that was removed is neither selected nor active; its slide stays on air. */
+function dropLostRows(state: EditorState): void {
+  const items = runningPlaylist(state)?.items ?? []
+  const isLost = (itemId: string | null) => itemId !== null && !items.some(({ id }) => id === itemId)
+  if (!isLost(state.ovcSelectedItemId) && !isLost(state.ovcActiveItemId)) return
+  setState({
+    ...(isLost(state.ovcSelectedItemId) && { ovcSelectedItemId: null }),
+    ...(isLost(state.ovcActiveItemId) && { ovcActiveItemId: null }),
+  })
+}
+
+let advanceTimer: ReturnType<typeof setTimeout> | undefined
+function onActiveItem(state: EditorState): void {
+  const itemId = state.ovcActiveItemId
+  ovcMarkPresentationLive(itemId)
+  drivePcoLive(state)
+  globalThis.sessionStorage?.setItem(placeKey, itemId ?? '')
+  clearTimeout(advanceTimer)
+  const item = runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+  const afterMs = item?.kind === 'item' ? (item.autoAdvance?.afterMs ?? 0) : 0
+  if (afterMs <= 0) return
+  advanceTimer = setTimeout(() => {
+    // Screens that the operator cleared stay clear.
+    if (!getState().ovcLiveSlide) return
+    ovcSetSelectedItemId(itemId)
+    if (ovcSelectNext()) ovcPromoteSelected()
+  }, afterMs)
+}
+
+function onChange(state: EditorState, before: EditorState): void {
+  const isOtherActive = state.ovcActiveItemId !== before.ovcActiveItemId
+  const isOtherList = state.playlists !== before.playlists || state.ovcWorkspace !== before.ovcWorkspace
+  if (isOtherActive) onActiveItem(state)
+  if (isOtherList) dropLostRows(state)
+  if (isOtherActive || isOtherList || state.ovcSelectedItemId !== before.ovcSelectedItemId) syncConsoleDeck()
+}
+
+/** Outputs outlive the editor's page: after a crash the service goes on at the row that is on air. */
+async function takeUpPlace(): Promise<void> {
+  const state = getState()
+  const playlist = runningPlaylist(state)
+  if (!playlist || state.ovcSelectedItemId) return
+  const item = playlist.items.find(({ id }) => id === globalThis.sessionStorage?.getItem(placeKey))
+  if (!item) return state.activeFileId ? undefined : selectFirstItem()
+  ovcSetSelectedItemId(item.id)
+  await deckLoaded()
+  await resumeSlideOnAir()
+}
+
+async function start(): Promise<void> {
+  consolePorts.runsheet.promoteSelected = ovcPromoteSelected
+  subscribe(onChange)
+  void ensureLibraryReady()
+  await Promise.all([startWorkspace(), getState().refreshPlaylists('')])
+  await takeUpPlace()
+}
+
+let starting: Promise<void> | undefined
+/** From now on, and on every screen, the console follows the playlist that it runs. */
+export const followRunsheet = (): Promise<void> =>
+  (starting ??= start().catch((error: unknown) => console.error('[playlistLoader] No playlists were read:', error)))

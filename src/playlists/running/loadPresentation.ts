@@ -1,0 +1,77 @@
+import { saveState } from '../../hooks/saving/saveState.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { ovcLoadActivePresentation } from '../../presenting/console/index.ts'
+import {
+  locateLibraryFile,
+  readLibraryPresentation,
+  warnOnce,
+  type FilePointer,
+} from '../../services/playlists/libraryFiles.ts'
+import { claimPresentationLoad, isPresentationLoadCurrent } from '../../services/playlists/loadClaims.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+
+export interface LoadRequest extends FilePointer {
+  arrangement?: string
+  transpose?: number
+  keyAtImport?: string
+}
+interface FoundDeck {
+  file: HeskFile
+  /** The project's folder, which the console finds the media by. */
+  projectId: string
+  filePath: string
+}
+
+const { getState } = useEditorStore
+
+async function readFromLibrary(request: LoadRequest): Promise<FoundDeck | null> {
+  await ensureLibraryReady()
+  const found = locateLibraryFile(request)
+  if (!found) return null
+  const { projectId, filePath } = found.entry
+  return { file: await readLibraryPresentation(found.entry), projectId: found.projectFolderPath ?? projectId, filePath }
+}
+
+/** A page without the host has no library, and a file made a moment ago is not in it yet. */
+async function readFromOpenProject({ fileId }: LoadRequest): Promise<FoundDeck | null> {
+  const service = getProjectFileService()
+  const [open, { projectPath }] = [getState().files.find(({ id }) => id === fileId), service]
+  if (!open || !projectPath) return null
+  const filename = storeFileFilename(open)
+  const file = await service.readFile<HeskFile>(filename)
+  return file && { file, projectId: projectPath, filePath: `${projectPath}/files/${filename}` }
+}
+
+/** False when it failed; a load that a newer one overtook touches nothing and counts as done. */
+export async function loadPlaylistItemPresentation(request: LoadRequest): Promise<boolean> {
+  const claim = claimPresentationLoad()
+  try {
+    // The word that was mended a second ago must be the one that goes on air.
+    if (saveState.isDirty(request.fileId))
+      await getState()
+        .flushAutoSaveNow()
+        .catch(() => {})
+    const found = (await readFromLibrary(request)) ?? (await readFromOpenProject(request))
+    if (!isPresentationLoadCurrent(claim)) return true
+    if (!found) {
+      warnOnce(
+        `[playlistLoader] LibraryService could not resolve fileId=${request.fileId} (projectId=${request.projectId}). Slides will not load.`,
+      )
+      return false
+    }
+    const { file, ...place } = found
+    await ovcLoadActivePresentation(file, { ...request, ...place })
+    return true
+  } catch (error) {
+    console.error('[playlistLoader] Failed to load presentation slides:', error)
+    return !isPresentationLoadCurrent(claim)
+  }
+}
+
+export async function unloadPresentation(): Promise<void> {
+  claimPresentationLoad()
+  await ovcLoadActivePresentation(null)
+}

@@ -1,0 +1,110 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { changeRunningItems } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { deckOf, startConsole } from '../../presenting/console/consoleFixture.ts'
+import { ovcNextSlide } from '../../presenting/console/index.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { newSectionHeader, newTimedItem, removeItem, updateItemById } from '../../services/playlists/items.ts'
+import type { PlaylistItem } from '../../services/playlists/records.ts'
+import { createLibraryFixture } from '../../services/projectFolder/library/libraryFixture.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { deckLoaded } from './consoleLoader.ts'
+import { followRunsheet } from './followRunsheet.ts'
+import { ovcSelectNext, ovcSetSelectedItemId, runPlaylist } from './runsheet.ts'
+
+const state = useEditorStore.getState
+const row = (id: string, more = {}): PlaylistItem => ({
+  kind: 'item',
+  id,
+  ref: { source: 'hesk', projectId: 'library', fileId: id },
+  ...more,
+})
+const onAir = (slideId: string) => vi.waitFor(() => expect(state().ovcLiveSlide?.slideId).toBe(slideId))
+let library: ReturnType<typeof createLibraryFixture>
+let host: object
+
+async function run(...items: PlaylistItem[]): Promise<void> {
+  await runPlaylist((await state().addPlaylist('', { name: 'Sunday', playlistType: 'hesk', content: { items } })).id)
+  await deckLoaded()
+}
+
+beforeAll(async () => {
+  library = createLibraryFixture()
+  host = globalThis.desktopAPI!
+  const decks = ['a', 'b', 'c'].map((id) => [id, deckOf({ [`${id}1`]: {}, [`${id}2`]: {} }, id)] as const)
+  library.putProject('/w/Library', 'library', Object.fromEntries(decks))
+  await library.start(getLibraryService())
+  await followRunsheet()
+})
+beforeEach(() => {
+  startConsole()
+  vi.stubGlobal('desktopAPI', { ...host, ...globalThis.desktopAPI })
+})
+
+test('selecting shows slides and leaves the air alone; "Next" starts the row, then steps in it', async () => {
+  await run(newSectionHeader(), row('a'), { ...newTimedItem(), id: 'prayer' }, newSectionHeader(), row('b'))
+  expect([state().ovcActivePresentationFileId, state().ovcLiveSlide]).toEqual(['a', null])
+  await ovcNextSlide()
+  await onAir('a1')
+  ovcSelectNext()
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(state().ovcActiveItemId).toBe('prayer'))
+  expect([state().ovcActivePresentationFile, state().ovcLiveSlide?.slideId]).toEqual([null, 'a1'])
+  ovcSelectNext()
+  await ovcNextSlide()
+  await onAir('b1')
+  await ovcNextSlide()
+  await onAir('b2')
+  expect(state().ovcPresentationTimerTriggerOrder).toEqual(['a', 'prayer', 'b'])
+})
+
+test('of two quick selections only the second reaches the console, whichever is read first', async () => {
+  await run(row('a'), row('b'), row('c'))
+  const { readFile } = library.disk.fs
+  let release = () => {}
+  const slow = vi.spyOn(library.disk.fs, 'readFile').mockImplementation(async (path) => {
+    if (path.endsWith('b.hesk')) await new Promise<void>((resolve) => (release = resolve))
+    return readFile(path)
+  })
+  ovcSetSelectedItemId('b')
+  ovcSetSelectedItemId('c')
+  await deckLoaded()
+  release()
+  await new Promise((resolve) => setTimeout(resolve))
+  slow.mockRestore()
+  expect(state().ovcActivePresentationFileId).toBe('c')
+})
+
+test('a row that can not be loaded says so, and never plays the slides of the row before', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const told = vi.spyOn(toastService, 'error')
+  await run(row('a'), row('gone', { titleCache: 'Lost song' }))
+  ovcSelectNext()
+  await ovcNextSlide()
+  await deckLoaded()
+  expect([state().ovcCurrentPresentationSlides, state().ovcLiveSlide]).toEqual([[], null])
+  expect(told.mock.calls[0]![0]).toContain('Lost song')
+})
+
+test('a file that moved to another project still plays, and edits of its row leave it on air', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await run(row('a', { ref: { source: 'hesk', projectId: 'former', fileId: 'a' } }))
+  await ovcNextSlide()
+  await onAir('a1')
+  const read = vi.spyOn(library.disk.fs, 'readFile')
+  await changeRunningItems((items) => updateItemById(items, 'a', (item) => ({ ...item, transpose: 2, note: 'Slow' })))
+  await deckLoaded()
+  expect(read.mock.calls.flat()).not.toContain('/w/Library/files/a.hesk')
+  await changeRunningItems((items) => removeItem(items, 'a'))
+  expect([state().ovcSelectedItemId, state().ovcActiveItemId, state().ovcLiveSlide?.slideId]).toEqual([
+    null,
+    null,
+    'a1',
+  ])
+})
+
+test('a row with a time of its own hands over to the next', async () => {
+  await run(row('a', { autoAdvance: { afterMs: 5 } }), row('b'))
+  await ovcNextSlide()
+  await onAir('b1')
+})

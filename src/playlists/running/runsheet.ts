@@ -1,0 +1,80 @@
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { findPlaylist, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { changeWorkspace, ovcActivateSlide, startWorkspace } from '../../presenting/console/index.ts'
+import { isSectionHeader } from '../../services/playlists/items.ts'
+import { deckIdOf, deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+
+const { getState, setState } = useEditorStore
+
+/** Shows a row's slides; nothing goes on air. Null shows the editor's file again. */
+export function ovcSetSelectedItemId(itemId: string | null): void {
+  const wasLoaded = loadedPlaylistItem(getState())?.id === itemId
+  setState({ ovcSelectedItemId: itemId, ...(itemId === null && { ovcActiveItemId: null }) })
+  // Its file could not be read the last time, or a schedule has loaded another since.
+  const isAway = deckIdOf(loadedPlaylistItem(getState())) !== getState().ovcActivePresentationFileId
+  syncConsoleDeck({ reload: wasLoaded && isAway })
+}
+
+/** Sections' bars are passed over. False at either end. */
+function selectNeighbour(step: 1 | -1): boolean {
+  const items = runningPlaylist(getState())?.items ?? []
+  const inOrder = step === 1 ? items : items.toReversed()
+  const at = inOrder.findIndex(({ id }) => id === loadedPlaylistItem(getState())?.id)
+  const next = inOrder.slice(at + 1).find((item) => !isSectionHeader(item))
+  if (next) ovcSetSelectedItemId(next.id)
+  return next !== undefined
+}
+export const ovcSelectNext = (): boolean => selectNeighbour(1)
+export const ovcSelectPrev = (): boolean => selectNeighbour(-1)
+
+const isWaiting = ({ ovcSelectedItemId, ovcActiveItemId }: EditorState) =>
+  ovcSelectedItemId !== null && ovcSelectedItemId !== ovcActiveItemId
+
+async function startSelected(itemId: string): Promise<void> {
+  await deckLoaded()
+  const state = getState()
+  if (state.ovcSelectedItemId !== itemId || !isWaiting(state)) return
+  const deckId = deckIdOf(loadedPlaylistItem(state))
+  // An item without slides, as a prayer, begins with the screens as they are.
+  if (!deckId) return setState({ ovcActiveItemId: itemId })
+  if (deckId !== state.ovcActivePresentationFileId) return
+  const position = state.ovcCurrentPresentationSlides.findIndex(({ tier }) => tier !== 'overlay')
+  if (position >= 0) await ovcActivateSlide(state.ovcCurrentPresentationSlides[position]!.id, position)
+}
+
+/** Puts the selected row on air from its first slide. False when it is on air already, and "Next" has to step. */
+export function ovcPromoteSelected(): boolean {
+  const state = getState()
+  const item = loadedPlaylistItem(state)
+  if (!item || !isWaiting(state)) return false
+  // It went on air as the editor's file, before its row was selected: it goes on from where it is.
+  if (state.ovcActiveItemId === null && state.ovcLiveSlide && state.ovcLiveSlide.file.id === deckIdOf(item)) {
+    setState({ ovcActiveItemId: item.id })
+    return false
+  }
+  startSelected(item.id).catch((error: unknown) => console.error('[playlistLoader] The row did not start:', error))
+  return true
+}
+
+export function selectFirstItem(): void {
+  const items = runningPlaylist(getState())?.items ?? []
+  ovcSetSelectedItemId(items.find((item) => !isSectionHeader(item))?.id ?? null)
+}
+
+/** Makes it the console's playlist; null runs none. What is on air stays there. */
+export async function runPlaylist(playlistId: string | null): Promise<void> {
+  await startWorkspace()
+  await getState().setActivePlaylistId('', playlistId)
+  const playlist = findPlaylist(getState(), playlistId)
+  if (playlist && playlist === runningPlaylist(getState()) && loadedPlaylistItem(getState())) return
+  changeWorkspace(() => ({ activePlaylistRef: playlist ? { fileId: playlist.id } : null }))
+  setState({
+    ovcActiveItemId: null,
+    ovcPresentationTimerLiveItemId: null,
+    ovcPresentationTimerStartedAt: null,
+    ovcPresentationTimerFrozen: {},
+    ovcPresentationTimerTriggerOrder: [],
+  })
+  selectFirstItem()
+}

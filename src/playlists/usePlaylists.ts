@@ -1,0 +1,45 @@
+import { useEffect, useMemo } from 'react'
+import { palettePlaylist, type NamedPresentation } from '../app/palette/index.ts'
+import { changePlaylistItems } from '../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { attachRef, newPresentationItem, updateItemById } from '../services/playlists/items.ts'
+import type { Playlist, PlaylistRef } from '../services/playlists/records.ts'
+import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
+import { useLibraryRevision } from '../services/projectFolder/library/useLibraryProjects.ts'
+
+/** The workspace's playlists, the one changed last first. Those that another computer saves come by themselves. */
+export function usePlaylists(): Playlist[] {
+  useLibraryRevision()
+  const onDisk = getLibraryService()
+    .listPlaylists()
+    .map(({ id, name, modifiedAt }) => [id, name, modifiedAt])
+    .join()
+  useEffect(() => {
+    useEditorStore
+      .getState()
+      .refreshPlaylists('')
+      .catch((error: unknown) => console.error('[playlistSlice] Failed to list playlists:', error))
+  }, [onDisk])
+  const playlists = useEditorStore((state) => state.playlists)
+  return useMemo(() => playlists.toSorted((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt)), [playlists])
+}
+
+export const rowFor = ({ ref, name }: NamedPresentation) => newPresentationItem(ref as PlaylistRef, name)
+
+/** While it is in view, results of the search can be added to this playlist. */
+export function usePaletteTarget(playlistId: string | undefined): void {
+  useEffect(() => {
+    if (!playlistId) return undefined
+    const target = {
+      append: (added: NamedPresentation) => changePlaylistItems(playlistId, (items) => [...items, rowFor(added)]),
+      fill: (itemId: string, { ref, name }: NamedPresentation) =>
+        changePlaylistItems(playlistId, (items) =>
+          updateItemById(items, itemId, (item) => attachRef(item, ref as PlaylistRef, name)),
+        ),
+    }
+    palettePlaylist.join({ target })
+    return () => {
+      if (palettePlaylist().target === target) palettePlaylist.join({ target: null })
+    }
+  }, [playlistId])
+}
