@@ -1,4 +1,5 @@
 import ArrowForward from '@mui/icons-material/ArrowForward'
+import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
 import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
 import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
@@ -39,6 +40,7 @@ const offered = [
     text: 'A presentation that somebody sent you',
   },
   { id: 'open-folder', Icon: FolderOpenOutlined, title: 'Open a folder', text: 'A project on this computer' },
+  { id: 'browse-packs', Icon: CollectionsOutlined, title: 'Browse packs', text: 'Ready-made designs and motions' },
 ]
 
 const cardLook = {

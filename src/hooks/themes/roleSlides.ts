@@ -30,7 +30,7 @@ export interface AddRoleSlideOptions extends Omit<MediaFields, 'mediaFields'> {
 }
 
 /** Nobody takes templates from the project that he is editing. */
-function lendingBrand(get: EditorGet) {
+export function lendingBrand(get: EditorGet) {
   const brand = get().brandSnapshots.find(({ brandId }) => brandId === get().activeBrandId)
   return brand?.templates.length && !brand.templatesPending && brand.brandPath !== currentProjectPath(get())
     ? brand
