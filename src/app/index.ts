@@ -1,9 +1,12 @@
+import { lazy } from 'react'
+
 export { command, isOnCanvas, type Command, type CommandContext } from './commands/command.ts'
 export { canRun, findCommand, listCommands, runCommand, type ListedCommand } from './commands/registry.ts'
 export { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 export { openBugReport, takeReportRequest } from './errors/reportRequest.ts'
 export { LoginPage } from './frame/account/LoginPage.tsx'
 export { EditorFrame } from './frame/EditorFrame.tsx'
+export { hasScreen } from './frame/screens.ts'
 export { FormatShape } from './frame/formats/FormatShape.tsx'
 export { fileDialogs } from './frame/files/fileDialogs.ts'
 export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
@@ -32,3 +35,5 @@ export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './th
 export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const CloudPicker = lazy(async () => ({ default: (await import('./cloud/CloudPicker.tsx')).CloudPicker }))

@@ -1,13 +1,14 @@
 import { hasScreen, openLibraryProject, projectStarted } from '../app/index.ts'
 import { songOfSubmission } from '../content/quickCreate/submission.ts'
 import { readPastedSong } from '../content/songs/pastedSong.ts'
+import { saveExport } from '../exports/index.ts'
 import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
 import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
 
-export const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
+const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'
 
 /** False when the library can't be opened; the user was told why. */
@@ -67,5 +68,7 @@ export async function importChordProFiles(): Promise<void> {
 export async function exportSongFile(): Promise<void> {
   const song = await buildSongHeskFile()
   if (!song) return toastService.info('Open a song first.')
-  await saveIntoDownloads(song.filename, new Blob([song.bytes as Uint8Array<ArrayBuffer>]))
+  const directory = (await globalThis.desktopAPI?.getDownloadsDir()) ?? ''
+  const target = { directory, filename: song.filename, displayPath: 'Downloads/' }
+  await saveExport(target, new Blob([song.bytes as Uint8Array<ArrayBuffer>]))
 }

@@ -14,7 +14,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { LANGUAGES } from '../../services/translation/languages.ts'
+import { supportedLanguages } from '../../services/translation/languages.ts'
 import { resolveLocalizedText } from '../../text/resolveText.ts'
 import { setTextValueLanguage } from '../../text/textLanguages.ts'
 import { WordsField } from '../contentGrid/WordsField.tsx'
@@ -28,7 +28,7 @@ interface CardProps {
   to: string
 }
 const { getState } = useEditorStore
-const languageOf = (code: string) => LANGUAGES.find((one) => one.code === code) ?? { name: code.toUpperCase(), flag: '' }
+const languageOf = (code: string) => supportedLanguages.find((one) => one.code === code) ?? { name: code.toUpperCase(), flag: '' }
 const wordsIn = (layer: Layer, language: string, primaryLanguage: string) => resolveLocalizedText(layer.text!.content, { activeLanguage: language, primaryLanguage })
 
 /** Only while the canvas still shows the slide and language that the words are for. */
@@ -54,7 +54,7 @@ function TranslationLayerCard(props: CardProps) {
     setTranslating(true)
     try {
       const { translateVariantLayers } = await import('../../services/translation/translateVariantLayers.ts')
-      const [translated] = await translateVariantLayers([original], from, to, { mode: 'prep' })
+      const [translated] = await translateVariantLayers([original], from, to, { mode: 'reviewed' })
       writeTranslation(props, wordsIn(translated!, to, from))
     } catch (error) {
       toastService.error((error as Error).message)
