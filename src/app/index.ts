@@ -15,7 +15,7 @@ export { editTheme, openLibraryProject, openProjectAt } from './frame/files/open
 export { createProjectIn, openNamedProject } from './frame/files/workspaceProjects.ts'
 export { OptionsMenu, type MenuOption } from './frame/projects/OptionsMenu.tsx'
 export { ProjectPicture } from './frame/projects/ProjectPicture.tsx'
-export { describeContents } from './frame/projects/projectTexts.ts'
+export { describeContents, describeTimeAgo } from './frame/projects/projectTexts.ts'
 export { openLibraryFile, openProjectFile } from './frame/files/openProjectFile.ts'
 export { commitSlideNotes, SlideNotesEditor } from './frame/notes/SlideNotesEditor.tsx'
 export { ToastHost } from './notices/ToastHost.tsx'
