@@ -28,7 +28,11 @@ export async function handleNewSong(): Promise<void> {
   const { activeThemeId } = useEditorStore.getState()
   if (!(await enterLibrary())) return
   try {
-    await addSong({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } }, activeThemeId, 'document')
+    await addSong(
+      { title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } },
+      activeThemeId,
+      'document',
+    )
   } catch (error) {
     console.error('[handleNewSong] Failed:', error)
     toastService.error('Failed to create new song.')

@@ -22,7 +22,13 @@ const tileLook = {
   '&[aria-pressed=true]': { borderColor: 'primary.main', bgcolor: 'action.selected' },
   '&:focus-visible': { outline: '2px solid var(--accent-main)' },
 }
-const twoLines = { display: '-webkit-box', WebkitLineClamp: 2, WebkitBoxOrient: 'vertical', overflow: 'hidden', overflowWrap: 'anywhere' }
+const twoLines = {
+  display: '-webkit-box',
+  WebkitLineClamp: 2,
+  WebkitBoxOrient: 'vertical',
+  overflow: 'hidden',
+  overflowWrap: 'anywhere',
+}
 
 function Picture({ item, url }: { item: CloudItem; url: string | undefined }) {
   if (item.type === 'folder') return <Folder color="primary" sx={{ fontSize: 48 }} />
@@ -38,8 +44,24 @@ function Picture({ item, url }: { item: CloudItem; url: string | undefined }) {
 export const CloudFileBrowser = ({ items, thumbnails, selected, onPress }: Props) => (
   <Box sx={{ display: 'grid', gap: 0.5, gridTemplateColumns: 'repeat(auto-fill, minmax(120px, 1fr))' }}>
     {items.map((item) => (
-      <ButtonBase key={item.id} aria-label={item.name} aria-pressed={item.type === 'file' ? selected.includes(item) : undefined} onClick={(event) => onPress(item, event)} sx={tileLook}>
-        <Box sx={{ aspectRatio: '4 / 3', overflow: 'hidden', display: 'flex', flexDirection: 'column', alignItems: 'center', justifyContent: 'center', color: 'text.secondary' }}>
+      <ButtonBase
+        key={item.id}
+        aria-label={item.name}
+        aria-pressed={item.type === 'file' ? selected.includes(item) : undefined}
+        onClick={(event) => onPress(item, event)}
+        sx={tileLook}
+      >
+        <Box
+          sx={{
+            aspectRatio: '4 / 3',
+            overflow: 'hidden',
+            display: 'flex',
+            flexDirection: 'column',
+            alignItems: 'center',
+            justifyContent: 'center',
+            color: 'text.secondary',
+          }}
+        >
           <Picture item={item} url={thumbnails?.get(item.id)} />
         </Box>
         <Typography variant="caption" sx={twoLines}>

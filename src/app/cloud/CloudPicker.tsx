@@ -26,7 +26,9 @@ interface Props {
   onSelect: (items: CloudItem[]) => void
   onClose: () => void
 }
-const Middle = ({ children }: { children: ReactNode }) => <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>{children}</Box>
+const Middle = ({ children }: { children: ReactNode }) => (
+  <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>{children}</Box>
+)
 
 function useFolder(sourceId: CloudSourceId, folder: CloudItem | null) {
   const source = cloudSources[sourceId]
@@ -42,7 +44,9 @@ export function CloudPicker({ source: sourceId, title, mode = 'open', accepts, i
   const [isConnected, setConnected] = useState(() => source.isConnected())
   const [trail, setTrail] = useState<CloudItem[]>([{ ...source.rootFolder, type: 'folder' }])
   const { answer, error, isPending, thumbnails } = useFolder(sourceId, isConnected ? trail.at(-1)! : null)
-  const items = (isPending ? [] : (answer ?? [])).filter((item) => item.type === 'folder' || (mode === 'open' && accepts(item)))
+  const items = (isPending ? [] : (answer ?? [])).filter(
+    (item) => item.type === 'folder' || (mode === 'open' && accepts(item)),
+  )
   const selection = useMultiSelect(items.filter(({ type }) => type === 'file'))
   const picked = mode === 'save' ? trail.slice(-1) : selection.selectedItems
   const goTo = (folders: CloudItem[]) => {
@@ -56,28 +60,60 @@ export function CloudPicker({ source: sourceId, title, mode = 'open', accepts, i
     else selection.toggleSelect(item.id)
   }
   const connect = () =>
-    source.connect().then(setConnected, (failure: unknown) => toastService.error((failure as Error).message || `${source.displayName} connection failed`))
+    source
+      .connect()
+      .then(setConnected, (failure: unknown) =>
+        toastService.error((failure as Error).message || `${source.displayName} connection failed`),
+      )
   const notice = () => {
-    if (!isConnected) return <Button variant="contained" onClick={() => void connect()}>{`Connect to ${source.displayName}`}</Button>
+    if (!isConnected)
+      return <Button variant="contained" onClick={() => void connect()}>{`Connect to ${source.displayName}`}</Button>
     if (isPending) return <CircularProgress aria-label="Loading" size={24} />
-    return error ? <Typography role="alert" color="error">{(error as Error).message}</Typography> : <Typography color="textSecondary">Nothing to choose here.</Typography>
+    return error ? (
+      <Typography role="alert" color="error">
+        {(error as Error).message}
+      </Typography>
+    ) : (
+      <Typography color="textSecondary">Nothing to choose here.</Typography>
+    )
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="md" fullWidth aria-labelledby="cloud-picker" slotProps={{ paper: { sx: { height: 560 } } }}>
+    <Dialog
+      open
+      onClose={onClose}
+      maxWidth="md"
+      fullWidth
+      aria-labelledby="cloud-picker"
+      slotProps={{ paper: { sx: { height: 560 } } }}
+    >
       <DialogTitle id="cloud-picker">{title}</DialogTitle>
       <Breadcrumbs aria-label="Folders" sx={{ px: 2, pb: 1 }}>
         {trail.map((folder, index) => (
-          <Button key={folder.id} size="small" color="inherit" onClick={() => goTo([...trail.slice(0, index), { ...folder }])}>
+          <Button
+            key={folder.id}
+            size="small"
+            color="inherit"
+            onClick={() => goTo([...trail.slice(0, index), { ...folder }])}
+          >
             {folder.name}
           </Button>
         ))}
       </Breadcrumbs>
       <DialogContent dividers>
-        {items.length ? <CloudFileBrowser items={items} thumbnails={thumbnails} selected={picked} onPress={press} /> : <Middle>{notice()}</Middle>}
+        {items.length ? (
+          <CloudFileBrowser items={items} thumbnails={thumbnails} selected={picked} onPress={press} />
+        ) : (
+          <Middle>{notice()}</Middle>
+        )}
       </DialogContent>
       <DialogActions sx={{ pt: 1.5 }}>
         {isMultiple && (
-          <Button color="inherit" disabled={!items.some(({ type }) => type === 'file')} onClick={selection.selectAll} sx={{ mr: 'auto' }}>
+          <Button
+            color="inherit"
+            disabled={!items.some(({ type }) => type === 'file')}
+            onClick={selection.selectAll}
+            sx={{ mr: 'auto' }}
+          >
             Select all
           </Button>
         )}

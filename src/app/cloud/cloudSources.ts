@@ -1,15 +1,26 @@
 import { connectGoogleDrive, googleDriveProvider } from '../../services/google/index.ts'
-import { downloadDriveFile, type CloudItem, type CloudStorageProvider } from '../../services/google/googleDriveProvider.ts'
+import {
+  downloadDriveFile,
+  type CloudItem,
+  type CloudStorageProvider,
+} from '../../services/google/googleDriveProvider.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { importDroppedMediaFile } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { connectDropbox } from '../../services/projectFolder/storage/dropbox/connectDropbox.ts'
 import { isDropboxConnected } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
-import { downloadDropboxFile, getDropboxThumbnails, listDropboxFolder } from '../../services/projectFolder/storage/dropbox/dropboxClient.ts'
+import {
+  downloadDropboxFile,
+  getDropboxThumbnails,
+  listDropboxFolder,
+} from '../../services/projectFolder/storage/dropbox/dropboxClient.ts'
 
 export type CloudSourceId = 'dropbox' | 'google-drive'
-interface CloudSource extends Pick<CloudStorageProvider, 'displayName' | 'rootFolder' | 'isConnected' | 'listFolder' | 'fetchThumbnails'> {
+interface CloudSource extends Pick<
+  CloudStorageProvider,
+  'displayName' | 'rootFolder' | 'isConnected' | 'listFolder' | 'fetchThumbnails'
+> {
   connect(): Promise<boolean>
   download(fileId: string): Promise<Uint8Array<ArrayBuffer>>
 }
@@ -21,12 +32,18 @@ const dropbox: CloudSource = {
   connect: connectDropbox,
   download: downloadDropboxFile,
   async listFolder(folder) {
-    const items = (await listDropboxFolder(folder?.id ?? '/')).map(
-      (entry): CloudItem => ({ id: entry.path_lower, name: entry.name, type: entry['.tag'] === 'folder' ? 'folder' : 'file' }),
-    )
+    const items = (await listDropboxFolder(folder?.id ?? '/')).map((entry): CloudItem => ({
+      id: entry.path_lower,
+      name: entry.name,
+      type: entry['.tag'] === 'folder' ? 'folder' : 'file',
+    }))
     return items.toSorted((a, b) => b.type.localeCompare(a.type) || a.name.localeCompare(b.name))
   },
-  fetchThumbnails: (items) => getDropboxThumbnails(items.filter(({ type }) => type === 'file').map(({ id }) => id), 'w256h256'),
+  fetchThumbnails: (items) =>
+    getDropboxThumbnails(
+      items.filter(({ type }) => type === 'file').map(({ id }) => id),
+      'w256h256',
+    ),
 }
 export const cloudSources: Record<CloudSourceId, CloudSource> = {
   dropbox,
@@ -42,7 +59,12 @@ export async function downloadCloudMedia(source: CloudSourceId, items: readonly 
   for (const item of items) {
     const media = await cloudSources[source]
       .download(item.id)
-      .then((bytes) => importDroppedMediaFile(new File([bytes], item.name, { type: typeOf(item) }), getCurrentProjectService()?.assetService ?? null))
+      .then((bytes) =>
+        importDroppedMediaFile(
+          new File([bytes], item.name, { type: typeOf(item) }),
+          getCurrentProjectService()?.assetService ?? null,
+        ),
+      )
       .catch(() => null)
     if (media) result.medias.push(media)
     else result.failed.push(item.name)

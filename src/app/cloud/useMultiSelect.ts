@@ -7,7 +7,8 @@ export function useMultiSelect<Item extends { id: string }>(items: readonly Item
   return {
     selectedItems: items.filter(({ id }) => ids.includes(id)),
     select,
-    toggleSelect: (id: string) => setState({ ids: ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id], anchor: id }),
+    toggleSelect: (id: string) =>
+      setState({ ids: ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id], anchor: id }),
     rangeSelect: (id: string) => {
       if (anchor === null) return select(id)
       const ends = [anchor, id].map((end) => items.findIndex((item) => item.id === end))

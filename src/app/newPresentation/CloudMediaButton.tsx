@@ -32,7 +32,8 @@ export default function CloudMediaButton({ medias, isDownloading, disabled, onCh
     onChange({ medias, isDownloading: true })
     const { medias: arrived, failed } = await downloadCloudMedia(from, items)
     if (!arrived.length) toastService.error('Could not download the selected files.')
-    else if (failed.length) toastService.error(`Downloaded ${arrived.length} of ${items.length} — failed: ${failed.join(', ')}`)
+    else if (failed.length)
+      toastService.error(`Downloaded ${arrived.length} of ${items.length} — failed: ${failed.join(', ')}`)
     onChange({ medias: arrived.length ? arrived : medias, isDownloading: false })
   }
   const counted = medias.length > 0 && `${medias.length} file${medias.length === 1 ? '' : 's'} from the cloud`
@@ -47,10 +48,21 @@ export default function CloudMediaButton({ medias, isDownloading, disabled, onCh
         {isDownloading ? 'Downloading…' : counted || 'Choose from Dropbox / Google Drive…'}
       </Button>
       <Menu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
-        <MenuItem disabled={!isDropboxOffered()} onClick={browse('dropbox')}>From Dropbox</MenuItem>
+        <MenuItem disabled={!isDropboxOffered()} onClick={browse('dropbox')}>
+          From Dropbox
+        </MenuItem>
         <MenuItem onClick={browse('google-drive')}>From Google Drive</MenuItem>
       </Menu>
-      {source && <CloudPicker isMultiple source={source} title="Choose images or video" accepts={isCloudMedia} onSelect={(items) => void download(source, items)} onClose={() => setSource(null)} />}
+      {source && (
+        <CloudPicker
+          isMultiple
+          source={source}
+          title="Choose images or video"
+          accepts={isCloudMedia}
+          onSelect={(items) => void download(source, items)}
+          onClose={() => setSource(null)}
+        />
+      )}
     </>
   )
 }

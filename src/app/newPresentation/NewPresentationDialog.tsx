@@ -93,12 +93,14 @@ export function NewPresentationDialog(props: Props) {
   const [open] = useState(openNamedProject)
   const others = useOtherProjects(open)
   const other = others.find(({ id }) => id === otherId)
-  const isReady = name.trim() !== '' && !isCreating && !cloud.isDownloading && (place !== 'otherProject' || other !== undefined)
+  const isReady =
+    name.trim() !== '' && !isCreating && !cloud.isDownloading && (place !== 'otherProject' || other !== undefined)
   const project = place === 'currentProject' ? open : place === 'otherProject' ? (other ?? null) : null
   const where = place === 'library' ? 'Library' : (project?.name ?? 'a project')
   const confirm = (event: SubmitEvent) => {
     event.preventDefault()
-    if (isReady) onConfirm(name.trim(), project ? { kind: 'project', projectId: project.id } : { kind: 'library' }, cloud.medias)
+    if (isReady)
+      onConfirm(name.trim(), project ? { kind: 'project', projectId: project.id } : { kind: 'library' }, cloud.medias)
   }
   return (
     <Dialog open onClose={() => !isCreating && onClose()} maxWidth="xs" fullWidth aria-labelledby="new-presentation">
@@ -126,7 +128,9 @@ export function NewPresentationDialog(props: Props) {
             {`Saved to ${where} › ${name.trim() || 'Untitled'}.hesk`}
           </Typography>
           {error && <Alert severity="error">{error}</Alert>}
-          <Suspense fallback={null}>{offersCloud && <CloudMediaButton {...cloud} disabled={isCreating} onChange={setCloud} />}</Suspense>
+          <Suspense fallback={null}>
+            {offersCloud && <CloudMediaButton {...cloud} disabled={isCreating} onChange={setCloud} />}
+          </Suspense>
         </DialogContent>
         <DialogActions>
           <Button color="inherit" disabled={isCreating} onClick={onClose}>

@@ -10,7 +10,9 @@ const endless = { w: 1e6, h: 1e6 }
 
 function shareFor(layer: Layer, measure: Measurer): number {
   const slot = describeTextSlot(layer, 'body')
-  const shares = songLinesOfLayer(layer).map(({ lyrics }) => (0.99 * usableBox(slot).w) / measure(lyrics, slot, endless).inkWidth)
+  const shares = songLinesOfLayer(layer).map(
+    ({ lyrics }) => (0.99 * usableBox(slot).w) / measure(lyrics, slot, endless).inkWidth,
+  )
   return Math.min(1, ...shares.filter((share) => share >= smallestShare))
 }
 
@@ -27,7 +29,10 @@ export function keepLinesWhole(slides: readonly StoreSlide[], measure: Measurer)
   const resize = (layer: Layer, share: number): Layer => {
     const { fittedFontSize = Infinity, ...text } = layer.text!
     const fontSize = Math.floor(text.fontSize * share)
-    return { ...layer, text: { ...text, fontSize, ...(fittedFontSize < fontSize && { fittedFontSize }) } as Layer['text'] }
+    return {
+      ...layer,
+      text: { ...text, fontSize, ...(fittedFontSize < fontSize && { fittedFontSize }) } as Layer['text'],
+    }
   }
   return slides.map((slide) => {
     const entries = Object.entries(slide.variants).map(([key, variant]) => {

@@ -19,7 +19,16 @@ import { cellsOfSlide, commitCell } from './rows.ts'
 import { WordsField } from './WordsField.tsx'
 
 const close = () => useEditorStore.getState().closeContentGrid()
-const rowLook = { display: 'grid', gridTemplateColumns: '160px 1fr', gap: 1.5, py: 1.25, borderBottom: 1, borderColor: 'divider', contentVisibility: 'auto', containIntrinsicSize: 'auto 72px' }
+const rowLook = {
+  display: 'grid',
+  gridTemplateColumns: '160px 1fr',
+  gap: 1.5,
+  py: 1.25,
+  borderBottom: 1,
+  borderColor: 'divider',
+  contentVisibility: 'auto',
+  containIntrinsicSize: 'auto 72px',
+}
 
 interface RowProps {
   fileId: string
@@ -31,14 +40,34 @@ const Row = memo(function Row({ fileId, slide, number, onResult }: RowProps) {
   const cells = cellsOfSlide(slide)
   return (
     <Box role="group" aria-label={`Slide ${number}`} sx={rowLook}>
-      <Typography variant="body2" sx={{ pl: 1, pt: 0.75, borderLeft: 3, overflowWrap: 'anywhere' }} style={{ borderColor: findSlideGroup(slide.groupId)?.displayColor ?? 'transparent' }}>
+      <Typography
+        variant="body2"
+        sx={{ pl: 1, pt: 0.75, borderLeft: 3, overflowWrap: 'anywhere' }}
+        style={{ borderColor: findSlideGroup(slide.groupId)?.displayColor ?? 'transparent' }}
+      >
         {`${number} · ${slide.name}`}
       </Typography>
-      <Box sx={{ display: 'grid', gap: 1.5, gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'start' }}>
+      <Box
+        sx={{
+          display: 'grid',
+          gap: 1.5,
+          gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))',
+          alignItems: 'start',
+        }}
+      >
         {cells.map((cell) => (
-          <WordsField key={cell.layerId} label={cell.label} value={cell.text} onCommit={(text) => onResult(commitCell(fileId, slide.id, cell, text))} />
+          <WordsField
+            key={cell.layerId}
+            label={cell.label}
+            value={cell.text}
+            onCommit={(text) => onResult(commitCell(fileId, slide.id, cell, text))}
+          />
         ))}
-        {!cells.length && <Typography variant="body2" sx={{ pt: 0.75, color: 'text.secondary' }}>No words on this slide.</Typography>}
+        {!cells.length && (
+          <Typography variant="body2" sx={{ pt: 0.75, color: 'text.secondary' }}>
+            No words on this slide.
+          </Typography>
+        )}
       </Box>
     </Box>
   )
@@ -59,7 +88,13 @@ export function ContentGrid({ fileId }: { fileId: string }) {
       </DialogContent>
       {error && <Alert severity="error">{error}</Alert>}
       <DialogActions sx={{ pt: 1.5 }}>
-        <Button startIcon={<Add />} sx={{ mr: 'auto' }} onClick={() => openQuickCreate({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })}>
+        <Button
+          startIcon={<Add />}
+          sx={{ mr: 'auto' }}
+          onClick={() =>
+            openQuickCreate({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })
+          }
+        >
           Add rows…
         </Button>
         <Button variant="contained" onClick={close}>

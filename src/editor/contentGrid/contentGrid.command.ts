@@ -5,7 +5,8 @@ export default command({
   title: 'Content Grid...',
   menuAfter: 'select-all',
   startsGroup: true,
-  when: ({ activeFileId, activeSlideId, editorMode }) => activeFileId !== null && activeSlideId !== null && editorMode !== 'document',
+  when: ({ activeFileId, activeSlideId, editorMode }) =>
+    activeFileId !== null && activeSlideId !== null && editorMode !== 'document',
   run({ getState }) {
     getState().saveCurrentLayersToVariant()
     getState().openContentGrid(getState().activeFileId!)

@@ -20,7 +20,8 @@ export interface GridCell {
 }
 
 const { getState: get, setState: set } = useEditorStore
-const primaryKeyOf = (slide: StoreSlide) => findVariantKey(slide, getPrimaryKey(slide)) ?? Object.keys(slide.variants)[0]!
+const primaryKeyOf = (slide: StoreSlide) =>
+  findVariantKey(slide, getPrimaryKey(slide)) ?? Object.keys(slide.variants)[0]!
 const isWritable = (layer: Layer) => typeof layer.text?.content === 'string' && !isLiveBound(layer)
 
 /** From the top of the slide downwards. */
@@ -50,11 +51,16 @@ function withText(layer: Layer, content: string): Layer {
 function writeCell(slide: StoreSlide, cell: GridCell, text: string): StoreSlide {
   const entries = Object.entries(slide.variants).map(([key, variant]) => {
     const { layers, languageCode, snapshotId } = variant
-    const isTwin = (layer: Layer) => isWritable(layer) && roleOfLayer(layer) === cell.role && layer.text!.content === cell.text
+    const isTwin = (layer: Layer) =>
+      isWritable(layer) && roleOfLayer(layer) === cell.role && layer.text!.content === cell.text
     const box = layers.find(({ id }) => id === cell.layerId) ?? layers.find(isTwin)
     // A snapshot that says something else is meant to.
-    if (!box || languageCode !== slide.primaryLanguage || (snapshotId !== 'main' && !isTwin(box))) return [key, variant] as const
-    return [key, { ...variant, layers: layers.with(layers.indexOf(box), withText(box, text)), thumbnailDirty: true }] as const
+    if (!box || languageCode !== slide.primaryLanguage || (snapshotId !== 'main' && !isTwin(box)))
+      return [key, variant] as const
+    return [
+      key,
+      { ...variant, layers: layers.with(layers.indexOf(box), withText(box, text)), thumbnailDirty: true },
+    ] as const
   })
   const variants = Object.fromEntries(entries)
   return { ...slide, variants, layers: variants[primaryKeyOf(slide)]!.layers, updatedAt: Date.now() }
@@ -69,8 +75,11 @@ export function commitCell(fileId: string, slideId: string, cell: GridCell, text
   try {
     // The next layout would bring the old words back.
     if (slide.variants[key]!.projection?.origin === 'projected')
-      return get().commitContentSourceText(slideId, key, cell.role || 'body', text) === 'blocked' ? 'Commit failed' : null
-    const merge = (slides: readonly StoreSlide[]) => slides.flatMap((one) => (one.id === slideId ? writeCell(one, cell, text) : []))
+      return get().commitContentSourceText(slideId, key, cell.role || 'body', text) === 'blocked'
+        ? 'Commit failed'
+        : null
+    const merge = (slides: readonly StoreSlide[]) =>
+      slides.flatMap((one) => (one.id === slideId ? writeCell(one, cell, text) : []))
     mergeInOneStep(set, get, 'Edit words', merge, fileId)
     return null
   } catch (error) {

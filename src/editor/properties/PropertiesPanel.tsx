@@ -73,7 +73,13 @@ export function PropertiesPanel() {
   )
   const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
   if (!hasSlide) return null
-  if (!chosen.length) return (<><SlideBackgroundSection /><TranslationSection /></>)
+  if (!chosen.length)
+    return (
+      <>
+        <SlideBackgroundSection />
+        <TranslationSection />
+      </>
+    )
   const [layer] = chosen as [Layer]
   return (
     <>

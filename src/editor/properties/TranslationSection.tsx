@@ -28,19 +28,21 @@ interface CardProps {
   to: string
 }
 const { getState } = useEditorStore
-const languageOf = (code: string) => supportedLanguages.find((one) => one.code === code) ?? { name: code.toUpperCase(), flag: '' }
-const wordsIn = (layer: Layer, language: string, primaryLanguage: string) => resolveLocalizedText(layer.text!.content, { activeLanguage: language, primaryLanguage })
+const languageOf = (code: string) =>
+  supportedLanguages.find((one) => one.code === code) ?? { name: code.toUpperCase(), flag: '' }
+const wordsIn = (layer: Layer, language: string, primaryLanguage: string) =>
+  resolveLocalizedText(layer.text!.content, { activeLanguage: language, primaryLanguage })
 
 /** Only while the canvas still shows the slide and language that the words are for. */
 function writeTranslation({ slideId, layer: { id }, from, to }: CardProps, words: string): void {
-  const { layers, activeSlideId, activeLanguageCode, updateLayer, pushHistory } = getState()
+  const { layers, activeSlideId, activeLanguageCode } = getState()
   const layer = layers.find((one) => one.id === id)
   if (!layer?.text || activeSlideId !== slideId || activeLanguageCode !== to) return
   const old = layer.text.content
   const content = typeof old === 'string' ? words : setTextValueLanguage(old, to, words, { primaryLanguage: from })!
   const { width, height, text } = refitText({ ...layer, text: { ...layer.text, content, structuredText: undefined } })
-  updateLayer(id, { width, height, text })
-  pushHistory()
+  getState().updateLayer(id, { width, height, text })
+  getState().pushHistory()
 }
 
 function TranslationLayerCard(props: CardProps) {
@@ -61,22 +63,53 @@ function TranslationLayerCard(props: CardProps) {
     }
     setTranslating(false)
   }
-  const hint = layer.excludeFromTranslation ? "Protected from translation (Don't translate is on)" : 'Auto-translate this layer'
+  const hint = layer.excludeFromTranslation
+    ? "Protected from translation (Don't translate is on)"
+    : 'Auto-translate this layer'
   const title = layer.name || `${source.slice(0, 30)}${source.length > 30 ? '...' : ''}`
   return (
-    <SectionFrame sectionKey={`translation-${layer.id}`} title={title} isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>
-      <TextField multiline minRows={2} maxRows={4} size="small" label={`Original (${languageOf(from).name})`} value={source} slotProps={{ input: { readOnly: true } }} />
+    <SectionFrame
+      sectionKey={`translation-${layer.id}`}
+      title={title}
+      isOpen={isOpen}
+      onToggle={() => setOpen(!isOpen)}
+    >
+      <TextField
+        multiline
+        minRows={2}
+        maxRows={4}
+        size="small"
+        label={`Original (${languageOf(from).name})`}
+        value={source}
+        slotProps={{ input: { readOnly: true } }}
+      />
       <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between' }}>
-        <Chip size="small" variant="outlined" color={isTranslated ? 'success' : 'warning'} label={isTranslated ? 'Translated' : 'Missing'} />
+        <Chip
+          size="small"
+          variant="outlined"
+          color={isTranslated ? 'success' : 'warning'}
+          label={isTranslated ? 'Translated' : 'Missing'}
+        />
         <Tooltip title={hint} describeChild>
           <span>
-            <IconButton size="small" aria-label={hint} disabled={isTranslating || layer.excludeFromTranslation} onClick={() => void translate()}>
+            <IconButton
+              size="small"
+              aria-label={hint}
+              disabled={isTranslating || layer.excludeFromTranslation}
+              onClick={() => void translate()}
+            >
               {isTranslating ? <CircularProgress size={18} /> : <Translate sx={{ fontSize: 18 }} />}
             </IconButton>
           </span>
         </Tooltip>
       </Box>
-      <WordsField minRows={2} label={`${flag} ${name}`.trim()} placeholder="Enter translation..." value={isTranslated ? words : ''} onCommit={(text) => writeTranslation(props, text || source)} />
+      <WordsField
+        minRows={2}
+        label={`${flag} ${name}`.trim()}
+        placeholder="Enter translation..."
+        value={isTranslated ? words : ''}
+        onCommit={(text) => writeTranslation(props, text || source)}
+      />
     </SectionFrame>
   )
 }
@@ -90,8 +123,17 @@ export function TranslationSection() {
   const keyIn = (languageCode: string) => findVariantKey(slide, placeKey({ ...activePlace(getState()), languageCode }))
   const originals = (keyIn(to) && slide.variants[keyIn(slide.primaryLanguage) ?? '']?.layers) || []
   const cards = layers.flatMap((layer) => {
-    const original = layer.text && !isLiveBound(layer) && originals.find(({ id, text }) => id === layer.id && text?.content)
-    return original ? <TranslationLayerCard key={`${slide.id} ${to} ${layer.id}`} {...{ slideId: slide.id, layer, original, to }} from={slide.primaryLanguage} /> : []
+    const original =
+      layer.text && !isLiveBound(layer) && originals.find(({ id, text }) => id === layer.id && text?.content)
+    return original ? (
+      <TranslationLayerCard
+        key={`${slide.id} ${to} ${layer.id}`}
+        {...{ slideId: slide.id, layer, original, to }}
+        from={slide.primaryLanguage}
+      />
+    ) : (
+      []
+    )
   })
   if (!cards.length) return null
   return (

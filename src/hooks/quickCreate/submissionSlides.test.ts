@@ -9,8 +9,20 @@ import { addToOpenFile, pourSubmission } from './submissionSlides.ts'
 
 const { getState } = useEditorStore
 const submit = (role: string, more: Partial<QuickCreateSubmission>) =>
-  pourSubmission({ role, content: {}, media: {}, addedFields: [], options: {}, themeId: null, formatIds: ['hd', 'square'], ...more })
-const wordsOf = (role: string) => getState().slides.slice(1).map(({ layers }) => layers.find((layer) => layer.role === role)!.text!.content as string)
+  pourSubmission({
+    role,
+    content: {},
+    media: {},
+    addedFields: [],
+    options: {},
+    themeId: null,
+    formatIds: ['hd', 'square'],
+    ...more,
+  })
+const wordsOf = (role: string) =>
+  getState()
+    .slides.slice(1)
+    .map(({ layers }) => layers.find((layer) => layer.role === role)!.text!.content as string)
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   openSlides([slideOf('first', { 'en.hd': [] })])
@@ -33,7 +45,11 @@ it('gives a song one size at which no line that nearly fits is broken', async ()
   const [short] = (await submit('lyrics', { options: { chordPro: 'la' } })).slides
   const layers = slides.map((slide) => songLayerOf(slide.layers)!)
   const wholeAt = (fontSize: number) =>
-    layers.filter((layer) => measureInSlot(layer.text!.content as string, describeTextSlot(layer, 'body'), textEngine.measure, fontSize).lines === 1).length
+    layers.filter(
+      (layer) =>
+        measureInSlot(layer.text!.content as string, describeTextSlot(layer, 'body'), textEngine.measure, fontSize)
+          .lines === 1,
+    ).length
   expect(new Set(layers.map(({ text }) => text!.fontSize)).size).toBe(1)
   expect(wholeAt(layers[0]!.text!.fontSize)).toBeGreaterThan(wholeAt(songLayerOf(short!.layers)!.text!.fontSize))
 })
