@@ -1,9 +1,12 @@
+import { lazy } from 'react'
+
 export { command, isOnCanvas, type Command, type CommandContext } from './commands/command.ts'
 export { canRun, findCommand, listCommands, runCommand, type ListedCommand } from './commands/registry.ts'
 export { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 export { openBugReport, takeReportRequest } from './errors/reportRequest.ts'
 export { LoginPage } from './frame/account/LoginPage.tsx'
 export { EditorFrame } from './frame/EditorFrame.tsx'
+export { hasScreen } from './frame/screens.ts'
 export { FormatShape } from './frame/formats/FormatShape.tsx'
 export { fileDialogs } from './frame/files/fileDialogs.ts'
 export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
@@ -34,3 +37,5 @@ export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
 export const loadCreatePresentationFromMedia = async () =>
   (await import('./newPresentation/createPresentationFromMedia.ts')).createPresentationFromMedia
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const CloudPicker = lazy(async () => ({ default: (await import('./cloud/CloudPicker.tsx')).CloudPicker }))

@@ -2,6 +2,7 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
@@ -102,6 +103,7 @@ export function AppRoot() {
       <ExportDialogs />
       <ThemeDialogs />
       <MediaDialogHost />
+      <ContentGridHost />
       <QuickCreateHost />
       <PlaylistDialogs />
     </Gates>
