@@ -3,6 +3,7 @@ import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
+import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
@@ -98,6 +99,7 @@ export function AppRoot() {
     <Gates>
       <EditorFrame />
       <ExportDialogs />
+      <ProPresenterDialogs />
       <ThemeDialogs />
       <PlaylistDialogs />
     </Gates>

@@ -1,7 +1,13 @@
 import { commandsProvider } from './commandsProvider.ts'
 import { libraryProvider } from './libraryProvider.ts'
 import { mediaProvider } from './mediaProvider.ts'
+import { proPresenterProvider } from './proPresenterProvider.ts'
 import type { PaletteProvider } from './types.ts'
 
 /** In the order of the groups. An area that can be searched adds its own. */
-export const paletteProviders: readonly PaletteProvider[] = [libraryProvider, mediaProvider, commandsProvider]
+export const paletteProviders: readonly PaletteProvider[] = [
+  libraryProvider,
+  mediaProvider,
+  proPresenterProvider,
+  commandsProvider,
+]
