@@ -1,19 +1,7 @@
 import type { ComponentType } from 'react'
-import type { LibraryAssetRef } from '../services/projectFolder/assets/assetPorts.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
 import type { OutputFocus } from './frame/panelRequests.ts'
 import { joined } from './joined.ts'
 
-export interface DesignProblem {
-  level: 'error' | 'warning' | 'note'
-  code: string
-  message: string
-  slideId: string
-  slideName: string
-  layerId?: string
-  layerName?: string
-}
-export type DesignCheck = Record<'errors' | 'warnings' | 'notes', DesignProblem[]>
 export interface SignedInUser {
   displayName?: string
   email?: string
@@ -34,9 +22,6 @@ export interface Account {
 
 /** What the frame wants from areas that join it later. Null: the feature isn't there, and nothing offers it. */
 export interface FramePorts {
-  /** Checks the roles of the layers of a file's slides. */
-  checkDesign: ((slides: StoreSlide[]) => DesignCheck) | null
-  downloadPackItems: ((packSlug: string, items: LibraryAssetRef[]) => Promise<unknown>) | null
   account: Account
   openCloudStorage: (() => void) | null
   /** The slide at the cursor of the document editor, which joins it anew whenever it changes. */
@@ -47,8 +32,6 @@ export interface FramePorts {
 }
 
 export const framePorts = joined<FramePorts>({
-  checkDesign: null,
-  downloadPackItems: null,
   account: {
     user: null,
     isLoading: false,

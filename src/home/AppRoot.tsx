@@ -2,12 +2,15 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { ContentGridHost } from '../editor/contentGrid/index.ts'
+import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
+import { MediaDialogHost } from '../media/index.ts'
 import { ThemeDialogs } from '../themes/index.ts'
 import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
@@ -101,6 +104,9 @@ export function AppRoot() {
       <ExportDialogs />
       <ProPresenterDialogs />
       <ThemeDialogs />
+      <MediaDialogHost />
+      <ContentGridHost />
+      <QuickCreateHost />
       <PlaylistDialogs />
     </Gates>
   )

@@ -29,6 +29,8 @@ export interface ThemeChooserProps {
   selectedProjectId: string | null
   onPick: (id: string) => void
   onClose: () => void
+  /** Without the projects that could serve as one. */
+  onlyThemes?: boolean
   allowClear?: boolean
   clearLabel?: string
   clearHelp?: string
@@ -126,7 +128,7 @@ export function ThemeChooserDialog(props: ThemeChooserProps) {
           aria-label="Where to choose from"
           sx={{ flex: 1 }}
         >
-          {tabs.map(({ id, label }) => (
+          {tabs.slice(0, props.onlyThemes ? 1 : undefined).map(({ id, label }) => (
             <Tab key={id} value={id} label={label} id={`theme-tab-${id}`} aria-controls="theme-tab-panel" />
           ))}
         </Tabs>

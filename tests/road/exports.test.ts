@@ -6,7 +6,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { findFiles } from './driver/files.ts'
-import { emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
+import { addBlankSlide, emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
 
 async function openExport(app: Program, entry: string, shows: string): Promise<void> {
   await app.press('File')
@@ -59,7 +59,7 @@ async function startWithTwoSlides(home: string): Promise<Program> {
   await openNewFile(app, 'Easter')
   await writeWords(app, [200, 200, 960, 200], 'MMMM')
   await app.key('Escape')
-  await app.press('Add slide')
+  await addBlankSlide(app)
   await within(30, () => app.has('Slide 2'))
   return app
 }

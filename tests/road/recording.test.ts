@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { readRecording } from '../../src/app/replay/recordingFile.ts'
 import { openNewFile } from './driver/firstFile.ts'
-import { emptyFolder, start, within } from './driver/index.ts'
+import { addBlankSlide, emptyFolder, start, within } from './driver/index.ts'
 
 it('records a session from the menu, for the viewer and for a bug report', async () => {
   const app = await start({ home: emptyFolder() })
@@ -11,7 +11,7 @@ it('records a session from the menu, for the viewer and for a bug report', async
   await app.press('Help')
   await app.press('Record Session')
   await within(15, async () => app.run<boolean>(`!!document.querySelector('[aria-label^="Recording 0:0"]')`))
-  await app.press('Add slide')
+  await addBlankSlide(app)
   await app.key('Mod+Shift+m')
   await within(30, () => app.run<boolean>(`document.body.textContent.includes('Marker 1 at 0:')`))
   await app.press('Help')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
+import { addBlankSlide, emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
 
 const middles = (app: Program, testId: string) =>
   app.run<[number, number][]>(`Array.from(document.querySelectorAll('[data-testid="${testId}"]'), (tile) => {
@@ -10,7 +10,7 @@ const middles = (app: Program, testId: string) =>
 it('sorts, names and removes slides by hand and keys, and puts them on air as they stand', async () => {
   const app = await start({ home: emptyFolder() })
   await openNewFile(app, 'Easter')
-  for (let more = 0; more < 2; more++) await app.press('Add slide')
+  for (let more = 0; more < 2; more++) await addBlankSlide(app)
   const names = () => app.run<string[]>(`__editorStore.getState().slides.map(({ name }) => name)`)
   expect(await names()).toEqual(['Slide 1', 'Slide 2', 'Slide 3'])
 
@@ -38,7 +38,7 @@ it('sorts, names and removes slides by hand and keys, and puts them on air as th
   await within(3, () => app.has('Slide 2, on air'))
 
   await app.press('Create')
-  await app.press('Add slide')
+  await addBlankSlide(app)
   await app.press('Present')
   await within(30, async () => (await app.count('ovc-slide-tile')) === 3)
   await app.quit()

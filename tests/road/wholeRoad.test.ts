@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import {
+  addBlankSlide,
   between,
   black,
   changing,
@@ -38,7 +39,7 @@ const patience = 20
 const machine = { displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 }
 
 async function addSlide(app: Program, box: Box, words: string): Promise<void> {
-  await app.press('Add slide')
+  await addBlankSlide(app)
   await writeWords(app, box, words)
   await app.key('Escape')
 }
@@ -128,7 +129,7 @@ it(
     await within(patience, () => app.isOff('Pop-out window'))
 
     await app.press('Create')
-    await app.press('Add slide')
+    await addBlankSlide(app)
     await writeWords(app, A, 'MM')
     await app.press('Present')
     // The newest words, without waiting for them to be saved.
@@ -149,7 +150,7 @@ it(
     await within(patience, () => inkOnlyIn(app.display(2), A))
 
     await app.press('Create')
-    await app.press('Add slide')
+    await addBlankSlide(app)
     await writeWords(app, C, 'WWWW')
     await sleep(3000)
     app.killHard()

@@ -1,15 +1,17 @@
 import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
-import { Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { CollabPanelHost } from '../collab/CollabPanelHost.tsx'
 import { MissingFontsNotice } from '../fonts/MissingFontsNotice.tsx'
 import { handleCommandKeys } from '../commands/registry.ts'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../keys/keyRouter.ts'
-import { DesignCheckPanel } from '../notices/DesignCheckPanel.tsx'
+import { ErosionNotice } from '../notices/ErosionNotice.tsx'
 import { GlobalConfirmDialog } from '../notices/GlobalConfirmDialog.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
+import { RefuseEditDialog } from '../notices/RefuseEditDialog.tsx'
+import { ShippedPackNotice } from '../notices/ShippedPackNotice.tsx'
 import { ToastHost } from '../notices/ToastHost.tsx'
 import { DraftDialogs } from '../drafts/DraftDialogs.tsx'
 import { CommandPaletteHost } from '../palette/CommandPaletteHost.tsx'
@@ -23,6 +25,10 @@ import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
 import { useNativeMenuActions } from './useNativeMenuActions.ts'
+
+const DesignCheckPanel = lazy(async () => ({
+  default: (await import('../notices/DesignCheckPanel.tsx')).DesignCheckPanel,
+}))
 
 function useKeys(): void {
   useEffect(() => {
@@ -41,6 +47,7 @@ const Waiting = () => (
 export function EditorFrame() {
   const mode = useEditorStore((state) => state.editorMode)
   const isPreviewOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
+  const isCheckOpen = useEditorStore((state) => state.checkDesignPanelOpen)
   useKeys()
   useNativeMenuActions()
   return (
@@ -58,11 +65,14 @@ export function EditorFrame() {
       <FramePanels />
       <CommandPaletteHost />
       <SlideNotesWindow />
-      <DesignCheckPanel />
+      <Suspense>{isCheckOpen && <DesignCheckPanel />}</Suspense>
       <CollabPanelHost />
       <SaveProgressCard />
       <MissingPackContentNotice />
       <MissingFontsNotice />
+      <ShippedPackNotice />
+      <ErosionNotice />
+      <RefuseEditDialog />
       <BugReportOpener />
       <RecorderScreen />
       <GlobalConfirmDialog />

@@ -1,4 +1,8 @@
 import ArrowForward from '@mui/icons-material/ArrowForward'
+import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
+import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
+import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
+import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
 import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
 import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
@@ -36,8 +40,16 @@ const offered = [
     text: 'A presentation that somebody sent you',
   },
   { id: 'open-folder', Icon: FolderOpenOutlined, title: 'Open a folder', text: 'A project on this computer' },
+  { id: 'browse-packs', Icon: CollectionsOutlined, title: 'Browse packs', text: 'Ready-made designs and motions' },
 ]
 
+const cardLook = {
+  bgcolor: 'var(--bg-paper)',
+  border: '1px solid var(--border-default)',
+  borderRadius: 'var(--radius-lg)',
+  '&:hover': { bgcolor: 'var(--bg-elevated)', borderColor: 'var(--border-strong)' },
+  '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: 1 },
+}
 const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
   <ButtonBase
     onClick={() => void act()}
@@ -48,11 +60,7 @@ const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
       px: 2,
       py: 1.5,
       textAlign: 'left',
-      bgcolor: 'var(--bg-paper)',
-      border: '1px solid var(--border-default)',
-      borderRadius: 'var(--radius-lg)',
-      '&:hover': { bgcolor: 'var(--bg-elevated)', borderColor: 'var(--border-strong)' },
-      '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: 1 },
+      ...cardLook,
     }}
   >
     <Icon sx={{ fontSize: 26, color: 'var(--accent-main)' }} />
@@ -70,6 +78,32 @@ const ChoiceButton = ({ Icon, title, text, keys, act }: Choice) => (
       </Typography>
     )}
   </ButtonBase>
+)
+
+const quickKinds = [
+  { type: 'lyrics', Icon: MusicNoteOutlined, title: 'Song' },
+  { type: 'scripture', Icon: MenuBookOutlined, title: 'Scripture' },
+  { type: 'announcement', Icon: CampaignOutlined, title: 'Announcement' },
+]
+const QuickCreateButtons = () => (
+  <Box
+    role="group"
+    aria-label="Quick create"
+    sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1.25, mb: 1.25 }}
+  >
+    {quickKinds.map(({ type, Icon, title }) => (
+      <ButtonBase
+        key={type}
+        onClick={() => void runCommand(`quick-create:${type}`)}
+        sx={{ ...cardLook, flexDirection: 'column', gap: 0.5, py: 1.25 }}
+      >
+        <Icon sx={{ fontSize: 26, color: 'var(--accent-main)' }} />
+        <Typography variant="h6" component="span">
+          {title}
+        </Typography>
+      </ButtonBase>
+    ))}
+  </Box>
 )
 
 async function goOnWith(fileId: string): Promise<void> {
@@ -137,6 +171,7 @@ export function StartScreen() {
           </Typography>
         </Box>
         <OpenedProject />
+        <QuickCreateButtons />
         <Box sx={{ display: 'grid', gap: 1.25 }}>
           {choices.map((choice) => (
             <ChoiceButton key={choice.title} {...choice} />

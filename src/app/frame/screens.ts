@@ -1,5 +1,6 @@
 import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
 import BrushOutlined from '@mui/icons-material/BrushOutlined'
+import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import HomeOutlined from '@mui/icons-material/HomeOutlined'
 import Language from '@mui/icons-material/Language'
@@ -16,12 +17,21 @@ export interface Screen {
   Icon: ComponentType<{ sx?: object }>
   Screen: ComponentType | null
   needs?: 'timeline' | 'timeline-and-admin'
+  /** It is reached from the start screen, whose tab stands for it. */
+  isBehindHome?: boolean
 }
 const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
 
 /** In the order of the tabs. An area gives its screen here; a mode without one has no tab. */
 export const screens: readonly Screen[] = [
   { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: StartScreen },
+  {
+    key: 'packs',
+    label: 'Packs',
+    Icon: CollectionsOutlined,
+    Screen: from(async () => (await import('../../packs/index.ts')).loadCatalogBrowser()),
+    isBehindHome: true,
+  },
   { key: 'projects', label: 'Projects', Icon: FolderOutlined, Screen: null },
   {
     key: 'design',
@@ -44,4 +54,8 @@ export const showScreen = (mode: string): ReactElement =>
   createElement(screens.find(({ key }) => key === mode)?.Screen ?? StartScreen)
 
 export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
-  screens.filter(({ Screen, needs }) => Screen && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))))
+  screens.filter(
+    ({ Screen, needs, isBehindHome }) =>
+      Screen && !isBehindHome && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))),
+  )
+export const hasScreen = (mode: string): boolean => screens.some(({ key, Screen }) => key === mode && Screen)

@@ -13,6 +13,7 @@ import { getLibraryService } from '../../services/projectFolder/library/LibraryS
 import { createEmptyPresentationManifest } from '../../services/projectFolder/model/fileBuilders.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { openNamedProject } from '../frame/files/workspaceProjects.ts'
 import { writeIntoProject } from '../frame/files/writeIntoProject.ts'
 import { projectFolder } from '../projectFolder.ts'
 
@@ -26,16 +27,10 @@ interface Wanted {
   medias: readonly PlaceableMedia[]
   name: string
   /** Without it: the open project, else the library. */
-  saveLocation?: NewContentLocation
+  saveLocation?: NewContentLocation | { kind: 'open' }
 }
 
 const { getState } = useEditorStore
-
-/** The project that is open, unless it is only the first one that nobody has named. */
-export function openNamedProject(): { id: string; name: string } | null {
-  const { project } = projectFolder()
-  return project && !['Untitled', 'Untitled Project'].includes(project.name) ? project : null
-}
 
 /** Null: into the open project. */
 async function findTarget(location: NewContentLocation | undefined) {
@@ -93,6 +88,7 @@ export async function createPresentationFromMedia(wanted: Wanted): Promise<MadeP
   if (!medias.length) return null
   const name = wanted.name.trim() || (medias.length === 1 && medias[0]!.name) || 'New Presentation'
   const size = getActiveCanvasSize(getState())
+  if (saveLocation?.kind === 'open') return createInOpenProject(name, medias, size)
   const target = await findTarget(saveLocation)
   if (!target) return openNamedProject() ? createInOpenProject(name, medias, size) : null
   if (!hasHost()) throw new Error('Could not save — this only works in the desktop app.')

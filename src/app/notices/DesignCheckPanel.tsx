@@ -13,20 +13,16 @@ import ListItem from '@mui/material/ListItem'
 import ListItemIcon from '@mui/material/ListItemIcon'
 import ListItemText from '@mui/material/ListItemText'
 import Typography from '@mui/material/Typography'
-import { useMemo } from 'react'
-import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { useState } from 'react'
+import { roleCheckInputFromSlides } from '../../hooks/packs/roleCheckInput.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { framePorts, type DesignCheck, type DesignProblem } from '../ports.ts'
+import { validateThemeRoles, type RoleCheck, type RoleIssue } from '../../services/packs/roleCheck.ts'
 
 const icons = { error: ErrorOutline, warning: WarningAmber, note: InfoOutlined }
 const colors = { error: 'error', warning: 'warning', note: 'info' } as const
 const levelNames = { error: 'Error', warning: 'Warning', note: 'Note' }
 
-/** The slides that a check of the design looks at, here and before a design is handed in. */
-export const collectActiveFileSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>) =>
-  slides.filter((slide) => slide.fileId === activeFileId)
-
-function DesignCheckRow({ row, jump }: { row: DesignProblem; jump: (row: DesignProblem) => void }) {
+function DesignCheckRow({ row, jump }: { row: RoleIssue; jump: (row: RoleIssue) => void }) {
   const Icon = icons[row.level]
   return (
     <ListItem
@@ -49,15 +45,14 @@ function DesignCheckRow({ row, jump }: { row: DesignProblem; jump: (row: DesignP
   )
 }
 
-interface DialogProps extends DesignCheck {
-  open: boolean
+interface DialogProps extends RoleCheck {
   close: () => void
-  jump: (row: DesignProblem) => void
+  jump: (row: RoleIssue) => void
 }
-export function DesignCheckDialog({ open, close, errors, warnings, notes, jump }: DialogProps) {
+function DesignCheckDialog({ close, errors, warnings, notes, jump }: DialogProps) {
   const rows = [...errors, ...warnings, ...notes]
   return (
-    <Dialog open={open} onClose={close} maxWidth="sm" fullWidth aria-labelledby="design-check-title">
+    <Dialog open onClose={close} maxWidth="sm" fullWidth aria-labelledby="design-check-title">
       <DialogTitle id="design-check-title">Check design</DialogTitle>
       <IconButton aria-label="Close" onClick={close} sx={{ position: 'absolute', right: 12, top: 12 }}>
         <Close fontSize="small" />
@@ -77,25 +72,14 @@ export function DesignCheckDialog({ open, close, errors, warnings, notes, jump }
   )
 }
 
-function OpenPanel({ checkDesign }: { checkDesign: (slides: EditorState['slides']) => DesignCheck }) {
-  const slides = useEditorStore((state) => state.slides)
-  const activeFileId = useEditorStore((state) => state.activeFileId)
+/** Looks at the slides as they are when it opens: nothing changes behind it. */
+export function DesignCheckPanel() {
   const close = useEditorStore((state) => state.closeCheckDesignPanel)
-  const found = useMemo(
-    () => checkDesign(collectActiveFileSlides({ slides, activeFileId })),
-    [checkDesign, slides, activeFileId],
-  )
-  const jump = async ({ slideId, layerId }: DesignProblem) => {
+  const [found] = useState(() => validateThemeRoles(roleCheckInputFromSlides(useEditorStore.getState())))
+  const jump = async ({ slideId, layerId }: RoleIssue) => {
     close()
     await useEditorStore.getState().setActiveSlide(slideId)
     if (layerId) useEditorStore.getState().selectLayer(layerId)
   }
-  return <DesignCheckDialog open close={close} {...found} jump={(row) => void jump(row)} />
-}
-
-/** Looks at the slides only while it is open. */
-export function DesignCheckPanel() {
-  const isOpen = useEditorStore((state) => state.checkDesignPanelOpen)
-  const { checkDesign } = framePorts.use()
-  return isOpen && checkDesign ? <OpenPanel checkDesign={checkDesign} /> : null
+  return <DesignCheckDialog close={close} {...found} jump={(row) => void jump(row)} />
 }

@@ -1,44 +1,26 @@
-import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
-import Snackbar from '@mui/material/Snackbar'
-import { useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
-import { framePorts } from '../ports.ts'
-import { missingPacks, type MissingPack } from './missingPacks.ts'
+import { missingPacks } from './missingPacks.ts'
+import { WarningNotice } from './WarningNotice.tsx'
 
 export function MissingPackContentNotice() {
   const [pack] = useSyncExternalStore(missingPacks.subscribe, missingPacks.list)
-  const { downloadPackItems } = framePorts.use()
-  const [isBusy, setBusy] = useState(false)
   if (!pack) return null
-  const fetchItems = async ({ packSlug, items }: MissingPack) => {
-    setBusy(true)
+  const { packSlug, items } = pack
+  const run = async () => {
     try {
-      await downloadPackItems!(packSlug, items)
+      await (await import('../../hooks/packs/packHydration.ts')).ensurePackItems(packSlug, items)
       missingPacks.dismiss(packSlug)
       toastService.success(`Downloaded missing content from "${packSlug}"`)
     } catch (error) {
       toastService.error(`Download failed: ${error instanceof Error ? error.message : String(error)}`)
-    } finally {
-      setBusy(false)
     }
   }
-  const count = pack.items.length
   return (
-    <Snackbar open anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}>
-      <Alert
-        severity="warning"
-        variant="filled"
-        onClose={() => missingPacks.dismiss(pack.packSlug)}
-        sx={{ alignItems: 'center' }}
-      >
-        {`Missing pack content: ${count} item${count === 1 ? '' : 's'} from "${pack.packSlug}"`}
-        {downloadPackItems && (
-          <Button color="inherit" size="small" sx={{ ml: 2 }} disabled={isBusy} onClick={() => void fetchItems(pack)}>
-            {isBusy ? 'Downloading…' : 'Download'}
-          </Button>
-        )}
-      </Alert>
-    </Snackbar>
+    <WarningNotice
+      text={`Missing pack content: ${items.length} item${items.length === 1 ? '' : 's'} from "${packSlug}"`}
+      onClose={() => missingPacks.dismiss(packSlug)}
+      action={{ label: 'Download', busyLabel: 'Downloading…', run }}
+    />
   )
 }

@@ -2,6 +2,7 @@ import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
 import BoltOutlined from '@mui/icons-material/BoltOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
+import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
 import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Box from '@mui/material/Box'
@@ -17,6 +18,7 @@ const icons: Record<PaletteResult['kind'], Icon> = {
   song: MusicNoteOutlined,
   document: ArticleOutlined,
   asset: ImageOutlined,
+  scripture: MenuBookOutlined,
   command: BoltOutlined,
 }
 const nearPx = 200

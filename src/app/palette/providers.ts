@@ -2,6 +2,7 @@ import { commandsProvider } from './commandsProvider.ts'
 import { libraryProvider } from './libraryProvider.ts'
 import { mediaProvider } from './mediaProvider.ts'
 import { proPresenterProvider } from './proPresenterProvider.ts'
+import { scriptureProvider } from './scriptureProvider.ts'
 import type { PaletteProvider } from './types.ts'
 
 /** In the order of the groups. An area that can be searched adds its own. */
@@ -9,5 +10,6 @@ export const paletteProviders: readonly PaletteProvider[] = [
   libraryProvider,
   mediaProvider,
   proPresenterProvider,
+  scriptureProvider,
   commandsProvider,
 ]

@@ -33,6 +33,7 @@ export interface PaletteContext {
   /** Of the workspace's library. */
   openFile: (file: LibraryFileEntry) => void
   openProject: (project: LibraryProjectEntry) => void
+  openScripture: (reference: string) => void
   setMode: (mode: string) => void
   /** While a slide is being designed. */
   insertImageOnCanvas?: (source: string) => void
@@ -57,7 +58,7 @@ export interface PaletteResult {
   title: string
   subtitle?: string
   thumbnailUrl?: string
-  kind: 'project' | 'presentation' | 'song' | 'document' | 'asset' | 'command'
+  kind: 'project' | 'presentation' | 'song' | 'document' | 'asset' | 'scripture' | 'command'
   /** The first is what Enter does; none when nothing can be done now. */
   actions: (context: PaletteContext) => PaletteAction[]
   /** The item can be dragged to a playlist as this. */

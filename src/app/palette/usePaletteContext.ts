@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { openQuickCreate } from '../../editor/quickCreate/index.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
@@ -43,6 +44,17 @@ function setImageFill(layerId: string, src: string, assetHash?: string): void {
   getState().updateLayer(layerId, { ...change, shape: { ...layer.shape, ...change.shape, fillType: 'image' } })
 }
 
+/** A document takes the passage as text; anywhere else it becomes slides. */
+function openScripture(reference: string): void {
+  const { editorMode, activeSlideId } = getState()
+  if (editorMode === 'document')
+    window.dispatchEvent(new CustomEvent('open-scripture-panel', { detail: { reference } }))
+  else {
+    const into = editorMode === 'design' && activeSlideId ? 'open-file' : 'new-file'
+    openQuickCreate({ type: 'scripture', into, options: { reference } })
+  }
+}
+
 /** What can be done with results now. */
 export function usePaletteContext(): PaletteContext {
   const mode = useEditorStore((state) => state.editorMode)
@@ -58,6 +70,7 @@ export function usePaletteContext(): PaletteContext {
       mode,
       openFile: (file) => void openLibraryFile(file),
       openProject: (project) => void openProject(project),
+      openScripture,
       setMode: (next) => getState().setEditorMode(next),
       ...(isDesigning && { insertImageOnCanvas: (source: string) => void insertImage(source) }),
       ...(isDesigning &&

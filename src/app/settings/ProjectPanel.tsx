@@ -1,13 +1,17 @@
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Button from '@mui/material/Button'
 import TextField from '@mui/material/TextField'
+import { lazy } from 'react'
 import { executeProjectRename } from '../../hooks/projectFolder/createHeskFile.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { loadPackOriginPanel } from '../../packs/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
 import { Card, Row } from './parts.tsx'
 import { useCommittedText } from './useCommittedText.ts'
+
+const PackOriginPanel = lazy(async () => ({ default: await loadPackOriginPanel() }))
 
 async function rename(name: string): Promise<void> {
   const { currentProjectPath: path } = useEditorStore.getState()
@@ -21,12 +25,13 @@ async function rename(name: string): Promise<void> {
 }
 
 /** The project that is open now. */
-export function ProjectPanel() {
+export function ProjectPanel({ onClose }: { onClose: () => void }) {
   const name = useEditorStore((state) => state.currentProjectName)
   const path = useEditorStore((state) => state.currentProjectPath)
   const field = useCommittedText(name ?? '', (text) => void rename(text))
   return (
     <>
+      <PackOriginPanel onLeave={onClose} />
       <TextField
         {...field}
         label="Name"

@@ -72,7 +72,12 @@ const Waiting = () => (
   </Box>
 )
 
-function Content({ sections, section }: { sections: readonly SettingsSection[]; section: string | undefined }) {
+interface ContentProps {
+  sections: readonly SettingsSection[]
+  section: string | undefined
+  onClose: () => void
+}
+function Content({ sections, section, onClose }: ContentProps) {
   const [chosenId, setChosenId] = useState(section)
   const active = sections.find(({ id }) => id === chosenId) ?? sections[0]!
   const ofGroup = (group: SettingsSection['group']) => sections.filter((one) => one.group === group)
@@ -94,7 +99,7 @@ function Content({ sections, section }: { sections: readonly SettingsSection[]; 
         </Typography>
         <ErrorBoundary key={active.id} componentName={`the ${active.label} settings`}>
           <Suspense fallback={<Waiting />}>
-            <active.Panel />
+            <active.Panel onClose={onClose} />
           </Suspense>
         </ErrorBoundary>
       </Box>
@@ -131,7 +136,7 @@ export function SettingsModal({ section, onClose }: Props) {
         </IconButton>
       </Box>
       <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
-        {sections ? <Content sections={sections} section={section} /> : <Waiting />}
+        {sections ? <Content sections={sections} section={section} onClose={onClose} /> : <Waiting />}
       </Box>
     </Dialog>
   )

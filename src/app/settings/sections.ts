@@ -15,17 +15,18 @@ import { hasOrgAccounts } from '../../services/account/orgBackend.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { hasLocalServer } from './localServers.ts'
 
+type Panel = ComponentType<{ onClose: () => void }>
 export interface SettingsSection {
   /** What `openSettings` is asked for. */
   id: string
   label: string
   Icon: ComponentType<{ sx?: object }>
-  Panel: ComponentType
+  Panel: Panel
   group: 'app' | 'project'
   /** Asked each time the settings open; without it the section is always there. */
   isThere?: () => boolean | Promise<boolean>
 }
-const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }))
+const from = (load: () => Promise<Panel>) => lazy(async () => ({ default: await load() }))
 
 /** In the order of the list. An area whose settings belong here adds its row. */
 export const settingsSections: readonly SettingsSection[] = [

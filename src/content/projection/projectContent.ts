@@ -2,6 +2,7 @@ import type { SwatchRef } from '../../fills/swatchRef.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
+import { stampTemplateProvenance } from '../../layers/templates/lendTemplate.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import {
   fingerprintOf,
@@ -36,6 +37,7 @@ import {
   type Unit,
 } from './prepareBlocks.ts'
 import { bindSlots, defaultSlotLayer, slotOfBlock } from './slotBindings.ts'
+import { shownWordsHash } from './streams.ts'
 
 /** The variant of a template slide that a stream is laid out with. */
 export interface ProjectionTemplate {
@@ -57,6 +59,8 @@ export interface ProjectionInput {
   fonts: readonly FontPin[]
   /** Only these words. */
   slice?: ContentSlice
+  /** However many they are. */
+  onOneSlide?: boolean
   /** Of slides that were edited by hand: their words stay out of the flow. */
   pinnedSlices?: readonly ContentSlice[]
   projectedAt?: string | undefined
@@ -160,6 +164,7 @@ function fillLayers({ input, layers, primary, sideTexts, flags }: Layout, packed
 function buildProjectedSlide(layout: Layout, slice: ContentSlice, packed?: PackedSlide): ProjectedSlide {
   const { source, template, formatId, languageCode, projectedAt, styleOverrides = [] } = layout.input
   const layers = applyStyleOverrides(fillLayers(layout, packed), styleOverrides)
+  stampTemplateProvenance(layers, template?.themeId, template?.slideId ?? 'content')
   const contentHash = sliceContentHash({ ...source, slice }, layout.streamHash)
   const { fonts, flags } = pinSlideFonts(layers, layout.input.fonts)
   for (const flag of [...flags, ...(packed?.flags ?? [])]) layout.flags.add(flag)
@@ -178,6 +183,7 @@ function buildProjectedSlide(layout: Layout, slice: ContentSlice, packed?: Packe
     contentHash,
     projectorVersion,
     hash: fingerprintOf([contentHash, projectorVersion, ...theme, formatId, languageCode, layout.canvasSize]),
+    wordsHash: shownWordsHash(layers),
     ...(themeId && { themeId }),
     ...(themeVersion && { themeVersion }),
     ...(fonts.length && { fonts }),
@@ -194,9 +200,9 @@ function packRun(units: readonly Unit[], { input, primary, canvasSize }: Layout,
     box: describeTextSlot(primary, schema.primarySlot, input.languageCode),
     constraints: resolveTextReflowOptions(primary, roleCategoryOf(schema.primarySlot), canvasSize.height),
     measure: input.measure,
-    streaming: schema.streaming,
-    forcedBreaks: new Set(flow?.slideBreaks?.map(({ blockId }) => blockId)),
-    blocksPerSlide: flow?.linesPerSlide,
+    streaming: schema.streaming && !input.onOneSlide,
+    forcedBreaks: new Set(input.onOneSlide ? [] : flow?.slideBreaks?.map(({ blockId }) => blockId)),
+    blocksPerSlide: input.onOneSlide ? 0 : flow?.linesPerSlide,
   })
 }
 
@@ -218,12 +224,12 @@ export function projectContent(given: ProjectionInput): ProjectionResult {
   const pinned = runs.flatMap(({ after }) => after ?? [])
   const slides = runs.flatMap(({ units: run, after }) =>
     packRun(run, layout, schema).map((packed) => ({
-      ...buildProjectedSlide(layout, sliceOfUnits(packed.units), packed),
+      ...buildProjectedSlide(layout, (input.onOneSlide && input.slice) || sliceOfUnits(packed.units), packed),
       ...(after && { insertAfter: after }),
     })),
   )
   const notes = pinned.length ? [pinnedNote(pinned.length, slides.length)] : []
-  if (!slides.length && !input.pinnedSlices?.length && units.length)
-    slides.push(buildProjectedSlide(layout, sliceOfUnits(units)))
+  if (!slides.length && !input.pinnedSlices?.length && (input.slice ?? units.length))
+    slides.push(buildProjectedSlide(layout, input.slice ?? sliceOfUnits(units)))
   return { slides, degraded: [...flags], pinned, notes }
 }

@@ -30,6 +30,7 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
     return slide ? groupOf(slide) : null
   })
   const isOnly = useEditorStore((state) => listOpenSlides(state).length < 2)
+  const spine = useEditorStore((state) => place && state.spineSlideState(place.slideId)?.state)
   const item = (label: string, act: (slideId: string) => unknown, disabled = false) => (
     <MenuItem
       disabled={disabled}
@@ -62,6 +63,8 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
         {item('Change role…', (slideId) =>
           window.dispatchEvent(new CustomEvent('themes:change-role', { detail: { slideId } })),
         )}
+        {spine === 'projected' && item('Detach to a design', (slideId) => getState().detachSlideToDesign(slideId))}
+        {spine === 'detached' && item('Re-attach to its words', (slideId) => getState().reattachSlideToSource(slideId))}
         {item('Delete', (slideId) => getState().deleteSlide(slideId), isOnly)}
       </Menu>
       <SlideGroupPickerMenu

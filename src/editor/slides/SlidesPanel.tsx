@@ -6,6 +6,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { memo, useEffect, useMemo, useRef, useState } from 'react'
+import { noticesOfSlide } from '../../content/projection/notices.ts'
 import { useShallow } from 'zustand/react/shallow'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -16,9 +17,11 @@ import type { VariantKey } from '../../services/projectFolder/model/variantKeys.
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
 import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import { onKeys } from '../../app/index.ts'
-import { addSlide, listOpenSlides, moveSlideBy } from './fileSlides.ts'
+import { useAddSlideFlow } from '../quickCreate/useAddSlideFlow.tsx'
+import { listOpenSlides, moveSlideBy } from './fileSlides.ts'
 import { groupOf, SlideMenu, type MenuPlace } from './SlideMenu.tsx'
 import { panelInsetPx, SlidesPanelShell } from './SlidesPanelShell.tsx'
+import { ProjectionNoticeBadge } from './ProjectionNoticeBadge.tsx'
 import { SlideTile } from './SlideTile.tsx'
 import { useSlideDrag } from './useSlideDrag.ts'
 import { useSlideVideoLengths } from './useSlideVideoLengths.ts'
@@ -50,6 +53,7 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
   const isActive = useEditorStore((state) => state.activeSlideId === slide.id)
   const layers = useEditorStore((state) => (state.activeSlideId === slide.id ? state.layers : null))
   const formatId = useEditorStore((state) => state.activeFormatId)
+  const notices = useEditorStore((state) => state.projectionNotices[slide.fileId ?? ''])
   const changedBy = useMemo(() => ({ slide, layers }), [slide, layers])
   const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, changedBy)
   const variant = useMemo(() => variantAt(slide, place), [slide, place])
@@ -68,6 +72,7 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
         ...(videoLenSec !== undefined && { videoLenSec }),
         buildStepCount: countBuildClicks(layers ?? variant?.layers ?? []),
       }}
+      renderCornerBadge={() => <ProjectionNoticeBadge notices={noticesOfSlide(slide, notices)} />}
       number={index + 1}
       isActive={isActive}
       aspectRatio={`${width}/${height}`}
@@ -223,6 +228,7 @@ function EmptyList() {
 export function SlidesPanel() {
   const isOpen = useEditorStore((state) => state.leftPanelWidth > 0)
   const hasSlides = useEditorStore((state) => listOpenSlides(state).length > 0)
+  const { toggle, cards } = useAddSlideFlow()
   const setOpen = (isOn: boolean) => getState().setLeftPanelWidth(isOn ? openWidthPx : 0)
   return (
     <>
@@ -243,9 +249,9 @@ export function SlidesPanel() {
         title="Slides"
         width={openWidthPx}
         emptyState={<EmptyList />}
-        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: () => void addSlide() }}
+        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: toggle }}
       >
-        {hasSlides && <SlideList />}
+        {cards || (hasSlides && <SlideList />)}
       </SlidesPanelShell>
     </>
   )

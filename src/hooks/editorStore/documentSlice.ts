@@ -147,6 +147,7 @@ function switchToVariant(set: EditorSet, get: EditorGet, address: Partial<Varian
   const state = get()
   const place = { ...activePlace(state), ...address }
   if (state.activeSlideId) {
+    get().recordProjectedStyleEdits()
     get().saveCurrentLayersToVariant()
     enterVariant(set, get, { slideId: state.activeSlideId, ...place }, { setAddress: true })
     return
@@ -161,6 +162,8 @@ function switchToVariant(set: EditorSet, get: EditorGet, address: Partial<Varian
 function setActiveSlide(set: EditorSet, get: EditorGet, slideId: string): void {
   const left = get()
   if (left.activeSlideId === slideId || !left.slides.some((slide) => slide.id === slideId)) return
+  // Words that are still being typed have no step yet.
+  get().recordProjectedStyleEdits()
   if (left.activeSlideId) get().saveCurrentLayersToVariant()
   enterVariant(set, get, { slideId, ...activePlace(left) }, { setAddress: true })
 }

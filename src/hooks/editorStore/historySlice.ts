@@ -6,7 +6,7 @@ import type { VariantPlace } from '../../services/projectFolder/model/variantPla
 import { editorTuning } from './constants.ts'
 import { documentHistory, hasDocumentSteps, noteDocumentSteps, stepThroughDocument } from './documentSteps.ts'
 import { currentPlace, initialHistoryFields, looksSame, type HistoryFields } from './historyPlaces.ts'
-import { activeThemeId, editorPorts, laterActions, refitView } from './ports.ts'
+import { activeThemeId, editorPorts, refitView } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { getTypingHistory, redoTypingStep, undoTypingStep } from './typingHistory.ts'
 import { enterVariant } from './workingCopy.ts'
@@ -52,7 +52,7 @@ const amendSnapshot = (set: EditorSet) =>
   set((state) => ({ historyStack: state.historyStack.with(state.historyIndex, state.layers) }))
 
 function pushHistory(set: EditorSet, get: EditorGet, force: boolean): void {
-  laterActions(get).commitHarvestLiterals?.()
+  get().recordProjectedStyleEdits()
   const now = Date.now()
   const joinsLast = !force && now - recordedAt < editorTuning.historyMergeMs
   if (noteDocumentSteps(get, currentPlace(get()), { joinsLast })) {

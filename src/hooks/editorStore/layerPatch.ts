@@ -1,3 +1,4 @@
+import { inferLayerRole } from '../../content/pour/inferRoles.ts'
 import { resizeFrameChildren } from '../../geometry/frameResize.ts'
 import { recomputeAnchorOffset, resolveLayerAnchors } from '../../layers/anchors.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
@@ -53,8 +54,7 @@ export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch =>
 export const changesTextBox = (patch: LayerPatch) => 'text' in patch || 'width' in patch || 'height' in patch
 
 export function withInferredRole(layer: Layer, canvas: Size): Layer {
-  const found = editorPorts.content.inferLayerRole(layer, canvas)
-  if (!found) return layer
+  const found = inferLayerRole(layer, canvas)
   const { inferredRole: _role, ...rest } = layer
   return { ...rest, ...(found.role && { inferredRole: found.role }), roleConfidence: found.confidence }
 }

@@ -5,7 +5,6 @@ import type { Layer } from '../../layers/layer.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
-import { editorPorts } from './ports.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
 
 const { getState, setState } = useEditorStore
@@ -32,15 +31,6 @@ it.each([
   getState().updateLayer('a', patch)
   expect(layer('a')).toMatchObject(expected)
   expect(getState().renderVersion - before).toBe(writes)
-})
-
-it('a refused edit changes nothing', () => {
-  open(box('a'))
-  const guard = vi.spyOn(editorPorts.content, 'guardEdits').mockReturnValue(false)
-  getState().updateLayer('a', { x: 5 })
-  getState().updateLayers([{ id: 'a', changes: { x: 5 } }])
-  expect(layer('a').x).toBe(0)
-  expect(guard).toHaveBeenCalledTimes(2)
 })
 
 it('resizing a frame places its children and ends its automatic width', () => {

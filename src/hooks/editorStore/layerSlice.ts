@@ -1,3 +1,4 @@
+import { inferLayerRole } from '../../content/pour/inferRoles.ts'
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -17,7 +18,7 @@ import {
   withResizedFrame,
   type LayerPatch,
 } from './layerPatch.ts'
-import { editorPorts } from './ports.ts'
+import { mayEditLayers } from '../projection/canvasEdits.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
 import { saveState } from '../saving/saveState.ts'
@@ -87,7 +88,7 @@ function writeList(set: EditorSet, get: EditorGet, layers: Layer[], movedIds: re
 const setsPlace = (patch: LayerPatch) => 'x' in patch || 'y' in patch
 
 function updateLayer(set: EditorSet, get: EditorGet, layerId: string, wanted: LayerPatch): void {
-  if (!editorPorts.content.guardEdits(get, [{ layerId, changes: wanted }])) return
+  if (!mayEditLayers(get, [{ layerId, changes: wanted }])) return
   const { layers } = get()
   const before = layers.find((layer) => layer.id === layerId)
   const allowed = before && withoutLockedKeys(before, wanted, { mayUnlock: true })
@@ -110,7 +111,7 @@ function updateLayer(set: EditorSet, get: EditorGet, layerId: string, wanted: La
 function updateLayers(set: EditorSet, get: EditorGet, edits: { id: string; changes: LayerPatch }[]): void {
   if (!edits.length) return
   if (
-    !editorPorts.content.guardEdits(
+    !mayEditLayers(
       get,
       edits.map(({ id, changes }) => ({ layerId: id, changes })),
     )
@@ -140,7 +141,7 @@ function updateLayerText(
   structuredText?: StructuredText,
 ): void {
   const changes = { text: { content } } as LayerPatch
-  if (!editorPorts.content.guardEdits(get, [{ layerId, changes }])) return
+  if (!mayEditLayers(get, [{ layerId, changes }])) return
   const next = get().layers.map((layer) => {
     if (layer.id !== layerId || !layer.text) return layer
     const text = { ...layer.text, content, ...(structuredText && { structuredText }) }
@@ -177,8 +178,8 @@ function addLayer(set: EditorSet, get: EditorGet, given: NewLayer): void {
     layer = { ...layer, originalBounds: { width, height }, cropOrigin }
   }
   if (!layer.role && !layer.inferredRole) {
-    const guess = editorPorts.content.inferLayerRole(layer, getActiveCanvasSize(state))
-    if (guess?.role) layer = { ...layer, inferredRole: guess.role, roleConfidence: guess.confidence }
+    const guess = inferLayerRole(layer, getActiveCanvasSize(state))
+    if (guess.role) layer = { ...layer, inferredRole: guess.role, roleConfidence: guess.confidence }
   }
   insertLayer(set, get, layer)
 }

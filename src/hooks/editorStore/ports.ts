@@ -5,20 +5,12 @@ import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
-export interface LayerEdit {
-  layerId: string
-  changes: Partial<Layer>
-}
-
 /**
  * What the store wants from areas that join it later. An owner replaces its functions once, when the window starts;
  * until then each answers honestly that there is nothing.
  */
 export const editorPorts = {
   content: {
-    /** Asked once for each edit, before it is written: it may record or detach a projected style. False refuses. */
-    guardEdits: (_get: EditorGet, _edits: LayerEdit[]): boolean => true,
-    inferLayerRole: (_layer: Layer, _canvas: Size): { role?: string; confidence: number } | null => null,
     relayoutComponentGroup: (
       group: Layer,
       children: Layer[],
@@ -56,14 +48,8 @@ export const editorPorts = {
   },
 }
 
-/** Actions of slices that may not be there; each is skipped when it is absent. */
-interface LaterActions {
-  /** Keeps words that were typed into a placeholder, before a step is recorded. */
-  commitHarvestLiterals?(): void
-}
 /** The theme of the program, for files that name none. */
 export const activeThemeId = (state: EditorState): string | undefined => state.activeThemeId ?? undefined
-export const laterActions = (get: EditorGet): LaterActions => get() as LaterActions
 
 /** After the canvas took another size: once the new one is laid out. */
 export function refitView(get: EditorGet): void {

@@ -31,6 +31,7 @@ import { createLegacyProjectSlice } from './legacyProjectSlice.ts'
 import { createPresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import { createPlaylistSlice } from './playlistSlice.ts'
 import { createProjectSlice } from './projectSlice.ts'
+import { createProjectionSlice } from './projectionSlice.ts'
 import { createSelectionSlice } from './selectionSlice.ts'
 import { createSlideClipboardSlice } from './slideClipboardSlice.ts'
 import { createSlideSlice } from './slideSlice.ts'
@@ -75,6 +76,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createPresentationSystemsSlice,
   createPlaylistSlice,
   createProjectSlice,
+  createProjectionSlice,
   createSelectionSlice,
   createSlideClipboardSlice,
   createSlideMakingSlice,

@@ -32,6 +32,7 @@ import type { LegacyProjectSlice } from './legacyProjectSlice.ts'
 import type { PresentationSystemsSlice } from './presentationSystemsSlice.ts'
 import type { PlaylistSlice } from './playlistSlice.ts'
 import type { ProjectSlice } from './projectSlice.ts'
+import type { ProjectionSlice } from './projectionSlice.ts'
 import type { SelectionActions } from './selectionSlice.ts'
 import type { SlideClipboardActions } from './slideClipboardSlice.ts'
 import type { SlideActions } from './slideSlice.ts'
@@ -80,6 +81,7 @@ export interface EditorState
     PresentationSystemsSlice,
     PlaylistSlice,
     ProjectSlice,
+    ProjectionSlice,
     SelectionActions,
     SlideClipboardActions,
     SlideActions,

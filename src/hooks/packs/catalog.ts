@@ -3,6 +3,7 @@ import { errorText } from '../../services/app/errorText.ts'
 import { contentSiteBase } from '../../services/app/makerServices.ts'
 import { fetchPackCatalog, type CatalogPack } from '../../services/packs/catalogClient.ts'
 import { rebuildInstalledPacks } from '../../services/packs/installedPacks.ts'
+import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
 export const catalogTimeLimitMs = 15_000
@@ -29,6 +30,8 @@ export const loadCatalog = ({ force = false } = {}): Promise<void> =>
 
 export const findCatalogPack = (slug: string): CatalogPack | undefined =>
   getState().catalogPacks.find((pack) => pack.slug === slug)
+
+joinProjectPorts({ catalogueNameForPack: (slug) => findCatalogPack(slug)?.name ?? null })
 
 /** Whoever shows what is installed calls it first. */
 export const refreshInstalledPacks = async (): Promise<void> =>

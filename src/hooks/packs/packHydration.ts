@@ -1,3 +1,4 @@
+import { confirmService } from '../../services/app/confirmService.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -131,6 +132,21 @@ export async function removePack(slug: string): Promise<void> {
   getState().removeInstalledPack(slug)
   await reloadThemes()
 }
+
+export async function confirmAndRemovePack(slug: string, name: string): Promise<void> {
+  const body =
+    'The pack is deleted from this computer, with any files that you added to it. Slides elsewhere that show its media will ask to download them again.'
+  const question = { title: `Remove "${name}"?`, body, confirmLabel: 'Remove', confirmColor: 'error' } as const
+  if (!(await confirmService.confirm(question))) return
+  await removePack(slug).catch((error: unknown) => toastService.error(errorText(error)))
+}
+
+/** The download or update of this pack that runs now. */
+export const findPackTask = (tasks: Record<string, BackgroundTask>, slug: string): BackgroundTask | undefined =>
+  Object.values(tasks).find(
+    ({ id, status }) =>
+      status === 'running' && /^(?:download|deeplink-install|pack-update)-(.*)-\d+$/.exec(id)?.[1] === slug,
+  )
 
 interface PackTask extends Pick<BackgroundTask, 'kind' | 'label'> {
   slug: string

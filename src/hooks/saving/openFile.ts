@@ -114,7 +114,7 @@ export async function readSlideFile(
   const renewed = renewSlideIds(stored, isTaken)
   const json = renewed ?? stored
   const loaded = await loadFileSlidesInSteps(json, file.id, createBreather())
-  savingPorts.content.recordStaleProjections(loaded.staleProjections)
+  get().recordStaleProjections(file.id, loaded.staleProjections)
   const ofKind = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const slides = inSlideOrder(await resolveSlideMedia(ofKind, service))
   const known = fileFromJson(file, json)
@@ -150,7 +150,7 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
   })
   noteFileLoad(file.id, 'loaded')
   if (read.isReformed) saveState.markDirty(file.id)
-  void Promise.resolve(savingPorts.content.runProjectionDrain('load')).catch(() => {})
+  void get().runProjectionDrain(file.id)
   void Promise.resolve(savingPorts.media.healOpenedSlides(slides)).catch((error: unknown) => {
     console.warn('[setActiveFile] file-open heal failed', error)
   })

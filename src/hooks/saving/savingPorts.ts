@@ -1,5 +1,4 @@
 import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
 import type { HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
@@ -24,10 +23,6 @@ export const savingPorts = {
     refreshFromSavedFile: (_fileId: string, _content: HeskFile): void => {},
     /** What is on air may follow a swatch that was just saved. */
     refreshSwatches: (): void => {},
-  },
-  content: {
-    recordStaleProjections: (_stale: StaleProjection[]): void => {},
-    runProjectionDrain: (_trigger: string): Promise<unknown> | void => {},
   },
   media: {
     refreshPosters: (): Promise<unknown> | void => {},

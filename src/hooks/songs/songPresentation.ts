@@ -12,10 +12,11 @@ import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { enterVariant } from '../editorStore/workingCopy.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
+import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { styleSongSlides } from './songTheme.ts'
+import { inProgramLook, styleSongSlides } from './songTheme.ts'
 
 export interface SongBuildRequest extends SongFacts {
   /** The presentation whose slides are replaced. */
@@ -24,6 +25,8 @@ export interface SongBuildRequest extends SongFacts {
   title: string
   /** White on black, without the theme. */
   legacyLayout?: boolean
+  /** In place of the file's own; null for the program's look. */
+  themeId?: string | null
   streamId?: string | undefined
   linesPerSlide?: number | undefined
   sequence?: readonly string[] | null | undefined
@@ -33,7 +36,7 @@ export interface SongBuildRequest extends SongFacts {
 const { getState: get, setState: set } = useEditorStore
 const fileOf = (fileId: string) => get().files.find(({ id }) => id === fileId)
 
-async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legacyLayout }: SongBuildRequest) {
+async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legacyLayout, themeId }: SongBuildRequest) {
   const place = { languageCode: get().activeLanguageCode || 'en', formatId: normalizeFormatId(get().activeFormatId) }
   const { slides } = await songSlideGenerator({
     chordProSource,
@@ -41,8 +44,9 @@ async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legac
     linesPerSlide,
     ...place,
   })
-  const theme = get().getThemeById(fileOf(fileId)?.themeId ?? get().activeThemeId)
-  if (legacyLayout || !theme?.projectPath) return slides
+  const theme = get().getThemeById(themeId === undefined ? (fileOf(fileId)?.themeId ?? get().activeThemeId) : themeId)
+  if (legacyLayout) return slides
+  if (!theme?.projectPath) return inProgramLook(slides)
   try {
     return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
   } catch (error) {
@@ -119,4 +123,22 @@ export async function regenerateSongSlides(request: {
   const streamId = slides.find((slide) => slide.contentSource?.streamId)?.contentSource!.streamId
   await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, streamId, linesPerSlide })
   return true
+}
+
+/** A new song of the open project, saved and shown. Answers its id. */
+export async function addSongFile(
+  song: Omit<SongBuildRequest, 'fileId'>,
+  { themeId, targetMode }: { themeId: string | null; targetMode?: string },
+): Promise<string> {
+  const fileId = get().addFile(song.title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: get().editorMode })
+  if (themeId) get().setFileThemeId(fileId, themeId)
+  await buildSongPresentationInMemory({ ...song, fileId, themeId }).catch((error: unknown) => {
+    get().deleteFile(fileId)
+    throw error
+  })
+  get().clearFileHistory(fileId)
+  get().setEditorMode(targetMode ?? 'design')
+  await filesPlaced()
+  await get().flushAutoSaveNow()
+  return fileId
 }

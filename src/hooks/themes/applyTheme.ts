@@ -1,3 +1,4 @@
+import { decideProjectionAction } from '../../content/projection/projectionAction.ts'
 import { mergeTemplateIntoTarget } from '../../layers/templates/mergeTemplate.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { applyableTemplateSlides, planThemeApply, type ThemeApplyPlan } from '../../layers/templates/themeApplyPlan.ts'
@@ -29,9 +30,19 @@ export interface ApplyThemeOptions {
   stampThemeRef?: boolean
 }
 
-/** Nobody can lay these slides out from their document yet, and their look belongs to it. */
-export const projectedNote = (): string =>
-  'Its words come from a document, and this version can’t lay them out anew, so it is left as it is.'
+/** Why a projected slide can't take a theme; null when it can. */
+function projectedNote(slide: StoreSlide): string | null {
+  const facts = {
+    source: slide.contentSource,
+    themeResolves: true,
+    themeChangeConsented: true,
+    trigger: 'edit' as const,
+  }
+  const decisions = Object.values(slide.variants).map(({ projection }) =>
+    decideProjectionAction({ ...facts, projection }),
+  )
+  return decisions.find(({ impossible }) => impossible)?.note ?? null
+}
 
 function targetSlides(get: EditorGet, fileId?: string): StoreSlide[] {
   if (fileId) return get().slides.filter((slide) => slide.fileId === fileId)
@@ -73,15 +84,21 @@ async function withAddresses(template: StoreSlide, projectPath: string): Promise
   return { ...template, variants, ...(primary && { layers: primary.layers }) }
 }
 
+/** A theme's records, once the swatches that they follow are in the open project. */
+export async function withLentSwatches<T>(get: EditorGet, themePath: string, records: T): Promise<T> {
+  const swatches = await loadThemeSwatches(themePath).catch(() => ({}))
+  const { value, added } = lendThemeSwatches(records, swatches, get().swatches)
+  for (const swatch of Object.values(added)) get().addSwatch(swatch)
+  return value
+}
+
 /** Templates ready to be merged: their swatches, media and fonts are in the open project. */
 export async function prepareTemplates(
   get: EditorGet,
   theme: Pick<Theme, 'projectPath'>,
   templates: readonly StoreSlide[],
 ): Promise<StoreSlide[]> {
-  const swatches = await loadThemeSwatches(theme.projectPath).catch(() => ({}))
-  const { value: lent, added } = lendThemeSwatches(templates, swatches, get().swatches)
-  for (const swatch of Object.values(added)) get().addSwatch(swatch)
+  const lent = await withLentSwatches(get, theme.projectPath, templates)
   const projectPath = currentProjectPath(get())
   if (!projectPath) return [...lent]
   const copied = await copyAssetsForSlides(theme.projectPath, projectPath, lent).catch((error: unknown) => {
@@ -138,7 +155,17 @@ async function applyTemplatesNow(
       const template = templates.find(({ id }) => id === chosen.get(slide.id))
       return template ? restyle(slide, template, theme.id, options.stampThemeRef) : []
     })
-  mergeInOneStep(set, get, `Apply theme “${theme.name}”`, merge, options.fileId)
+  const label = `Apply theme “${theme.name}”`
+  const fileId = options.fileId ?? get().activeFileId
+  if (!fileId || !rows.some(({ effect }) => effect === 'reproject'))
+    return mergeInOneStep(set, get, label, merge, options.fileId)
+  get().beginFileMutation(fileId, label)
+  try {
+    mergeInOneStep(set, get, label, merge, options.fileId)
+    await get().runProjectionDrain(fileId, 'edit', { themeChangeConsented: true, themeId: theme.id })
+  } finally {
+    get().commitFileMutation()
+  }
 }
 
 function activeThemeWithProject(get: EditorGet): Theme | null {

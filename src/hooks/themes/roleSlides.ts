@@ -5,6 +5,7 @@ import { pourSlide, type PourRequest, type PourResult } from '../../services/con
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { loadThemeSlides } from '../../services/themes/themeProjectService.ts'
+import type { Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
 import type { EditorGet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
@@ -29,7 +30,7 @@ export interface AddRoleSlideOptions extends Omit<MediaFields, 'mediaFields'> {
 }
 
 /** Nobody takes templates from the project that he is editing. */
-function lendingBrand(get: EditorGet) {
+export function lendingBrand(get: EditorGet) {
   const brand = get().brandSnapshots.find(({ brandId }) => brandId === get().activeBrandId)
   return brand?.templates.length && !brand.templatesPending && brand.brandPath !== currentProjectPath(get())
     ? brand
@@ -71,46 +72,63 @@ function withAddedFields(slide: StoreSlide, added: PourFields, { templateSlide }
   )
 }
 
-/** Words that need several slides get them, in one step for undo. Answers the first one's id. */
+/** Whose templates new slides take, and the formats that they are made in. */
+export type PourSetting = Pick<PourRequest, 'theme' | 'skipThemeTemplates' | 'brandTemplates' | 'target'> & {
+  brandPath?: string | undefined
+}
+export function pourSettingOf(get: EditorGet, theme: Theme | null): PourSetting {
+  const [state, brand] = [get(), lendingBrand(get)]
+  const { languageCode, formatId } = activePlace(state)
+  const canvasSize = formatSize(state, formatId)
+  return {
+    brandTemplates: brand?.templates,
+    brandPath: brand?.brandPath,
+    theme: theme?.projectPath ? theme : null,
+    skipThemeTemplates: theme?.projectPath === currentProjectPath(state),
+    target: { canvasSize, formats: state.availableFormats, languageCode, primaryFormatId: formatId },
+  }
+}
+/** The project in which a template's pictures and swatches lie. */
+export function lenderOf({ theme, brandPath }: PourSetting, { templateSource }: PourResult): string | undefined {
+  if (templateSource === 'brand') return brandPath
+  return templateSource === 'theme' && typeof theme === 'object' ? theme?.projectPath : undefined
+}
+
+export async function pourRoleSlides(request: PourRequest, addedFields: readonly string[] = []): Promise<PourResult> {
+  const fieldsWhere = (isAdded: boolean) =>
+    Object.fromEntries(Object.entries(request.fields ?? {}).filter(([key]) => addedFields.includes(key) === isAdded))
+  const poured = await pourSlide({ ...request, fields: fieldsWhere(false) })
+  return { ...poured, slides: poured.slides.map((slide) => withAddedFields(slide, fieldsWhere(true), poured)) }
+}
+
+/** Into the file, in one step for undo; none when another file was opened meanwhile. Answers their ids. */
+export async function addPouredSlides(
+  get: EditorGet,
+  poured: readonly StoreSlide[],
+  place: { fileId: string | null; lender: string | undefined; insertBeforeSlideId?: string | undefined },
+): Promise<string[]> {
+  const { fileId, lender, insertBeforeSlideId } = place
+  const slides = lender ? await prepareTemplates(get, { projectPath: lender }, poured) : poured
+  if (get().activeFileId !== fileId) return []
+  return withFileMutation(get, fileId, 'Add slide', () =>
+    slides.map((slide, at) => get().createSlide({ ...slide, insertBeforeSlideId, setActive: at === 0 })),
+  )
+}
+
+/** Words that need several slides get them. Answers the first one's id. */
 export async function addSlideWithRole(
   get: EditorGet,
   role: string,
   fields: PourFields = {},
   mediaFields: MediaFields['mediaFields'] = {},
-  { themeId, insertBeforeSlideId, addedFields = [], ...media }: AddRoleSlideOptions = {},
+  { themeId, insertBeforeSlideId, addedFields, ...media }: AddRoleSlideOptions = {},
 ): Promise<string | null> {
-  const state = get()
-  const theme = state.getThemeById(themeId ?? null) ?? state.getCreationTheme()
-  const brand = lendingBrand(get)
-  const { languageCode, formatId } = activePlace(state)
-  const fieldsWhere = (isAdded: boolean) =>
-    Object.fromEntries(Object.entries(fields).filter(([key]) => addedFields.includes(key) === isAdded))
-  const request: PourRequest = {
-    role,
-    fields: fieldsWhere(false),
-    mediaFields,
-    ...media,
-    brandTemplates: brand?.templates,
-    theme: theme?.projectPath ? theme : null,
-    skipThemeTemplates: theme?.projectPath === currentProjectPath(state),
-    target: {
-      canvasSize: formatSize(state, formatId),
-      formats: state.availableFormats,
-      languageCode,
-      primaryFormatId: formatId,
-    },
-  }
-  const poured = await pourSlide(request)
-  const lender = { theme: theme?.projectPath, brand: brand?.brandPath }[poured.templateSource as string]
-  const whole = poured.slides.map((slide) => withAddedFields(slide, fieldsWhere(true), poured))
-  const slides = lender ? await prepareTemplates(get, { projectPath: lender }, whole) : whole
-  if (get().activeFileId !== state.activeFileId) return null
+  const fileId = get().activeFileId
+  const setting = pourSettingOf(get, get().getThemeById(themeId ?? null) ?? get().getCreationTheme())
+  const poured = await pourRoleSlides({ ...setting, role, fields, mediaFields, ...media }, addedFields)
   const { droppedMedia } = media
   const mediaName = droppedMedia && (droppedMedia.name || (droppedMedia.kind === 'video' ? 'Video' : 'Image'))
-  const ids = withFileMutation(get, state.activeFileId, 'Add slide', () =>
-    slides.map((slide, at) =>
-      get().createSlide({ ...slide, name: mediaName ?? slide.name, insertBeforeSlideId, setActive: at === 0 }),
-    ),
-  )
-  return ids[0] ?? null
+  const slides = poured.slides.map((slide) => ({ ...slide, name: mediaName ?? slide.name }))
+  const [first] = await addPouredSlides(get, slides, { fileId, lender: lenderOf(setting, poured), insertBeforeSlideId })
+  return first ?? null
 }

@@ -1,15 +1,13 @@
+import { projectorOwnsSlide } from '../../content/projection/streams.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { findTemplateVariant } from './lendTemplate.ts'
 import type { PickOptions, pickTemplateForSlide, TemplateCandidate } from './pickTemplate.ts'
 
 /** Slides whose words come from a document and are laid out from there, and those that somebody designed. */
 export function partitionDeckForTheming(slides: readonly StoreSlide[]) {
-  const isProjected = (slide: StoreSlide) =>
-    slide.contentSource !== undefined &&
-    Object.values(slide.variants).some(({ projection }) => projection?.origin === 'projected')
   return {
-    projected: slides.filter(isProjected),
-    designed: slides.filter((slide) => !isProjected(slide)),
+    projected: slides.filter(projectorOwnsSlide),
+    designed: slides.filter((slide) => !projectorOwnsSlide(slide)),
   }
 }
 /** Slides of a theme that can lend their look: not overlays, and not those that only the stage shows. */

@@ -9,6 +9,7 @@ import {
 } from '../../presenting/console/index.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { drivePcoLive } from './pcoLiveDrive.ts'
 import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -30,6 +31,7 @@ let advanceTimer: ReturnType<typeof setTimeout> | undefined
 function onActiveItem(state: EditorState): void {
   const itemId = state.ovcActiveItemId
   ovcMarkPresentationLive(itemId)
+  drivePcoLive(state)
   globalThis.sessionStorage?.setItem(placeKey, itemId ?? '')
   clearTimeout(advanceTimer)
   const item = runningPlaylist(state)?.items.find(({ id }) => id === itemId)

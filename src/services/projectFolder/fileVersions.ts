@@ -15,6 +15,8 @@ export const fileVersions = {
   list: (path: string) => versions().listVersions(path),
   /** The state from before is kept as a version of its own. */
   restore: (path: string, versionId: string) => versions().restoreVersion(path, versionId),
+  /** Keeps the file as it is on the disk now. */
+  snapshot: async (path: string) => (await host()?.heskfile.snapshot(path)) ?? false,
   sizeOf: async (path: string): Promise<number | null> => {
     const api = host()
     const size = api ? (await api.fs.stat(path).catch(() => null))?.size : (await readBytes(path))?.length

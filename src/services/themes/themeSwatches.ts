@@ -37,7 +37,11 @@ export interface LentSwatches<T> {
  * Takes a theme's records into a project with the swatches that they need. A project that calls another value by the same
  * id keeps it: the theme's colour then stands by itself.
  */
-export function lendThemeSwatches<T>(value: T, theme: SwatchMap, project: Readonly<SwatchMap>): LentSwatches<T> {
+export function lendThemeSwatches<T>(
+  value: T,
+  theme: SwatchMap,
+  project: Readonly<Record<string, { value?: unknown }>>,
+): LentSwatches<T> {
   const added: SwatchMap = {}
   const change = (record: Records): Records => {
     const kept = Object.entries(record).filter(([key, reference]) => {

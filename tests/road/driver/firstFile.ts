@@ -11,7 +11,7 @@ export async function openNewFile(app: Program, name: string): Promise<void> {
   await app.type(name)
   await app.key('Enter')
   await within(10, () => app.has(`Rename ${name}`))
-  if (!(await app.has('Slide'))) await app.press('Add slide')
+  if (!(await app.has('Slide'))) await addBlankSlide(app)
 }
 
 /** Leaves the cursor in the text. */
@@ -27,4 +27,9 @@ export async function answerPath(app: Program, path: string, button: string): Pr
   await question.key('Mod+A')
   await question.type(path)
   await question.press(button)
+}
+
+export async function addBlankSlide(app: Program): Promise<void> {
+  await app.press('Add slide')
+  await app.press('Add Blank slide')
 }

@@ -230,6 +230,10 @@ export class Page {
   async type(text: string): Promise<void> {
     for (const letter of text) await this.key(letter === '\n' ? 'Enter' : letter)
   }
+  /** All at once, as from the clipboard. */
+  async paste(text: string): Promise<void> {
+    await this.send('Input.insertText', { text })
+  }
 
   // what it looks like
 

@@ -1,7 +1,6 @@
 import { command } from '../../commands/command.ts'
 import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
-import { framePorts } from '../../ports.ts'
 
 export default [
   command({
@@ -13,7 +12,6 @@ export default [
     id: 'check-design',
     title: 'Check Design...',
     menuAfter: 'version-history',
-    isThere: () => framePorts().checkDesign !== null,
     when: (state) => state.activeFileId !== null,
     run: ({ getState }) => getState().openCheckDesignPanel(),
   }),

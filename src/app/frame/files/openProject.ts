@@ -1,10 +1,14 @@
 import type { EditorGet } from '../../../hooks/editorStore/state.ts'
+import { ensureLibraryProject } from '../../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { updateConfig } from '../../../services/app/config.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { projectStarted } from '../../startup/projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
+import { isSameFolder } from '../../../services/projectFolder/library/folderPaths.ts'
+import { ensureLibraryReady } from '../../../services/projectFolder/library/libraryReady.ts'
+import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../../services/projectFolder/project/silentDrives.ts'
@@ -162,4 +166,14 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
     console.error('[TopMenuBar] handleEditThemeInDesigner failed', error)
     toastService.error('Could not open theme for editing.')
   }
+}
+
+/** Makes the library the open project. Fails with a sentence for the user. */
+export async function openLibraryProject(): Promise<void> {
+  await ensureLibraryReady()
+  const folder = await ensureLibraryProject()
+  if (!folder) throw new Error('Library not initialised — complete setup first.')
+  const { projectPath } = getProjectFileService()
+  const isOpen = projectPath !== null && isSameFolder(projectPath, folder)
+  if (!isOpen && !(await openProjectAt(folder))) throw new Error('Could not open Library project.')
 }

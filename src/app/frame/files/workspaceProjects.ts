@@ -27,3 +27,9 @@ export async function createFirstProject(name: string): Promise<ProjectService |
   await createProjectIn(name)
   return folderState.getState().projectService
 }
+
+/** The project that is open, unless it is only the first one that nobody has named. */
+export function openNamedProject(): { id: string; name: string } | null {
+  const { project } = projectFolder()
+  return project && !['Untitled', 'Untitled Project'].includes(project.name) ? project : null
+}

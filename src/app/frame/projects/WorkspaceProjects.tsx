@@ -50,20 +50,26 @@ async function show({ path }: ProjectSummary): Promise<void> {
   }
 }
 
-/** All projects that can be opened from here, the newest first. */
-export function WorkspaceProjects() {
-  const { projects, error } = useLibraryProjects()
+async function removePack({ path, name }: ProjectSummary): Promise<void> {
+  const { confirmAndRemovePack } = await import('../../../hooks/packs/packHydration.ts')
+  await confirmAndRemovePack(path.slice(path.lastIndexOf('/') + 1), name)
+  await getProjectListing().refresh()
+}
+
+interface SectionProps {
+  title: string
+  projects: readonly ProjectSummary[]
+  error?: string | null
+  onDelete: (project: ProjectSummary) => Promise<void>
+}
+function ProjectSection({ title, projects, error, onDelete }: SectionProps) {
   const openPath = useEditorStore((state) => state.currentProjectPath)
   const others = projects.filter(({ path }) => path !== openPath)
   if (!others.length && !error) return null
   return (
-    <Box
-      component="section"
-      aria-labelledby="workspace-projects"
-      sx={{ minWidth: 'min(460px, 100%)', maxWidth: 920, mt: 4 }}
-    >
-      <Typography id="workspace-projects" variant="h2" sx={{ mb: 1.5 }}>
-        Projects
+    <Box component="section" aria-label={title} sx={{ minWidth: 'min(460px, 100%)', maxWidth: 920, mt: 4 }}>
+      <Typography variant="h2" sx={{ mb: 1.5 }}>
+        {title}
       </Typography>
       {error && <Typography color="error">{error}</Typography>}
       <Box component="ul" sx={{ display: 'flex', flexWrap: 'wrap', gap: 2, m: 0, p: 0 }}>
@@ -78,11 +84,22 @@ export function WorkspaceProjects() {
               // Its folder belongs to everybody who shares it.
               {...(project.origin !== 'shared' && {
                 onRename: (one: ProjectSummary, name: string) => void rename(one, name),
-                onDelete: (one: ProjectSummary) => void remove(one),
+                onDelete: (one: ProjectSummary) => void onDelete(one),
               })}
             />
           ))}
       </Box>
     </Box>
+  )
+}
+
+/** All projects that can be opened from here, the newest first. */
+export function WorkspaceProjects() {
+  const { projects, libraryProjects, error } = useLibraryProjects()
+  return (
+    <>
+      <ProjectSection title="Projects" projects={projects} error={error} onDelete={remove} />
+      <ProjectSection title="Downloaded packs" projects={libraryProjects} onDelete={removePack} />
+    </>
   )
 }

@@ -16,7 +16,8 @@ import { restoreVersionAndReload } from '../../../hooks/saving/restoreVersion.ts
 import { toastService } from '../../../services/app/toastService.ts'
 import { MAX_VERSIONS_PER_FILE } from '../../../services/projectFolder/versionedFileWriter.ts'
 import { useVersions, type VersionRow } from './useVersions.ts'
-import { formatSize, formatVersionTime } from './versionTexts.ts'
+import { formatSize } from '../../../services/app/amountTexts.ts'
+import { formatVersionTime } from './versionTexts.ts'
 
 const Message = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
   <Box role="status" sx={{ display: 'flex', alignItems: 'center', gap: 1.5, py: 2 }}>

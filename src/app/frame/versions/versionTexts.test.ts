@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { formatSize, formatVersionTime } from './versionTexts.ts'
+import { formatSize } from '../../../services/app/amountTexts.ts'
+import { formatVersionTime } from './versionTexts.ts'
 
 const now = new Date(2025, 0, 1, 12)
 const at = (...parts: [number, number, number, number, number]) => new Date(...parts).toISOString()

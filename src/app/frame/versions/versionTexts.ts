@@ -14,10 +14,3 @@ export function formatVersionTime(iso: string, now = new Date()): string {
   })
   return `${day} ${clock}`
 }
-
-export function formatSize(bytes: number | null): string {
-  if (bytes === null) return 'size unknown'
-  if (bytes < 1000) return `${bytes} bytes`
-  const [value, unit] = bytes < 1_000_000 ? [bytes / 1000, 'KB'] : [bytes / 1_000_000, 'MB']
-  return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`
-}

@@ -78,6 +78,8 @@ export interface ProjectionStamp {
   contentHash?: string
   projectorVersion?: number
   hash?: string
+  /** Of the texts that were put on the variant. */
+  wordsHash?: string
   themeId?: string
   themeVersion?: string
   fonts?: FontPin[]

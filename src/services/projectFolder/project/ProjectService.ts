@@ -65,6 +65,7 @@ export class ProjectService extends ProjectSwatches {
   getProjectPath = (): string => this.projectPath
   getStorage = (): StorageBackend => this.storage
   getScopedBackend = (): StorageBackend => this.project
+  onManifestWritten = (listener: () => void): (() => void) => this.manifests.subscribe(listener)
   get assetService(): AssetService {
     return this.assets
   }

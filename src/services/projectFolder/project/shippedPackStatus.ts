@@ -78,7 +78,7 @@ export async function getShippedPackStatus(service: ProjectService): Promise<Shi
 }
 
 const slidesText = (count: number) => `${count} ${count === 1 ? 'slide' : 'slides'}`
-function describeDrift(status: ShippedPackStatus): string {
+export function describeDrift(status: ShippedPackStatus): string {
   const { shippedSlideCount, currentSlideCount, shippedFormatIds, currentFormatIds } = status
   const missing = shippedFormatIds.filter((id) => !currentFormatIds.includes(id))
   if (missing.length) return `The shipped pack has formats that this draft lacks: ${missing.join(', ')}.`

@@ -1,0 +1,86 @@
+import type { Layer } from '../../layers/layer.ts'
+import { roleLabelFromId } from '../pour/designRoles.ts'
+import { roleContentSpec } from '../layouts/roleCards.ts'
+import { isImageLike } from '../pour/inferRoles.ts'
+import { isLiveBound } from '../pour/pourItem.ts'
+import { roleSchemaFor } from '../pour/roleSchemas.ts'
+import { areRolesCompatible, roleOfLayer } from '../pour/roles.ts'
+
+export interface QuickCreateField {
+  key: string
+  /** The role of the layers that take it. */
+  slot: string
+  label: string
+  control: 'single-line' | 'multi-line' | 'date' | 'time' | 'media'
+  placeholder?: string | undefined
+  help?: string | undefined
+  rows?: number | undefined
+  /** The template has no box for it. */
+  isUnplaced?: boolean
+}
+
+function controlOf(slot: string): QuickCreateField['control'] {
+  if (slot === 'date' || slot === 'time' || slot === 'media') return slot
+  return ['body', 'call', 'response'].includes(slot) ? 'multi-line' : 'single-line'
+}
+
+/** A role's fields with the hints of its card, in the card's order. */
+export function describeRoleFields(role: string): QuickCreateField[] {
+  const hints = roleContentSpec(role)?.fields ?? []
+  const place = (slot: string) => hints.findIndex((hint) => hint.role === slot)
+  const fields = (roleSchemaFor(role)?.fields ?? []).map(({ key, slot, label }) => {
+    const { placeholder, help, rows } = hints[place(slot)] ?? {}
+    return { key, slot, label, control: controlOf(slot), placeholder, help, rows }
+  })
+  return fields.toSorted((a, b) => place(a.slot) - place(b.slot))
+}
+
+const songFields: QuickCreateField[] = [
+  { key: 'heading', slot: 'heading', label: 'Song title', control: 'single-line' },
+]
+const passageHelp = 'Looked up above, or pasted from anywhere.'
+const passageFields: QuickCreateField[] = [
+  { key: 'text', slot: 'body', label: 'Passage', control: 'multi-line', rows: 6, help: passageHelp },
+]
+
+/** What is asked for a type, with a field more for each box that only its template has. */
+export function listQuickCreateFields(role: string, template: readonly Layer[] | undefined): QuickCreateField[] {
+  if (role === 'lyrics') return songFields
+  if (role === 'scripture') return passageFields
+  const fillable = (template ?? []).filter((layer) => (layer.text ? !isLiveBound(layer) : isImageLike(layer)))
+  const slots = [
+    ...new Set(fillable.map((layer) => (layer.text || roleOfLayer(layer) === 'media') && roleOfLayer(layer))),
+  ]
+  const sharesBox = (key: string) => roleSchemaFor(role)?.fields.some((field) => field.key === key && field.slotFamily)
+  const hasBox = ({ key, slot }: QuickCreateField) =>
+    sharesBox(key) || slots.some((one) => one && areRolesCompatible(one, slot))
+  const own = describeRoleFields(role).map((field) => ({
+    ...field,
+    isUnplaced: template !== undefined && field.control !== 'media' && !hasBox(field),
+  }))
+  const more = slots.flatMap((slot) =>
+    slot && !own.some((field) => field.slot === slot)
+      ? { key: slot, slot, label: roleLabelFromId(slot), control: controlOf(slot) }
+      : [],
+  )
+  return [...own, ...more]
+}
+
+/** Date and time fields hold "2026-12-24" and "18:00"; a slide says them in words. */
+function inWords(control: QuickCreateField['control'], text: string, language: string): string {
+  const moment = new Date(control === 'date' ? `${text}T12:00` : `2000-01-01T${text}`)
+  if ((control !== 'date' && control !== 'time') || Number.isNaN(moment.getTime())) return text
+  return control === 'date'
+    ? moment.toLocaleDateString(language, { weekday: 'long', month: 'long', day: 'numeric' })
+    : moment.toLocaleTimeString(language, { hour: 'numeric', minute: '2-digit' })
+}
+
+/** The words to pour, by field. Empty fields are left out. */
+export function collectPourValues(
+  fields: readonly QuickCreateField[],
+  values: Readonly<Record<string, string>>,
+  language = 'en',
+): Record<string, string> {
+  const filled = fields.filter(({ key, control }) => control !== 'media' && values[key]?.trim())
+  return Object.fromEntries(filled.map(({ key, control }) => [key, inWords(control, values[key]!.trim(), language)]))
+}

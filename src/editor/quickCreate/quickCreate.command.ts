@@ -1,0 +1,14 @@
+import { command } from '../../app/index.ts'
+import { openQuickCreate } from './quickCreateState.ts'
+
+const kinds = { lyrics: 'Song', scripture: 'Scripture', announcement: 'Announcement' }
+
+export default Object.entries(kinds).map(([type, label]) =>
+  command({
+    id: `quick-create:${type}`,
+    title: `${label}...`,
+    menuAfter: 'new-file:video',
+    startsGroup: type === 'lyrics',
+    run: () => openQuickCreate({ type, into: 'new-file' }),
+  }),
+)

@@ -1,0 +1,15 @@
+import { create } from 'zustand'
+import type { SourceOptions } from '../../content/quickCreate/submission.ts'
+
+export interface QuickCreateOpening {
+  /** A slide role. */
+  type: string
+  into: 'open-file' | 'new-file'
+  options?: SourceOptions
+}
+
+export const useQuickCreate = create<{ opening: QuickCreateOpening | null }>()(() => ({ opening: null }))
+/** One that is open stays, with what was entered in it. */
+export const openQuickCreate = (opening: QuickCreateOpening): void =>
+  useQuickCreate.setState((state) => ({ opening: state.opening ?? opening }))
+export const closeQuickCreate = (): void => useQuickCreate.setState({ opening: null })

@@ -1,0 +1,35 @@
+import { lazy, Suspense, useState, type ReactNode } from 'react'
+import { opensQuickCreate } from '../../content/quickCreate/slideTypes.ts'
+import { isStillToLoad } from '../../hooks/saving/fileLoad.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { addSlide } from '../slides/fileSlides.ts'
+import { openFileChoice } from './openFileChoice.ts'
+import { openQuickCreate } from './quickCreateState.ts'
+
+const AddSlideCards = lazy(async () => ({ default: (await import('./AddSlideCards.tsx')).AddSlideCards }))
+const { getState } = useEditorStore
+
+async function addRoleSlide(role: string): Promise<void> {
+  if (role === 'blank') return void addSlide()
+  if (opensQuickCreate(role)) return openQuickCreate({ type: role, into: 'open-file' })
+  const { addToOpenFile, pourEmptyRole } = await import('../../hooks/quickCreate/submissionSlides.ts')
+  await addToOpenFile(pourEmptyRole({ role, ...openFileChoice(getState()) }))
+}
+
+/** The cards of the slides panel, which stand in place of its list while they are shown. */
+export function useAddSlideFlow(): { toggle: () => void; cards: ReactNode } {
+  const [isOpen, setOpen] = useState(false)
+  const pick = (role: string) => {
+    setOpen(false)
+    addRoleSlide(role).catch(() => toastService.error('Could not create this slide.'))
+  }
+  return {
+    toggle: () => setOpen(!isOpen && !isStillToLoad(getState().activeFileId)),
+    cards: isOpen && (
+      <Suspense fallback={null}>
+        <AddSlideCards themeId={openFileChoice(getState()).themeId} onPick={pick} onClose={() => setOpen(false)} />
+      </Suspense>
+    ),
+  }
+}
