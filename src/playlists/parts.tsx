@@ -12,11 +12,19 @@ interface ActionProps {
   Icon: ComponentType<{ sx?: object }>
   onClick: (event: MouseEvent<HTMLElement>) => unknown
   disabled?: boolean
+  /** For a switch. */
+  isOn?: boolean
 }
-export const IconAction = ({ label, Icon, onClick, disabled = false }: ActionProps) => (
+export const IconAction = ({ label, Icon, onClick, disabled = false, isOn }: ActionProps) => (
   <Tooltip title={disabled ? '' : label} disableInteractive>
-    <IconButton size="small" aria-label={label} disabled={disabled} onClick={(event) => void onClick(event)}>
-      <Icon sx={{ fontSize: 18 }} />
+    <IconButton
+      size="small"
+      aria-label={label}
+      aria-pressed={isOn}
+      disabled={disabled}
+      onClick={(event) => void onClick(event)}
+    >
+      <Icon sx={{ fontSize: 18, ...(isOn && { color: 'success.main' }) }} />
     </IconButton>
   </Tooltip>
 )

@@ -1,9 +1,15 @@
 import { create } from 'zustand'
 import type { PlaylistType } from '../services/playlists/records.ts'
 
-export type PlaylistDialog = {
-  kind: 'new'
-  playlistType: PlaylistType
+export interface PlanPreselection {
+  planId?: string
+  /** "2027-01-10" */
+  date?: string
+}
+export type PlaylistDialog = (
+  | { kind: 'new'; playlistType: PlaylistType }
+  | { kind: 'import'; preselect?: PlanPreselection }
+) & {
   /** The screen that asked; the console runs what it asked for. */
   source?: string
 }

@@ -8,4 +8,12 @@ const newPlaylist = (playlistType: PlaylistType) =>
     run: ({ getState }) => playlistDialogs.open({ kind: 'new', playlistType, source: getState().editorMode }),
   })
 
-export default [newPlaylist('hesk'), newPlaylist('propresenter')]
+export default [
+  newPlaylist('hesk'),
+  newPlaylist('propresenter'),
+  command({
+    id: 'new-playlist:pco',
+    title: 'Import Playlist from Planning Center',
+    run: ({ getState }) => playlistDialogs.open({ kind: 'import', source: getState().editorMode }),
+  }),
+]

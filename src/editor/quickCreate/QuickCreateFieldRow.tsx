@@ -5,8 +5,8 @@ import Chip from '@mui/material/Chip'
 import TextField from '@mui/material/TextField'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
-import { useRef } from 'react'
 import type { QuickCreateField } from '../../content/quickCreate/fields.ts'
+import { pickFiles } from '../../services/app/pickFiles.ts'
 import { importDroppedMediaFile } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import type { QuickCreateForm } from './useQuickCreateForm.ts'
 
@@ -17,9 +17,9 @@ interface Props {
 }
 
 function MediaField({ field: { key, label }, form, autoFocus }: Props) {
-  const chooser = useRef<HTMLInputElement>(null)
   const media = form.media[key]
-  const take = async (file: File | undefined) => {
+  const take = async () => {
+    const [file] = await pickFiles('image/*')
     // No project gets the picture before the slide is made.
     const chosen = file && (await importDroppedMediaFile(file, null))
     if (chosen) form.setMedia(key, { ...chosen, fit: media?.fit ?? 'contain', alt: media?.alt ?? '' })
@@ -29,18 +29,11 @@ function MediaField({ field: { key, label }, form, autoFocus }: Props) {
   )
   return (
     <>
-      <input
-        ref={chooser}
-        hidden
-        type="file"
-        accept="image/*"
-        onChange={(event) => void take(event.target.files?.[0])}
-      />
       <Button
         autoFocus={autoFocus}
         variant="outlined"
         startIcon={thumbnail ?? <ImageOutlined />}
-        onClick={() => chooser.current?.click()}
+        onClick={() => void take()}
       >
         {media ? 'Change…' : `Choose ${label.toLowerCase()}…`}
       </Button>

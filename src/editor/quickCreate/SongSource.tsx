@@ -11,7 +11,7 @@ import { keysLike } from '../../content/songs/keys.ts'
 import { transposeChart } from '../../content/songs/transpose.ts'
 import { findLibrarySongs, findPlanningCenterSongs, type FoundSong } from './findSongs.ts'
 import { PlanningCenterImportHeader } from './PlanningCenterImportHeader.tsx'
-import { useLatestAnswer } from './useLatestAnswer.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 import type { QuickCreateForm } from './useQuickCreateForm.ts'
 
 const searchDelayMs = 300

@@ -6,6 +6,7 @@ export interface PlaylistOverlay {
   playlistId: string | null
   /** Without a playlist: the preview of this Planning Center plan. */
   planId: string | null
+  serviceTypeId?: string
   /** The screen that opened it. */
   source: string
 }
@@ -24,6 +25,7 @@ export interface NewPlaylist {
 export interface OverlayRequest {
   playlistId?: string
   planId?: string
+  serviceTypeId?: string
   source?: string
   libraryPath?: string
 }
@@ -34,7 +36,7 @@ export type AttachResult =
   | { ok: false; reason: 'needs-resolution'; existingTitle?: string }
 export interface AutoGenPrompt {
   titles: string[]
-  answer(isWanted: boolean): void
+  answer: (isWanted: boolean) => void
 }
 
 interface PlaylistFields {
@@ -119,9 +121,9 @@ export const createPlaylistSlice: SliceCreator<PlaylistSlice> = (set, get) => ({
   selectItem: (selectedItemId) => set({ selectedItemId }),
   async openPlaylistOverlay(request, openedFrom) {
     const wanted = typeof request === 'string' ? { playlistId: request, source: openedFrom } : request
-    const { playlistId = null, planId = null, source = 'home', libraryPath = '' } = wanted
-    set({ playlistOverlay: { open: true, playlistId, planId, source }, playlistOverlayHistory: null })
-    if (!playlistId) return
+    const { playlistId = null, planId = null, serviceTypeId, source = 'home', libraryPath = '' } = wanted
+    set({ playlistOverlay: { open: true, playlistId, planId, serviceTypeId, source }, playlistOverlayHistory: null })
+    if (!playlistId) return get().closePlaylist()
     await get().setActivePlaylistId(libraryPath, playlistId)
     await get().openPlaylist(libraryPath, playlistId)
   },

@@ -35,15 +35,15 @@ function forgetContent(fileId: string): void {
   saveState.forget(fileId)
 }
 
-/** Puts an earlier version in the file's place. The state from before, with its latest edits, becomes a version. */
-export async function restoreVersionAndReload(filePath: string, versionId: string, fileId: string): Promise<void> {
+/** `write` gives a file of the open project other content, which the editor then shows. */
+export async function replaceFileAndReload(fileId: string, write: () => Promise<unknown>): Promise<void> {
   const get = useEditorStore.getState
   await get().flushAutoSaveNow()
   if (saveState.isDirty(fileId)) throw new Error('Your latest changes could not be saved, so nothing was restored.')
   const release = holdWriteBack()
   try {
     await inTurnOfFile(get, getProjectFileService(), fileId, async () => {
-      await fileVersions.restore(filePath, versionId)
+      await write()
       forgetContent(fileId)
     })
     if (get().activeFileId === fileId) await get().setActiveFile(fileId, { keepEditorMode: true })
@@ -51,3 +51,7 @@ export async function restoreVersionAndReload(filePath: string, versionId: strin
     release()
   }
 }
+
+/** Puts an earlier version in the file's place. The state from before, with its latest edits, becomes a version. */
+export const restoreVersionAndReload = (filePath: string, versionId: string, fileId: string): Promise<void> =>
+  replaceFileAndReload(fileId, () => fileVersions.restore(filePath, versionId))

@@ -16,7 +16,7 @@ import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { programDefaultSlides, styleSongSlides } from './songTheme.ts'
+import { inProgramLook, styleSongSlides } from './songTheme.ts'
 
 export interface SongBuildRequest extends SongFacts {
   /** The presentation whose slides are replaced. */
@@ -46,7 +46,7 @@ async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legac
   })
   const theme = get().getThemeById(themeId === undefined ? (fileOf(fileId)?.themeId ?? get().activeThemeId) : themeId)
   if (legacyLayout) return slides
-  if (!theme?.projectPath) return styleSongSlides(slides, programDefaultSlides(), null)
+  if (!theme?.projectPath) return inProgramLook(slides)
   try {
     return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
   } catch (error) {

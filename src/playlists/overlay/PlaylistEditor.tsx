@@ -11,6 +11,7 @@ import { changePlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Playlist } from '../../services/playlists/records.ts'
 import { Badge, IconAction } from '../parts.tsx'
+import { PlanLinkBar } from '../plans/PlanLinkBar.tsx'
 import type { ListView } from '../rows/PlaylistItemRow.tsx'
 import { useListView } from '../rows/useListView.ts'
 import { presentPlaylist } from '../showPlaylist.ts'
@@ -96,15 +97,9 @@ export function PlaylistEditor({ playlist }: { playlist: Playlist }) {
   usePaletteTarget(playlist.id)
   useEffect(() => onKeys('overlay', handleOverlayKeys), [])
   const { pcoLink } = playlist
-  const facts = (
-    <>
-      <Badge>{typeLabelOf(playlist)}</Badge>
-      {pcoLink && <Badge title={`Linked to "${pcoLink.planName}"`}>Linked: {pcoLink.planName}</Badge>}
-    </>
-  )
   return (
     <>
-      <OverlayHeader title={<NameField playlist={playlist} />} facts={facts}>
+      <OverlayHeader title={<NameField playlist={playlist} />} facts={<Badge>{typeLabelOf(playlist)}</Badge>}>
         <HistoryButtons />
         <PlaylistSettings playlist={playlist} />
         <ViewSwitch view={view} onChange={setView} />
@@ -114,6 +109,7 @@ export function PlaylistEditor({ playlist }: { playlist: Playlist }) {
           </Button>
         </Tooltip>
       </OverlayHeader>
+      {pcoLink && <PlanLinkBar playlist={playlist} link={pcoLink} />}
       <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
         <OrderView playlist={playlist} view={view} />
         <DetailsPanel playlist={playlist} item={selected} />

@@ -3,6 +3,7 @@ import type { PlaylistOverlay as OverlayState } from '../../hooks/editorStore/pl
 import { findPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { Remark } from '../parts.tsx'
+import { PlanPreview } from '../plans/PlanPreview.tsx'
 import { OverlayHeader } from './OverlayHeader.tsx'
 import { overlayId } from './overlayKeys.ts'
 import { PlaylistEditor } from './PlaylistEditor.tsx'
@@ -28,7 +29,9 @@ export function PlaylistOverlay({ overlay }: { overlay: OverlayState }) {
         paper: { 'aria-label': 'Playlist', sx: { bgcolor: 'var(--bg-default)', border: 0, borderRadius: 0 } },
       }}
     >
-      {playlist ? <PlaylistEditor key={playlist.id} playlist={playlist} /> : <Missing />}
+      {playlist && <PlaylistEditor key={playlist.id} playlist={playlist} />}
+      {!playlist &&
+        (overlay.planId ? <PlanPreview planId={overlay.planId} serviceTypeId={overlay.serviceTypeId} /> : <Missing />)}
     </Dialog>
   )
 }

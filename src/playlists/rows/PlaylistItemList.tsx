@@ -10,6 +10,7 @@ import type { ItemsChange, Playlist } from '../../services/playlists/records.ts'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { ChoosePresentation } from '../adding/ChoosePresentation.tsx'
 import { Remark } from '../parts.tsx'
+import { isMissingSong, offerMissingSongs, retryLyrics, useSongRepair } from '../plans/missingSongs.ts'
 import { rowFor } from '../usePlaylists.ts'
 import { itemEditsOf } from './itemEdits.ts'
 import { PlaylistItemRow, type ListPlace, type ListView, type RowActions } from './PlaylistItemRow.tsx'
@@ -87,7 +88,12 @@ function useRowActions({ playlist, place, onSelect }: Props, drags: ReturnType<t
     setLength: (itemId, seconds) => void edits.patch(itemId, { lengthSec: seconds || undefined }),
     move: (itemId, by) => void edits.move(itemId, by),
     remove: (itemId) => void (place === 'console' ? removeWithWayBack(playlist, itemId) : edits.remove(itemId)),
-    repair: (itemId) => setChoosingId(itemId),
+    repair(itemId, attention) {
+      const item = actions.find(itemId)
+      if (attention === 'no-lyrics' && item?.kind === 'item') void retryLyrics(playlist, item)
+      else if (item && isMissingSong(item)) void offerMissingSongs(playlist.id)
+      else setChoosingId(itemId)
+    },
     dragProps: (itemId) => ({
       ...drags.getRowProps(itemId),
       ...drags.getMediaDropProps(itemId, () => actions.find(itemId)),
@@ -122,6 +128,7 @@ export function PlaylistItemList(props: Props) {
   const { playlist, view, place, selectedId, activeId, onAirId, starts, emptyText = 'Playlist has no items.' } = props
   const { items } = playlist
   const libraryRevision = useLibraryRevision()
+  const isRepairing = useSongRepair().isBusy
   const drags = useDrags(playlist)
   const { actions, renamingId, popups } = useRowActions(props, drags)
   return (
@@ -146,7 +153,7 @@ export function PlaylistItemList(props: Props) {
               isOnAir={item.id === onAirId}
               isRenaming={item.id === renamingId}
               isDropTarget={item.id === drags.mediaDropTargetId}
-              isRepairing={false}
+              isRepairing={isRepairing}
             />
           </Fragment>
         ))}

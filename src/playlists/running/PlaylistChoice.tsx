@@ -11,6 +11,7 @@ import { runPlaylist } from './runsheet.ts'
 
 export const newPlaylistEntries = [
   { label: 'New playlist…', act: () => playlistDialogs.open({ kind: 'new', playlistType: 'hesk', source: 'control' }) },
+  { label: 'Import from Planning Center…', act: () => playlistDialogs.open({ kind: 'import', source: 'control' }) },
 ]
 
 /** While the console runs none. */

@@ -1,6 +1,7 @@
 import Close from '@mui/icons-material/Close'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import ExpandMore from '@mui/icons-material/ExpandMore'
+import Sensors from '@mui/icons-material/Sensors'
 import ViewAgendaOutlined from '@mui/icons-material/ViewAgendaOutlined'
 import ViewListOutlined from '@mui/icons-material/ViewListOutlined'
 import Box from '@mui/material/Box'
@@ -22,6 +23,7 @@ import { usePaletteTarget, usePlaylists } from '../usePlaylists.ts'
 import { deckIdOf } from './consoleLoader.ts'
 import { followRunsheet } from './followRunsheet.ts'
 import { OpenFileRow } from './OpenFileRow.tsx'
+import { drivePcoLive, usePcoLiveDrive } from './pcoLiveDrive.ts'
 import { newPlaylistEntries, PlaylistChoice } from './PlaylistChoice.tsx'
 import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, runPlaylist } from './runsheet.ts'
 
@@ -71,6 +73,15 @@ function PlaylistSwitch({ playlist, playlists }: { playlist: Playlist; playlists
   )
 }
 
+function LiveDriveSwitch() {
+  const { isEnabled } = usePcoLiveDrive()
+  const toggle = () => {
+    usePcoLiveDrive.setState({ isEnabled: !isEnabled })
+    drivePcoLive(getState())
+  }
+  return <IconAction label="Drive Planning Center Live" Icon={Sensors} isOn={isEnabled} onClick={toggle} />
+}
+
 function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playlist[] }) {
   const [view, setView] = useListView('ctrlHeskPlaylistViewMode', 'cards')
   const selectedId = useEditorStore((state) => loadedPlaylistItem(state)?.id ?? null)
@@ -91,6 +102,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
             Icon={view === 'cards' ? ViewListOutlined : ViewAgendaOutlined}
             onClick={() => setView(view === 'cards' ? 'list' : 'cards')}
           />
+          {playlist.pcoLink && <LiveDriveSwitch />}
           <Box sx={{ flex: 1 }} />
           <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => runPlaylist(null)} />
         </Box>

@@ -5,10 +5,12 @@ import {
   consolePorts,
   ovcMarkPresentationLive,
   resumeSlideOnAir,
+  schedulePrefetchAdjacentStills,
   startWorkspace,
 } from '../../presenting/console/index.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { drivePcoLive } from './pcoLiveDrive.ts'
 import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -30,6 +32,7 @@ let advanceTimer: ReturnType<typeof setTimeout> | undefined
 function onActiveItem(state: EditorState): void {
   const itemId = state.ovcActiveItemId
   ovcMarkPresentationLive(itemId)
+  drivePcoLive(state)
   globalThis.sessionStorage?.setItem(placeKey, itemId ?? '')
   clearTimeout(advanceTimer)
   const item = runningPlaylist(state)?.items.find(({ id }) => id === itemId)
@@ -49,6 +52,7 @@ function onChange(state: EditorState, before: EditorState): void {
   if (isOtherActive) onActiveItem(state)
   if (isOtherList) dropLostRows(state)
   if (isOtherActive || isOtherList || state.ovcSelectedItemId !== before.ovcSelectedItemId) syncConsoleDeck()
+  if (state.ovcActivePresentationFileId !== before.ovcActivePresentationFileId) schedulePrefetchAdjacentStills()
 }
 
 /** Outputs outlive the editor's page: after a crash the service goes on at the row that is on air. */

@@ -17,14 +17,18 @@ const steps: [Intl.RelativeTimeFormatUnit, number][] = [
 ]
 const maxDays = 7
 
+const dateOf = (time: number) => new Date(time).toLocaleDateString(undefined, { dateStyle: 'medium' })
+
 /** "2 hours ago"; the date for what is older than a week. */
-export function describeTime({ lastModified, available }: ProjectSummary, now = Date.now()): string {
-  if (!lastModified) return available === false ? 'Unavailable' : ''
-  const date = new Date(lastModified).toLocaleDateString(undefined, { dateStyle: 'medium' })
-  if (available === false) return `Unavailable · last seen ${date}`
-  const passed = now - lastModified
-  if (passed > maxDays * dayMs) return date
+export function describeTimeAgo(time: number, now = Date.now()): string {
+  const passed = now - time
+  if (passed > maxDays * dayMs) return dateOf(time)
   const step = steps.find(([, length]) => passed >= length)
   if (!step) return 'Just now'
   return new Intl.RelativeTimeFormat(undefined, { numeric: 'auto' }).format(-Math.floor(passed / step[1]), step[0])
+}
+
+export function describeTime({ lastModified, available }: ProjectSummary, now = Date.now()): string {
+  if (!lastModified) return available === false ? 'Unavailable' : ''
+  return available === false ? `Unavailable · last seen ${dateOf(lastModified)}` : describeTimeAgo(lastModified, now)
 }

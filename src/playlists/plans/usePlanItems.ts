@@ -1,0 +1,16 @@
+import { useCallback } from 'react'
+import { errorText } from '../../services/app/errorText.ts'
+import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
+import { allItemsOf } from '../../services/playlists/plans/planRows.ts'
+import type { PcoLink } from '../../services/playlists/records.ts'
+import { useAnswer } from '../useAnswer.ts'
+
+/** The items of a linked plan as they are now, all of them or none. */
+export function usePlanItems({ planId, serviceTypeId }: PcoLink) {
+  const read = useCallback(
+    async () => allItemsOf(await (await restoredPlanningCenter()).getPlanDetails(planId, serviceTypeId)),
+    [planId, serviceTypeId],
+  )
+  const { value: planItems, error, isLoading } = useAnswer(read)
+  return { planItems, isLoading, problem: error ? errorText(error, 'Could not load the PCO plan') : null }
+}

@@ -1,0 +1,59 @@
+import type { PlanDetails, PlanItem } from '../../planningCenter/records.ts'
+import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
+import { generateUuid } from '../../projectFolder/model/ids.ts'
+import { planItemIdOf } from '../items.ts'
+import { PENDING_PROJECT_ID, type PcoNote, type PlaylistItem, type PresentationItem } from '../records.ts'
+
+export type PlanSong = PlanItem & Required<Pick<PlanItem, 'song'>>
+export const isPlanSong = (item: PlanItem): item is PlanSong => item.itemType === 'song' && item.song !== undefined
+
+/** Whoever compares with a part of a plan would take the rest for removed. */
+export function allItemsOf({ items, hasUnreadItems }: PlanDetails): PlanItem[] {
+  if (hasUnreadItems) throw new Error('Planning Center did not send all items of this plan.')
+  return items
+}
+
+export const pcoNotesOf = ({ itemNotes }: PlanItem): PcoNote[] | undefined =>
+  itemNotes?.length ? itemNotes.map(({ category, content }) => ({ category, text: content })) : undefined
+
+export function plannedFieldsOf(item: PlanItem): Pick<PlaylistItem, 'lengthSec' | 'note' | 'pcoNotes'> {
+  const pcoNotes = pcoNotesOf(item)
+  return {
+    ...(item.length && { lengthSec: item.length }),
+    ...(item.description && { note: item.description }),
+    ...(pcoNotes && { pcoNotes }),
+  }
+}
+
+export const linkedPlanItemIds = (items: readonly PlaylistItem[]): string[] =>
+  items.flatMap((item) => planItemIdOf(item) ?? [])
+
+/** With the library's song of that title, else a placeholder. */
+export function songRowOf(item: PlanSong): { row: PresentationItem; keyMatches: boolean } {
+  const { song, keyName } = item
+  const { match, keyMatches = false } = getLibraryService().findSongMatch({ title: song.title, key: keyName })[0] ?? {}
+  const keyAtImport = keyName ?? match?.song?.key ?? ''
+  const row: PresentationItem = {
+    kind: 'item',
+    id: generateUuid(),
+    ref: { source: 'hesk', projectId: match?.projectId ?? PENDING_PROJECT_ID, fileId: match?.id ?? item.id },
+    ...plannedFieldsOf(item),
+    titleCache: song.title,
+    pcoOrigin: { itemId: item.id, songId: song.id, ccliNumber: song.ccliNumber, keyAtImport },
+  }
+  return { row, keyMatches }
+}
+
+/** `linked` counts the songs that the library has in the plan's key. */
+export function rowsOfPlan(planItems: readonly PlanItem[]): { items: PlaylistItem[]; linked: number } {
+  let linked = 0
+  const items = planItems.flatMap((item): PlaylistItem[] => {
+    const divider = { kind: 'divider', id: generateUuid(), label: item.title, pcoItemId: item.id } as const
+    if (item.itemType === 'header') return [{ ...divider, role: 'header' }]
+    if (!isPlanSong(item)) return item.title ? [{ ...divider, role: 'item', ...plannedFieldsOf(item) }] : []
+    const { row, keyMatches } = songRowOf(item)
+    if (keyMatches) linked++
+    return [row]
+  })
+  return { items, linked }
+}

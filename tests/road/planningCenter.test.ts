@@ -1,0 +1,46 @@
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import {
+  startLoopback,
+  sundayPlanPath,
+  sundayRoutes,
+} from '../../src/services/planningCenter/loopbackPlanningCenter.ts'
+import type { Playlist } from '../../src/services/playlists/records.ts'
+import { emptyFolder, start, within, writeJson } from './driver/index.ts'
+
+const patience = 20
+
+it('imports a plan, makes its songs from their charts, and sends an edit back', async () => {
+  const server = await startLoopback({ ...sundayRoutes(), [`POST ${sundayPlanPath}/item_reorder`]: {} })
+  onTestFinished(server.close)
+  const home = emptyFolder()
+  const pco = { access_token: 'token', user: { id: '1', name: 'Ann' } }
+  writeJson(join(home, '.config/hesk-editor/secrets.json'), { pco })
+  const app = await start({ home, env: { HESK_PCO_API_ADDRESS: server.address } })
+  const press = async (name: string) => {
+    await within(patience, () => app.has(name))
+    await app.press(name)
+  }
+  const song = (title: string) => JSON.stringify(app.json(`**/Library/files/${title}.hesk`))
+  await press('Present')
+  await press('Import from Planning Center…')
+  await press('January 10, 2027')
+  await press('Import')
+  await press('Auto-generate')
+  await within(patience, () => app.has('Retry'))
+  expect(song('Amazing Grace')).toContain('sweet')
+  expect(app.json<Playlist>('**/Playlists/files/*.hesk')).toMatchObject({ serviceStart: '10:00', items: { length: 4 } })
+
+  for (const below of ['', '/arrangements'])
+    server.routes[`GET /services/v2/songs/6${below}`] = server.routes[`GET /services/v2/songs/5${below}`]!
+  await press('Retry')
+  await within(patience, async () => song('Holy Holy Holy').includes('sweet') && !(await app.has('Retry')))
+
+  await press('Welcome')
+  await app.key('Alt+ArrowUp')
+  await press('Sync to Planning Center')
+  await within(patience, () => app.has('Will be reordered'))
+  await press('Sync to Planning Center')
+  await within(patience, () => server.calls.at(-1)!.route.endsWith('item_reorder'))
+  expect(server.calls.at(-1)!.body.data!.attributes).toEqual({ sequence: ['a', 'b', 'd', 'c'] })
+})
