@@ -117,7 +117,11 @@ function buildBoard(context: LayoutContext, board: Board): Layer[] {
   const y = Math.round(centre * context.size.height - (heading + length(0.04) + board.height) / 2)
   const area = { x, y: y + heading + length(0.04), width, height: board.height }
   return [
-    ...buildBoardHeading(context, { x, y, width: 0.6 * width, height: heading }, ...board.words),
+    ...buildBoardHeading(
+      context,
+      { x, y, width: (context.family === 'portrait' ? 0.5 : 0.6) * width, height: heading },
+      ...board.words,
+    ),
     ...buildGridGroup({ ...board, ...area, zIndex: 1, units: board.units(area) }),
     ...buildClockChips(context, x + width, y, board.clocks),
     ...(context.family === 'broadcast' ? buildSafeFrame(context) : []),
