@@ -5,6 +5,7 @@ import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, star
 import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
+import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
@@ -101,6 +102,7 @@ export function AppRoot() {
     <Gates>
       <EditorFrame />
       <ExportDialogs />
+      <ProPresenterDialogs />
       <ThemeDialogs />
       <MediaDialogHost />
       <ContentGridHost />
