@@ -7,7 +7,7 @@ import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentat
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
-import { countOf } from '../text/amounts.ts'
+import { countOf } from '../'
 
 const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'

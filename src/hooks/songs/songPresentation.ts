@@ -144,6 +144,9 @@ export async function addSongFile(
   await get().flushAutoSaveNow()
   const folder = currentProjectPath(get())
   // Searches find it at once, not when the folder is next looked at.
-  if (folder) void getLibraryService().indexProjectFolder(folder).catch(() => {})
+  if (folder)
+    void getLibraryService()
+      .indexProjectFolder(folder)
+      .catch(() => {})
   return fileId
 }
