@@ -7,7 +7,7 @@ import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentat
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
-import { countOf } from '../'
+import { counted } from '../services/app/amountTexts.ts'
 
 const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'
@@ -66,7 +66,7 @@ export async function importChordProFiles(): Promise<void> {
       failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }
   }
-  const imported = `Imported ${countOf(files.length - failures.length, 'song')} into the Library.`
+  const imported = `Imported ${counted(files.length - failures.length, 'song')} into the Library.`
   // One notice: a second would take the first one's place.
   if (failures.length) toastService.error(`${imported} ${failures.join(' ')}`)
   else toastService.success(imported)
