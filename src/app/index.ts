@@ -36,6 +36,7 @@ export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './th
 export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
+export { findMissingFamilies, promptMissingFonts } from './fonts/missingFonts.ts'
 export const loadCreatePresentationFromMedia = async () =>
   (await import('./newPresentation/createPresentationFromMedia.ts')).createPresentationFromMedia
 /** Loads when it is first shown: put it in a `Suspense`. */
