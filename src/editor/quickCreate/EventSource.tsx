@@ -14,7 +14,12 @@ export function EventSource({ form }: { form: QuickCreateForm }) {
         Pick from the calendar…
       </Button>
       <Suspense fallback={null}>
-        {isPicking && <CalendarEventPickerDialog onPick={(event) => form.fill(eventSlideValues(event))} onClose={() => setPicking(false)} />}
+        {isPicking && (
+          <CalendarEventPickerDialog
+            onPick={(event) => form.fill(eventSlideValues(event))}
+            onClose={() => setPicking(false)}
+          />
+        )}
       </Suspense>
     </>
   )

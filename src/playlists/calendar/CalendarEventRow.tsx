@@ -44,7 +44,11 @@ export function CalendarEventRow({ event, color, isPicking, onClick }: Props) {
   const page = normalizeWebsiteUrl(event.churchCenterUrl ?? event.htmlLink ?? '')
   return (
     <Box role="listitem" sx={{ display: 'flex', alignItems: 'center', gap: 0.5, whiteSpace: 'nowrap' }}>
-      <ListItemButton dense onClick={onClick} sx={{ gap: 1, px: 1, py: 0, minWidth: 0, borderRadius: 'var(--radius-md)' }}>
+      <ListItemButton
+        dense
+        onClick={onClick}
+        sx={{ gap: 1, px: 1, py: 0, minWidth: 0, borderRadius: 'var(--radius-md)' }}
+      >
         <EventMark event={event} color={color} />
         <ListItemText
           primary={event.name}

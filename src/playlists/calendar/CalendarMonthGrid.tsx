@@ -13,6 +13,7 @@ interface Props {
   /** From 0. */
   month: number
   eventsByDay: ReadonlyMap<string, CalendarEvent[]>
+  today: string
   selectedDay: string | null
   colorOf: (event: CalendarEvent) => string | undefined
   onSelectDay: (dayKey: string | null) => void
@@ -44,7 +45,10 @@ function EventChip({ event, colorOf, onEventClick }: Props & { event: CalendarEv
       }}
     >
       <EventMark event={event} color={colorOf(event)} />
-      <Box component="span" sx={{ maxWidth: 'calc(100% - 18px)', flexShrink: 0, overflow: 'hidden', textOverflow: 'ellipsis' }}>
+      <Box
+        component="span"
+        sx={{ maxWidth: 'calc(100% - 18px)', flexShrink: 0, overflow: 'hidden', textOverflow: 'ellipsis' }}
+      >
         {event.name}
       </Box>
       {target && <Badge>{more.length ? `${target} +${more.length}` : target}</Badge>}
@@ -56,7 +60,7 @@ function Day({ day, ...props }: Props & { day: Date }) {
   const key = dayKeyOf(day)
   const events = props.eventsByDay.get(key) ?? []
   const isSelected = key === props.selectedDay
-  const today = key === dayKeyOf(new Date()) && { color: '#ffffff', bgcolor: 'var(--accent-main)', fontWeight: 700 }
+  const today = key === props.today && { color: '#ffffff', bgcolor: 'var(--accent-main)', fontWeight: 700 }
   return (
     <Box
       id={`calendar-day-${key}`}
@@ -73,7 +77,9 @@ function Day({ day, ...props }: Props & { day: Date }) {
         boxShadow: isSelected ? 'inset 0 0 0 2px var(--accent-main)' : 'none',
       }}
     >
-      <Box sx={{ width: 'fit-content', px: 0.625, borderRadius: 9, color: 'text.secondary', ...today }}>{day.getDate()}</Box>
+      <Box sx={{ width: 'fit-content', px: 0.625, borderRadius: 9, color: 'text.secondary', ...today }}>
+        {day.getDate()}
+      </Box>
       {events.slice(0, visiblePerDay).map((event) => (
         <EventChip key={event.instanceId} {...props} event={event} />
       ))}

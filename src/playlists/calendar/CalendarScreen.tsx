@@ -1,7 +1,6 @@
 import Button from '@mui/material/Button'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { dayKeyOf } from '../../services/calendar/dates.ts'
 import type { CalendarEvent } from '../../services/calendar/events.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
 import { loadSchedules } from '../../services/calendar/scheduleStore.ts'
@@ -17,8 +16,9 @@ type Opened =
   | { kind: 'sources'; anchor: HTMLElement }
 
 function OpenedOver({ opened, calendar, onClose }: { opened: Opened; calendar: Calendar; onClose: () => void }) {
-  const day = calendar.selectedDay ?? dayKeyOf(new Date())
-  if (opened.kind === 'sources') return <CalendarSourcesPopover anchor={opened.anchor} {...calendar} onClose={onClose} />
+  const { day } = calendar
+  if (opened.kind === 'sources')
+    return <CalendarSourcesPopover anchor={opened.anchor} {...calendar} onClose={onClose} />
   if (opened.kind === 'schedule') return <ScheduleDialog schedule={opened.schedule} day={day} onClose={onClose} />
   const { event } = opened
   if (event && event.sourceKind !== 'google') return <EventDetails event={event} onClose={onClose} />
@@ -41,9 +41,13 @@ export function CalendarScreen({ onClose }: { onClose: () => void }) {
     <>
       <Button onClick={() => open({ kind: 'event' })}>New event</Button>
       <Button onClick={() => open({ kind: 'schedule' })}>Schedule playback</Button>
-      <Button onClick={({ currentTarget }) => open({ kind: 'sources', anchor: currentTarget })}>Calendar sources</Button>
+      <Button onClick={({ currentTarget }) => open({ kind: 'sources', anchor: currentTarget })}>
+        Calendar sources
+      </Button>
       {opened && <OpenedOver opened={opened} calendar={calendar} onClose={() => open(null)} />}
     </>
   )
-  return <FullCalendarDialog onEventClick={(event) => void openEvent(event)} onClose={onClose} renderTools={renderTools} />
+  return (
+    <FullCalendarDialog onEventClick={(event) => void openEvent(event)} onClose={onClose} renderTools={renderTools} />
+  )
 }

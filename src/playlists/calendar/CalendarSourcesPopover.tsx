@@ -42,13 +42,20 @@ function SourceRows({ sources, changeSources }: ListProps) {
         <Typography noWrap title={ref || label} sx={{ flex: 1 }}>
           {label}
         </Typography>
-        {!isBuiltInSource(source) && <IconAction label={`Remove ${label}`} Icon={Close} onClick={() => changeSources(without(id))} />}
+        {!isBuiltInSource(source) && (
+          <IconAction label={`Remove ${label}`} Icon={Close} onClick={() => changeSources(without(id))} />
+        )}
         {kind.startsWith('pco') && pco.connected === false ? (
           <Button size="small" onClick={() => void pco.connect()}>
             Connect
           </Button>
         ) : (
-          <Switch size="small" checked={enabled} onChange={(_event, isOn) => show(isOn)} slotProps={{ input: { 'aria-label': `Show ${label}` } }} />
+          <Switch
+            size="small"
+            checked={enabled}
+            onChange={(_event, isOn) => show(isOn)}
+            slotProps={{ input: { 'aria-label': `Show ${label}` } }}
+          />
         )}
       </Box>
     )
@@ -108,7 +115,11 @@ function FeedForm({ changeSources }: ListProps) {
   )
 }
 
-export const CalendarSourcesPopover = ({ anchor, onClose, ...list }: ListProps & { anchor: HTMLElement; onClose: () => void }) => (
+export const CalendarSourcesPopover = ({
+  anchor,
+  onClose,
+  ...list
+}: ListProps & { anchor: HTMLElement; onClose: () => void }) => (
   <Popover
     open
     anchorEl={anchor}
@@ -116,7 +127,11 @@ export const CalendarSourcesPopover = ({ anchor, onClose, ...list }: ListProps &
     anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
     transformOrigin={{ vertical: 'top', horizontal: 'right' }}
     slotProps={{
-      paper: { role: 'dialog', 'aria-label': 'Calendar sources', sx: { width: 330, p: 2, pt: 0.5, border: '1px solid var(--border-default)' } },
+      paper: {
+        role: 'dialog',
+        'aria-label': 'Calendar sources',
+        sx: { width: 330, p: 2, pt: 0.5, border: '1px solid var(--border-default)' },
+      },
     }}
   >
     <Heading>Calendars</Heading>

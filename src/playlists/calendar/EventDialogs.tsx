@@ -8,7 +8,12 @@ import { useState } from 'react'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { calendarEventToEventFields, type CalendarEvent, type EventFields } from '../../services/calendar/events.ts'
 import { formatEventDateText } from '../../services/calendar/eventTexts.ts'
-import { createGoogleEvent, deleteGoogleEvent, spanOfForm, updateGoogleEvent } from '../../services/calendar/googleCalendar.ts'
+import {
+  createGoogleEvent,
+  deleteGoogleEvent,
+  spanOfForm,
+  updateGoogleEvent,
+} from '../../services/calendar/googleCalendar.ts'
 import { withSource } from '../../services/calendar/sources.ts'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { CreateGraphicButton, describeWhenAndWhere } from './CalendarEventRow.tsx'
@@ -22,9 +27,16 @@ export function EventDetails({ event, onClose }: { event: CalendarEvent; onClose
   const fields = calendarEventToEventFields(event)
   const facts = [formatEventDateText(fields), describeWhenAndWhere(event), event.recurrenceDescription]
   return (
-    <QuestionDialog title={event.name} cancelLabel="Close" confirm={<CreateGraphicButton event={event} />} onCancel={onClose}>
+    <QuestionDialog
+      title={event.name}
+      cancelLabel="Close"
+      confirm={<CreateGraphicButton event={event} />}
+      onCancel={onClose}
+    >
       <Typography color="textSecondary">{facts.filter(Boolean).join(' · ')}</Typography>
-      {fields.description && <Typography sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>{fields.description}</Typography>}
+      {fields.description && (
+        <Typography sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>{fields.description}</Typography>
+      )}
     </QuestionDialog>
   )
 }
@@ -53,7 +65,13 @@ function EventForm({ form, onChange }: { form: EventFields; onChange: (form: Eve
         {!form.allDay && <Field type="time" label="Start time" {...bind('startTime')} />}
       </FieldRow>
       <FieldRow>
-        <Field type="date" label="Ends" error={isBackwards} helperText={isBackwards && 'It ends before it starts.'} {...bind('endDate')} />
+        <Field
+          type="date"
+          label="Ends"
+          error={isBackwards}
+          helperText={isBackwards && 'It ends before it starts.'}
+          {...bind('endDate')}
+        />
         {!form.allDay && <Field type="time" label="End time" {...bind('endTime')} />}
       </FieldRow>
       <Field label="Location" {...bind('location')} />
@@ -104,7 +122,12 @@ export function GoogleEventDialog({ event, day, calendar, onClose }: Props) {
   const remove = async (gone: CalendarEvent) =>
     (await confirmDelete(gone)) && run(() => deleteGoogleEvent(gone), 'Could not delete this event.')
   const confirm = (
-    <Button variant="contained" loading={isBusy} disabled={!form.name.trim() || !spanOfForm(form)} onClick={() => void run(save, 'Could not save this event.')}>
+    <Button
+      variant="contained"
+      loading={isBusy}
+      disabled={!form.name.trim() || !spanOfForm(form)}
+      onClick={() => void run(save, 'Could not save this event.')}
+    >
       Save
     </Button>
   )
@@ -117,7 +140,12 @@ export function GoogleEventDialog({ event, day, calendar, onClose }: Props) {
     </>
   )
   return (
-    <QuestionDialog isWide title={event ? 'Edit event' : 'New event'} {...{ confirm, aside, isBusy }} onCancel={onClose}>
+    <QuestionDialog
+      isWide
+      title={event ? 'Edit event' : 'New event'}
+      {...{ confirm, aside, isBusy }}
+      onCancel={onClose}
+    >
       <GoogleConnection {...google} />
       {problem && <Alert severity="error">{problem}</Alert>}
       {!event && writable.length > 0 && (
@@ -130,7 +158,9 @@ export function GoogleEventDialog({ event, day, calendar, onClose }: Props) {
         </Field>
       )}
       <EventForm form={form} onChange={setForm} />
-      {event?.recurrenceDescription && <Typography color="textSecondary">This event repeats. Saving changes this one only.</Typography>}
+      {event?.recurrenceDescription && (
+        <Typography color="textSecondary">This event repeats. Saving changes this one only.</Typography>
+      )}
     </QuestionDialog>
   )
 }

@@ -8,7 +8,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import Dialog from '@mui/material/Dialog'
 import Typography from '@mui/material/Typography'
 import { useMemo, useState, type ReactNode } from 'react'
-import { addDays, weeksOf } from '../../services/calendar/dates.ts'
+import { addDays, dayKeyOf, weeksOf } from '../../services/calendar/dates.ts'
 import { groupByDay, type CalendarEvent } from '../../services/calendar/events.ts'
 import type { CalendarSourceResult } from '../../services/calendar/sources.ts'
 import { connectGoogleDrive } from '../../services/google/index.ts'
@@ -18,7 +18,10 @@ import { CalendarEventRow } from './CalendarEventRow.tsx'
 import { CalendarMonthGrid } from './CalendarMonthGrid.tsx'
 import { useCalendar } from './useCalendar.ts'
 
-export type Calendar = ReturnType<typeof useCalendar> & { selectedDay: string | null }
+export type Calendar = ReturnType<typeof useCalendar> & {
+  /** Where something new is put: the selected day, else today. */
+  day: string
+}
 interface Props {
   isPicking?: boolean
   onEventClick: (event: CalendarEvent) => void
@@ -29,14 +32,15 @@ interface Props {
 
 function useMonth() {
   const [{ offset, selectedDay }, setPlace] = useState({ offset: 0, selectedDay: null as string | null })
+  const [today] = useState(() => new Date())
   const shown = useMemo(() => {
-    const today = new Date()
     const first = new Date(today.getFullYear(), today.getMonth() + offset, 1)
     const days = weeksOf(first.getFullYear(), first.getMonth()).flat()
     return { first, days, range: { start: days[0]!, end: addDays(days.at(-1)!, 1) } }
-  }, [offset])
+  }, [today, offset])
   return {
     ...shown,
+    today: dayKeyOf(today),
     selectedDay,
     selectDay: (day: string | null) => setPlace({ offset, selectedDay: day }),
     /** Null: back to today's. */
@@ -44,7 +48,13 @@ function useMonth() {
   }
 }
 
-function Failure({ result: { source, error, needsReconnect }, reload }: { result: CalendarSourceResult; reload: () => void }) {
+function Failure({
+  result: { source, error, needsReconnect },
+  reload,
+}: {
+  result: CalendarSourceResult
+  reload: () => void
+}) {
   const reconnect = () => (source.kind === 'google' ? connectGoogleDrive() : getPlanningCenter().connect())
   const action = (
     <>
@@ -81,7 +91,7 @@ const MonthSwitch = ({ first, turn }: ReturnType<typeof useMonth>) => (
 /** The events of all calendars, month by month. */
 export function FullCalendarDialog({ isPicking = false, onEventClick, onClose, renderTools }: Props) {
   const month = useMonth()
-  const { days, selectedDay } = month
+  const { days, today, selectedDay } = month
   const calendar = useCalendar(month.range)
   const { results } = calendar
   const events = results.flatMap((result) => result.events)
@@ -95,19 +105,32 @@ export function FullCalendarDialog({ isPicking = false, onEventClick, onClose, r
           Calendar
         </Typography>
         <MonthSwitch {...month} />
-        <Box sx={{ flex: 1, display: 'flex' }}>{calendar.isLoading && <CircularProgress aria-label="Loading" size={16} />}</Box>
-        {renderTools?.({ ...calendar, selectedDay })}
+        <Box sx={{ flex: 1, display: 'flex' }}>
+          {calendar.isLoading && <CircularProgress aria-label="Loading" size={16} />}
+        </Box>
+        {renderTools?.({ ...calendar, day: selectedDay ?? today })}
         <IconAction label="Close" Icon={Close} onClick={onClose} />
       </Box>
-      {results.map((result) => result.error && <Failure key={result.source.id} result={result} reload={calendar.reload} />)}
+      {results.map(
+        (result) => result.error && <Failure key={result.source.id} result={result} reload={calendar.reload} />,
+      )}
       <CalendarMonthGrid
-        {...{ days, eventsByDay, selectedDay, colorOf, onEventClick }}
+        {...{ days, today, eventsByDay, selectedDay, colorOf, onEventClick }}
         month={month.first.getMonth()}
         onSelectDay={month.selectDay}
       />
-      <Box role="list" aria-label="Events of the day" sx={{ flexShrink: 0, maxHeight: '30%', overflowY: 'auto', '&:not(:empty)': { mt: 1 } }}>
+      <Box
+        role="list"
+        aria-label="Events of the day"
+        sx={{ flexShrink: 0, maxHeight: '30%', overflowY: 'auto', '&:not(:empty)': { mt: 1 } }}
+      >
         {eventsByDay.get(selectedDay ?? '')?.map((event) => (
-          <CalendarEventRow key={event.instanceId} {...{ event, isPicking }} color={colorOf(event)} onClick={() => onEventClick(event)} />
+          <CalendarEventRow
+            key={event.instanceId}
+            {...{ event, isPicking }}
+            color={colorOf(event)}
+            onClick={() => onEventClick(event)}
+          />
         ))}
       </Box>
     </Dialog>

@@ -12,12 +12,15 @@ export function GoogleConnection({ calendars, isLoading, isConnecting, problem, 
   )
   if (problem)
     return (
-      <Alert severity="warning" action={reconnect}>
+      <Alert severity="warning" icon={false} action={reconnect} sx={{ overflowWrap: 'anywhere' }}>
         {problem}
       </Alert>
     )
   if (isLoading && !isConnecting) return <Typography color="textSecondary">Reading your calendars…</Typography>
-  if (calendars) return !calendars.length && <Typography color="textSecondary">This Google account has no calendars to show.</Typography>
+  if (calendars)
+    return (
+      !calendars.length && <Typography color="textSecondary">This Google account has no calendars to show.</Typography>
+    )
   return (
     <Button variant="outlined" disabled={isConnecting} onClick={connect}>
       {isConnecting ? 'Connecting…' : 'Connect Google'}

@@ -25,10 +25,21 @@ function Ending({ form, startDay, onChange }: Props) {
         <MenuItem value="until">On</MenuItem>
       </Field>
       {ends.type === 'count' && (
-        <Field type="number" label="Times" value={ends.count || ''} onText={(text) => setEnds({ ...ends, count: wholeNumber(text) })} />
+        <Field
+          type="number"
+          label="Times"
+          value={ends.count || ''}
+          onText={(text) => setEnds({ ...ends, count: wholeNumber(text) })}
+        />
       )}
       {ends.type === 'until' && (
-        <Field type="date" label="Last day" value={ends.date} onText={(date) => setEnds({ ...ends, date })} sx={{ '&&': { flex: 1.5 } }} />
+        <Field
+          type="date"
+          label="Last day"
+          value={ends.date}
+          onText={(date) => setEnds({ ...ends, date })}
+          sx={{ '&&': { flex: 1.5 } }}
+        />
       )}
     </>
   )
@@ -40,7 +51,12 @@ export function RecurrenceFields(props: Props) {
   return (
     <>
       <FieldRow>
-        <Field select label="Repeats" value={freq} onText={(next) => onChange({ ...form, freq: next as RecurrenceForm['freq'] })}>
+        <Field
+          select
+          label="Repeats"
+          value={freq}
+          onText={(next) => onChange({ ...form, freq: next as RecurrenceForm['freq'] })}
+        >
           <MenuItem value="once">One time</MenuItem>
           <MenuItem value="daily">Daily</MenuItem>
           <MenuItem value="weekly">Weekly</MenuItem>

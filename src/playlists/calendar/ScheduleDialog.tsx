@@ -48,7 +48,10 @@ interface DraftProps {
 }
 
 /** Null while something is missing, and for one that would never play: no day of the calendar would lead back to it. */
-function scheduleOf({ name, content, day, time, minutes, recurrence, ...rest }: Draft, before?: Schedule): Schedule | null {
+function scheduleOf(
+  { name, content, day, time, minutes, recurrence, ...rest }: Draft,
+  before?: Schedule,
+): Schedule | null {
   const start = time ? localTime(day, time) : null
   if (!name.trim() || !content || !start) return null
   const rrule = recurrenceFormToRule(recurrence)
@@ -72,7 +75,12 @@ function ContentField({ draft, change }: DraftProps) {
   useLibraryRevision()
   const options = [
     ...usePlaylists().map(({ id, name }) => ({ kind: 'playlist' as const, projectId: '', fileId: id, label: name })),
-    ...searchLibrary('').map(({ id, projectId, name }) => ({ kind: 'presentation' as const, projectId, fileId: id, label: name })),
+    ...searchLibrary('').map(({ id, projectId, name }) => ({
+      kind: 'presentation' as const,
+      projectId,
+      fileId: id,
+      label: name,
+    })),
   ]
   const chosen = options.find(({ fileId }) => fileId === draft.content?.fileId) ?? null
   const isLost = draft.content !== undefined && !chosen
@@ -90,7 +98,13 @@ function ContentField({ draft, change }: DraftProps) {
         change({ content, name: draft.name || label })
       }}
       renderInput={(input) => (
-        <TextField {...input} size="small" label="What plays" error={isLost} helperText={isLost && 'Not found in the library'} />
+        <TextField
+          {...input}
+          size="small"
+          label="What plays"
+          error={isLost}
+          helperText={isLost && 'Not found in the library'}
+        />
       )}
     />
   )
@@ -104,10 +118,18 @@ function OutputChoices({ draft: { armDestinationIds: chosen }, change }: DraftPr
   return (
     <Box role="group" aria-label="Outputs to turn on">
       <Typography variant="body2" color="textSecondary">
-        {outputs.length ? 'Outputs to turn on. Those that are on already show it too.' : 'There are no outputs yet. Add one on the Present screen.'}
+        {outputs.length
+          ? 'Outputs to turn on. Those that are on already show it too.'
+          : 'There are no outputs yet. Add one on the Present screen.'}
       </Typography>
       {outputs.map(({ id, label }) => (
-        <FormControlLabel key={id} label={label} checked={chosen.includes(id)} onChange={(_event, isOn) => choose(id, isOn)} control={<Checkbox size="small" sx={{ py: 0.5 }} />} />
+        <FormControlLabel
+          key={id}
+          label={label}
+          checked={chosen.includes(id)}
+          onChange={(_event, isOn) => choose(id, isOn)}
+          control={<Checkbox size="small" sx={{ py: 0.5 }} />}
+        />
       ))}
     </Box>
   )
@@ -118,15 +140,32 @@ const ScheduleFields = ({ draft, change }: DraftProps) => (
     <ContentField draft={draft} change={change} />
     <FieldRow>
       <Field label="Name" value={draft.name} onText={(name) => change({ name })} />
-      <FormControlLabel label="Enabled" checked={draft.enabled} onChange={(_event, enabled) => change({ enabled })} control={<Switch />} sx={{ mr: 0 }} />
+      <FormControlLabel
+        label="Enabled"
+        checked={draft.enabled}
+        onChange={(_event, enabled) => change({ enabled })}
+        control={<Switch />}
+        sx={{ mr: 0 }}
+      />
     </FieldRow>
     <FieldRow>
       <Field type="date" label="First day" value={draft.day} onText={(day) => change({ day })} />
       <Field type="time" label="Start time" value={draft.time} onText={(time) => change({ time })} />
-      <Field type="number" label="Minutes" placeholder="No end" value={draft.minutes} onText={(minutes) => change({ minutes })} />
+      <Field
+        type="number"
+        label="Minutes"
+        placeholder="No end"
+        value={draft.minutes}
+        onText={(minutes) => change({ minutes })}
+      />
     </FieldRow>
     <RecurrenceFields form={draft.recurrence} startDay={draft.day} onChange={(recurrence) => change({ recurrence })} />
-    <Field select label="At the end" value={draft.endAction} onText={(next) => change({ endAction: next as Draft['endAction'] })}>
+    <Field
+      select
+      label="At the end"
+      value={draft.endAction}
+      onText={(next) => change({ endAction: next as Draft['endAction'] })}
+    >
       <MenuItem value="clear">Clear the screens, and turn off the outputs that it turned on</MenuItem>
       <MenuItem value="hold">Keep showing it</MenuItem>
     </Field>
@@ -160,7 +199,12 @@ export function ScheduleDialog({ schedule, day, onClose }: { schedule?: Schedule
   const remove = async (gone: Schedule) =>
     (await confirmDelete(gone)) && run(() => deleteSchedule(gone.id), 'Could not delete this schedule.')
   const confirm = (
-    <Button variant="contained" disabled={!ready} loading={isBusy} onClick={() => void run(() => saveSchedule(ready!), 'Could not save this schedule.')}>
+    <Button
+      variant="contained"
+      disabled={!ready}
+      loading={isBusy}
+      onClick={() => void run(() => saveSchedule(ready!), 'Could not save this schedule.')}
+    >
       Save
     </Button>
   )

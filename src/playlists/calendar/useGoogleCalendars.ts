@@ -1,6 +1,10 @@
 import { useCallback, useState } from 'react'
 import { errorText } from '../../services/app/errorText.ts'
-import { googleSourceId, listGoogleCalendars, type GoogleCalendarEntry } from '../../services/calendar/googleCalendar.ts'
+import {
+  googleSourceId,
+  listGoogleCalendars,
+  type GoogleCalendarEntry,
+} from '../../services/calendar/googleCalendar.ts'
 import { checkGoogleDriveConnection, connectGoogleDrive } from '../../services/google/index.ts'
 import { useAnswer } from '../useAnswer.ts'
 

@@ -4,7 +4,12 @@ import type { Schedule } from './schedules.ts'
 
 const at = (clock: string) => new Date(`2027-01-10T${clock}`).getTime()
 const until = (clock: string) => vi.advanceTimersByTimeAsync(at(clock) - Date.now())
-const schedule = (id: string, clock: string, durationMinutes: number | null, more: Partial<Schedule> = {}): Schedule => ({
+const schedule = (
+  id: string,
+  clock: string,
+  durationMinutes: number | null,
+  more: Partial<Schedule> = {},
+): Schedule => ({
   id,
   name: id,
   enabled: true,
@@ -35,6 +40,7 @@ function startEngine(...schedules: Schedule[]) {
       arm: async (id) => void room.armed.add(id),
       disarm: async (id) => void room.armed.delete(id),
       playFirstSlide: async () => room.loaded !== 'empty' && Boolean((room.onAir = room.loaded)),
+      deckLoaded: () => room.loaded,
       deckOnAir: () => room.onAir,
       clearAll: async () => void (room.onAir = null),
     },

@@ -11,6 +11,7 @@ export interface ScheduleStage {
   disarm(destinationId: string): Promise<void>
   /** False when the loaded deck has no slide to play. */
   playFirstSlide(): Promise<boolean>
+  deckLoaded(): string | null
   deckOnAir(): string | null
   clearAll(): Promise<void>
 }
@@ -40,6 +41,7 @@ export class ScheduleEngine {
   private readonly stage: ScheduleStage
   private unsubscribe: (() => void) | null = null
   private wakeUp: ReturnType<typeof setTimeout> | undefined
+  private isStarted = false
   private isTicking = false
   private isTickQueued = false
   private running: Playing | null = null
@@ -53,18 +55,19 @@ export class ScheduleEngine {
   }
 
   start(): void {
-    if (this.unsubscribe) return
+    if (this.isStarted) return
+    this.isStarted = true
     this.unsubscribe = this.source.subscribeSchedules(() => void this.tick())
     void this.tick()
   }
   stop(): void {
     clearTimeout(this.wakeUp)
     this.unsubscribe?.()
-    this.unsubscribe = null
+    this.isStarted = false
   }
 
   private async tick(): Promise<void> {
-    if (!this.unsubscribe) return
+    if (!this.isStarted) return
     this.isTickQueued = this.isTicking
     if (this.isTicking) return
     this.isTicking = true
@@ -76,7 +79,7 @@ export class ScheduleEngine {
     clearTimeout(this.wakeUp)
     if (this.isTickQueued) return this.tick()
     const sleepMs = Math.min(timing.longestSleepMs, Math.max(0, (wakeAt ?? Infinity) - Date.now()))
-    if (this.unsubscribe) this.wakeUp = setTimeout(() => void this.tick(), sleepMs)
+    if (this.isStarted) this.wakeUp = setTimeout(() => void this.tick(), sleepMs)
   }
 
   /** Answers when the next start or end is due. */
@@ -115,13 +118,16 @@ export class ScheduleEngine {
 
   private async play(occurrence: ScheduleOccurrence): Promise<void> {
     const { stage } = this
-    const { content, armDestinationIds = [] } = occurrence.schedule
+    const { content, armDestinationIds } = occurrence.schedule
     const startedAt = Date.now()
     const armedIds = new Set(this.parked.get(keyOf(occurrence))?.armedIds)
     this.parked.delete(keyOf(occurrence))
     try {
       const deckId = await stage.loadContent(content)
       for (const id of armDestinationIds) if (await this.arm(id)) armedIds.add(id)
+      // While the outputs came on, the console may have been given another deck: that must not go on air.
+      if (stage.deckLoaded() !== deckId) await stage.loadContent(content)
+      if (stage.deckLoaded() !== deckId) throw new Error('Something else was loaded at that moment.')
       if (!(await stage.playFirstSlide())) throw new Error('Loaded content has no slides to play.')
       this.running = { ...occurrence, deckId, armedIds: [...armedIds] }
       const missing = armDestinationIds.filter((id) => !stage.findDestination(id))

@@ -113,7 +113,13 @@ function eventFormToGoogleEvent(form: EventFields): GoogleEvent {
   const timeOf = (time: Date) =>
     form.allDay ? { date: dayKeyOf(time), dateTime: null } : { date: null, dateTime: time.toISOString() }
   const { name, description = '', location = '' } = form
-  return { summary: name.trim() || 'Untitled Event', description, location, start: timeOf(span.start), end: timeOf(span.end) }
+  return {
+    summary: name.trim() || 'Untitled Event',
+    description,
+    location,
+    start: timeOf(span.start),
+    end: timeOf(span.end),
+  }
 }
 
 export async function createGoogleEvent(calendarId: string, form: EventFields): Promise<void> {

@@ -4,7 +4,12 @@ import { expandRecurrence, parseRecurrenceRule } from './recurrence.ts'
 import { describeRecurrence, recurrenceFormToRule, ruleToRecurrenceForm } from './recurrenceForm.ts'
 
 const expand = (rule: string, first: string, from: string, to: string) =>
-  expandRecurrence(localTime(first, '09:30')!, parseRecurrenceRule(rule), { start: localTime(from)!, end: localTime(to)! }, 1)
+  expandRecurrence(
+    localTime(first, '09:30')!,
+    parseRecurrenceRule(rule),
+    { start: localTime(from)!, end: localTime(to)! },
+    1,
+  )
 
 test.each([
   ['FREQ=WEEKLY;BYDAY=MO,WE;COUNT=4', '2025-01-01', '01-01 01-06 01-08 01-13'],

@@ -41,7 +41,14 @@ const builtIn = (
     ['pco', 'Planning Center calendar'],
     ['schedule', 'Scheduled playback'],
   ] as const
-).map(([kind, label], index): CalendarSource => ({ id: kind, kind, label, ref: '', enabled: true, color: colors[index]! }))
+).map(([kind, label], index): CalendarSource => ({
+  id: kind,
+  kind,
+  label,
+  ref: '',
+  enabled: true,
+  color: colors[index]!,
+}))
 
 export const isBuiltInSource = ({ id }: CalendarSource): boolean => builtIn.some((source) => source.id === id)
 
@@ -82,7 +89,7 @@ function planToCalendarEvent(plan: PlanSummary, sourceId: string): CalendarEvent
 }
 
 function scheduleCalendarRows(schedule: Schedule, sourceId: string, context: CalendarContext): CalendarEvent[] {
-  const { id: scheduleId, name, enabled, rrule, armDestinationIds = [] } = schedule
+  const { id: scheduleId, name, enabled, rrule, armDestinationIds } = schedule
   const targetLabels = armDestinationIds.flatMap((id) => context.labelOfDestination(id) ?? [])
   return expandScheduleOccurrences(schedule, context.range).map(({ startMs, endMs }) =>
     calendarEvent({
