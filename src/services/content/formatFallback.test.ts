@@ -32,7 +32,7 @@ function sung(content: string, sectionName: string): HeskSlide {
   variant.layers = [withWords(variant.layers[0]!, { content, sectionName, sectionId: sectionName })]
   return slide
 }
-const [verse, chorus] = [sung('one', 'Verse 2'), sung('two', 'Chorus')]
+const [verse, chorus] = [sung('one', 'Verse 2'), { ...sung('two', 'Chorus'), order: 1 }]
 const show = (formatId: string, more: Partial<FormatRequest> = {}) =>
   resolveVariantForFormat({
     slide: verse,

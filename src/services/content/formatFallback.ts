@@ -21,7 +21,8 @@ export interface VariantResolution extends VariantEntry {
 }
 export interface FormatRequest {
   slide: HeskSlide
-  /** With its slides in the order in which they are shown. */
+  /** The slides that will be shown after it; without them, those that follow it in the file. */
+  following?: readonly HeskSlide[] | undefined
   file: Pick<HeskFile, 'slides' | 'presentationSettings'>
   formatId: string
   format: CanvasFormat | null

@@ -148,15 +148,12 @@ export async function fromFailSafe(
   return once(wish, templates, () => fromTemplates(templates, wish))
 }
 
-export async function withStageValues(
-  found: VariantResolution,
-  { slide, file }: FormatRequest,
-): Promise<VariantResolution> {
+export async function withStageValues(found: VariantResolution, request: FormatRequest): Promise<VariantResolution> {
+  const { slide, file } = request
   await loadSlideGroups().catch(() => {})
-  const at = file.slides.includes(slide)
-    ? file.slides.indexOf(slide)
-    : file.slides.findIndex(({ id }) => id === slide.id)
-  const following = at < 0 ? [] : file.slides.slice(at + 1).filter(({ tier }) => tier !== 'overlay')
+  const coming =
+    request.following ?? file.slides.filter(({ order }) => order > slide.order).sort((a, b) => a.order - b.order)
+  const following = coming.filter(({ tier }) => tier !== 'overlay')
   const groupName = (id: string | undefined) => findSlideGroup(id)?.name
   const layers = fillStageValues(found.variant.layers, {
     slide,

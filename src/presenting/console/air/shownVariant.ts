@@ -22,6 +22,7 @@ export interface ShownVariant {
 }
 export interface VariantRequest {
   slide: HeskSlide
+  following?: HeskSlide[] | undefined
   file: HeskFile
   target: Pick<RenderTarget, 'formatId' | 'format' | 'themeId' | 'hasScreenTheme'>
   themes: PlaylistThemes
@@ -46,6 +47,7 @@ function formatRequestOf(request: VariantRequest): FormatRequest {
   return {
     slide,
     file,
+    following: request.following,
     formatId: target.formatId,
     format: target.format,
     theme: state.getThemeById(themeId),
