@@ -14,6 +14,7 @@ export { normalizePresentationSettings } from '../../services/projectFolder/mode
 export { materializePresentationAssets } from './deck/deckMedia.ts'
 export { ovcMarkPresentationLive } from './air/presentationTimers.ts'
 export { consolePorts } from './ports.ts'
+export { ovcArmDestination, ovcDisarmDestination } from './outputs/destinations.ts'
 export { startOutputs } from './outputs/outputReports.ts'
 export { schedulePrefetchAdjacentStills } from './deck/prefetch.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
