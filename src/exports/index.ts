@@ -11,3 +11,4 @@ editorPorts.exports.writeSvg = async (...layer) => (await import('./svg/layerSvg
 export { ExportDialogs } from './ExportDialogs.tsx'
 export { ProjectExports }
 export { saveExport } from './saveTarget.ts'
+export { renderSlideToBlob } from './exportRender.ts'
