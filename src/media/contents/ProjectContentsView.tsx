@@ -28,7 +28,7 @@ import {
 } from './contentItems.ts'
 import { ContentSelectionBar } from './ContentSelectionBar.tsx'
 import { FileCard } from './FileCard.tsx'
-import { groupFiles, type FileSection } from './fileSections.ts'
+import { groupFiles, unloadedEntries, type FileSection } from './fileSections.ts'
 import { ItemFolders } from './ItemFolders.tsx'
 import { MountedWorkspaceView } from './MountedWorkspaceView.tsx'
 import { ActionCard } from './placeCards.tsx'
@@ -121,7 +121,9 @@ function openFile(fileId: string): void {
 
 function FileList({ query, onOpened }: Props & { query: string }) {
   const files = useEditorStore((state) => state.files)
-  const sections = groupFiles(files, getProjectFileService().manifest?.files ?? [], query)
+  // Only once: the project's list follows a renaming or a deletion a moment later than the editor's.
+  const [unloaded] = useState(() => unloadedEntries(files, getProjectFileService().manifest?.files ?? []))
+  const sections = groupFiles(files, unloaded, query)
   const leaveFor = (go: () => unknown) => {
     onOpened?.()
     void go()
