@@ -7,6 +7,7 @@ import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentat
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
+import { counted } from '../services/app/amountTexts.ts'
 
 const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'
@@ -55,18 +56,20 @@ export async function importChordProFiles(): Promise<void> {
   const files = await pickFiles([...chordProExtensions, '.txt'].join(), { isMultiple: true })
   const { activeThemeId } = useEditorStore.getState()
   if (!files.length || !(await enterLibrary())) return
-  let count = 0
+  const failures: string[] = []
   for (const file of files) {
     try {
       const chordPro = await readChart(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
       await addSong(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId, 'design')
-      count++
     } catch (error) {
-      toastService.error(`Failed to open "${file.name}": ${(error as Error).message}`)
+      failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }
   }
-  if (count) toastService.success(`Imported ${count} song${count === 1 ? '' : 's'} into the Library.`)
+  const imported = `Imported ${counted(files.length - failures.length, 'song')} into the Library.`
+  // One notice: a second would take the first one's place.
+  if (failures.length) toastService.error(`${imported} ${failures.join(' ')}`)
+  else toastService.success(imported)
 }
 
 export async function exportSongFile(): Promise<void> {
