@@ -1,0 +1,5 @@
+export { isMediaDrag, isTakenDrop } from '../canvas/canvasDrop.ts'
+export { computeGridDropIndex } from './gridDropIndex.ts'
+export { SlideBuildDots } from './SlideBuildDots.tsx'
+export { useSlideVideoLengths } from './useSlideVideoLengths.ts'
+export { formatLength } from './videoLengths.ts'
