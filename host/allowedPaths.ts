@@ -7,6 +7,8 @@ export const ACCESS_DENIED = 'Access denied: path is outside allowed directories
 /** The folders that pages may reach through the generic file requests. */
 export interface AllowedPaths {
   allowedBaseDirs(): readonly string[]
+  /** Those beside the system's own: a person chose each of them. */
+  chosenDirs(): readonly string[]
   /** True when the folder was new. Saves nothing: call `persistAllowedPaths` once after a batch that answered true. */
   registerAllowedPath(path: string): boolean
   unregisterAllowedPath(path: string): boolean
@@ -35,6 +37,7 @@ export function createAllowedPaths({ userDataFolder, systemFolders }: AllowedPat
 
   return {
     allowedBaseDirs: () => base,
+    chosenDirs: list,
     registerAllowedPath(path) {
       const folder = resolve(path)
       if (list().includes(folder)) return false

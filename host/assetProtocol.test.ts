@@ -21,7 +21,7 @@ afterAll(() => host.end())
 async function ask(path: string, range?: string, method = 'GET') {
   const address = toProtocolUrl(path).replace('hesk-asset://local/', '')
   const request = { method, path: address, query: '', headers: { range }, body: (async function* () {})() }
-  const roots = { servable: () => [host.at('ws')], dead: () => [host.at('dead')] }
+  const roots = { servable: () => [host.at('ws')], dead: () => [host.at('dead')], mediaOnly: () => [host.at('other')] }
   const answer = await answerAssetRequest(request, roots)
   const chunks: Uint8Array[] = []
   if (typeof answer.body === 'string') chunks.push(Buffer.from(answer.body))
@@ -76,7 +76,9 @@ it('refuses what is no media of a project, and waits for no dead share', async (
     await status('dead/assets/a b#1.mp4'),
     await status('ws/gone.png'),
     await status('ws/previews'),
-  ]).toEqual([200, 403, 403, 403, 404, 404])
+    await status('other/gone.png'),
+    await status('unchosen/gone.png'),
+  ]).toEqual([200, 403, 403, 403, 404, 404, 404, 403])
   vi.restoreAllMocks()
   expect(assetPathOf('C%3A%5CShows%5Ca.png', 'win32')).toBe('C:/Shows/a.png')
 })

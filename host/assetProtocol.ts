@@ -17,6 +17,9 @@ const contentTypes: Record<string, string> = {
   '.png': 'image/png',
   '.webp': 'image/webp',
   '.gif': 'image/gif',
+  '.avif': 'image/avif',
+  '.bmp': 'image/bmp',
+  '.mkv': 'video/x-matroska',
   '.svg': 'image/svg+xml',
 }
 const CHUNK_BYTES = 512 * 1024
@@ -65,6 +68,8 @@ export interface AssetRoots {
   /** Asked for each request. */
   servable(): string[]
   dead(): string[]
+  /** Folders of which pictures, clips and sound alone are served, as the media library lists them. */
+  mediaOnly?(): readonly string[]
 }
 
 export async function answerAssetRequest(request: AddressRequest, roots: AssetRoots): Promise<AddressAnswer> {
@@ -74,7 +79,9 @@ export async function answerAssetRequest(request: AddressRequest, roots: AssetRo
   } catch {
     return { status: 404, body: `Asset not found: ${request.path}` }
   }
-  if (!isServableAssetPath(path, roots.servable(), roots.dead()))
+  const type = contentTypes[extname(path).toLowerCase()]
+  const mediaRoots = (type && roots.mediaOnly?.()) || []
+  if (!isServableAssetPath(path, [...roots.servable(), ...mediaRoots], roots.dead()))
     return { status: 403, body: 'Forbidden: not an asset path' }
   const entry = await stat(path).catch(() => null)
   if (!entry?.isFile()) {
@@ -86,7 +93,7 @@ export async function answerAssetRequest(request: AddressRequest, roots: AssetRo
     'Access-Control-Allow-Origin': '*',
     'Access-Control-Expose-Headers': 'content-length, content-range, accept-ranges',
     'Accept-Ranges': 'bytes',
-    'Content-Type': contentTypes[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'Content-Type': type ?? 'application/octet-stream',
   }
   const range = parseRange([request.headers.range].flat()[0], size)
   if (range === 'unsatisfiable') return { status: 416, headers: { ...headers, 'Content-Range': `bytes */${size}` } }
@@ -103,6 +110,7 @@ export function registerAssetProtocolHandler({ shell, files }: Pick<Host, 'shell
   const roots: AssetRoots = {
     servable: () => [...workspaceRoot.workspaceRootSpellings(), ...probes.currentAvailableSharedRoots()],
     dead: () => probes.currentUnavailableSharedRoots(),
+    mediaOnly: () => files.allowedPaths.chosenDirs(),
   }
   shell.serve('/@asset/', (request) => answerAssetRequest(request, roots))
 }

@@ -1,13 +1,17 @@
+import { lazy } from 'react'
+
 export { command, isOnCanvas, type Command, type CommandContext } from './commands/command.ts'
 export { canRun, findCommand, listCommands, runCommand, type ListedCommand } from './commands/registry.ts'
 export { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 export { openBugReport, takeReportRequest } from './errors/reportRequest.ts'
 export { LoginPage } from './frame/account/LoginPage.tsx'
 export { EditorFrame } from './frame/EditorFrame.tsx'
+export { hasScreen } from './frame/screens.ts'
 export { FormatShape } from './frame/formats/FormatShape.tsx'
 export { fileDialogs } from './frame/files/fileDialogs.ts'
 export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
 export { askWhereToSave, rememberFolderOf } from '../services/app/saveLocation.ts'
+export { messageOf } from './frame/files/saveProgress.ts'
 export { editTheme, openLibraryProject, openProjectAt } from './frame/files/openProject.ts'
 export { createProjectIn, openNamedProject } from './frame/files/workspaceProjects.ts'
 export { writeIntoProject } from './frame/files/writeIntoProject.ts'
@@ -34,3 +38,8 @@ export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './th
 export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
+export { findMissingFamilies, promptMissingFonts } from './fonts/missingFonts.ts'
+export const loadCreatePresentationFromMedia = async () =>
+  (await import('./newPresentation/createPresentationFromMedia.ts')).createPresentationFromMedia
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const CloudPicker = lazy(async () => ({ default: (await import('./cloud/CloudPicker.tsx')).CloudPicker }))

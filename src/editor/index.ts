@@ -1,4 +1,5 @@
 export { noGraphicsTexts, RenderEngineFallback } from './stage/RenderEngineFallback.tsx'
+export { NameField } from './NameField.tsx'
 export type { EditorPanel } from './panels.ts'
 
 /** With the engine, which nobody needs before the first slide. */

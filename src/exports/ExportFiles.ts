@@ -16,6 +16,7 @@ import {
   type ExportPreviewSize,
   type ExportVariant,
 } from './exportNames.ts'
+import type { BundleOptions } from './proPresenter/bundles.ts'
 
 /** Where a slide's pictures lie, and how they are called. */
 export interface ExportPlace {
@@ -163,6 +164,26 @@ export class ExportFiles {
       if (image) images.push(image)
     }
     return images
+  }
+  /** Writes them into the project's folder "propresenter", from the pictures that are exported already. */
+  async generateProPresenterBundle(options: BundleOptions = {}): Promise<Blob[] | null> {
+    const { generateProPresenterBundle } = await import('./proPresenter/bundles.ts')
+    const readBackground = async (slideId: string, key: VariantKey, hasText: boolean) => {
+      const place = await this.requirePlace(slideId, key)
+      // A slide without words has only the one picture.
+      const variant = hasText ? 'notext' : 'title'
+      const picture = place && (await this.readExport(place, variant))
+      return picture && { picture, baseName: this.fileOf(place, variant, 'png').filename.replace(/\.png$/, '') }
+    }
+    const read = async (path: string) => {
+      const bytes = await this.storage.readFile(this.at(path))
+      return bytes && new Blob([bytes])
+    }
+    const write = (path: string, content: Blob) => this.writeFileWithRetry(this.at(path), content)
+    return generateProPresenterBundle(
+      { project: this.project, slides: this.slides, readBackground, read, write },
+      options,
+    )
   }
   private async readExport(place: ExportPlace, variant: ExportVariant): Promise<Blob | null> {
     for (const extension of ['jpg', 'png'] as const) {

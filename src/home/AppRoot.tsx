@@ -2,12 +2,16 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
+import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
+import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
+import { MediaDialogHost } from '../media/index.ts'
 import { ThemeDialogs } from '../themes/index.ts'
 import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
@@ -19,6 +23,7 @@ const ImportProjectDialog = lazy(async () => ({
 }))
 // The first is not loaded on demand: whoever types at once would lose the first letters.
 filePorts.join({ NewProjectDialog, ImportProjectDialog })
+joinDocumentExports()
 framePorts.join({
   OutputsPanel: lazy(async () => ({
     default: await (await import('../presenting/console/index.ts')).loadOutputsPanel(),
@@ -99,7 +104,10 @@ export function AppRoot() {
     <Gates>
       <EditorFrame />
       <ExportDialogs />
+      <ProPresenterDialogs />
       <ThemeDialogs />
+      <MediaDialogHost />
+      <ContentGridHost />
       <QuickCreateHost />
       <PlaylistDialogs />
     </Gates>

@@ -20,6 +20,8 @@ joinFolderPorts({
 })
 
 export { ThemeDialogs } from './ThemeDialogs.tsx'
+/** Asks for one name; its title and label can be given. */
+export const NameDialog = lazy(async () => ({ default: (await import('./ThemeNameDialog.tsx')).ThemeNameDialog }))
 /** Both load when they are first shown: put them inside a `Suspense`. */
 export const ThemeChip = lazy(async () => ({ default: (await import('./ThemeChip.tsx')).ThemeChip }))
 export const ThemeChooserDialog = lazy(async () => ({

@@ -13,6 +13,7 @@ it('moves to another workspace with everything saved, finds what is there, and s
   await app.key('Escape', 2)
 
   await app.key('Mod+,')
+  await app.press('Storage')
   await app.press('Change…')
   await answerPath(app, team, 'Open')
   await within(30, () => app.has(team))

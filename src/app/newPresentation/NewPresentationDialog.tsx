@@ -9,11 +9,15 @@ import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useState, type SubmitEvent } from 'react'
+import { lazy, Suspense, useState, type SubmitEvent } from 'react'
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { openNamedProject } from '../frame/files/workspaceProjects.ts'
+import type { CloudMedia } from './CloudMediaButton.tsx'
 import type { NewContentLocation } from './createPresentationFromMedia.ts'
+
+const CloudMediaButton = lazy(() => import('./CloudMediaButton.tsx'))
 
 type Place = 'library' | 'currentProject' | 'otherProject'
 interface Named {
@@ -73,24 +77,30 @@ interface Props {
   defaultName: string
   onClose: () => void
   /** Creates it, and says here how that went. */
-  onConfirm: (name: string, location: NewContentLocation) => void
+  onConfirm: (name: string, location: NewContentLocation, cloudMedia: PlaceableMedia[]) => void
+  /** More pictures and clips may be added from Dropbox or Google Drive. */
+  offersCloud?: boolean
   isCreating?: boolean
   error?: string | null
 }
 /** A name and a place for a presentation that is made from pictures and clips. Mount it anew for each. */
-export function NewPresentationDialog({ defaultName, onClose, onConfirm, isCreating = false, error }: Props) {
+export function NewPresentationDialog(props: Props) {
+  const { defaultName, onClose, onConfirm, offersCloud, isCreating = false, error } = props
+  const [cloud, setCloud] = useState<CloudMedia>({ medias: [], isDownloading: false })
   const [name, setName] = useState(defaultName)
   const [place, setPlace] = useState<Place>('library')
   const [otherId, setOtherId] = useState('')
   const [open] = useState(openNamedProject)
   const others = useOtherProjects(open)
   const other = others.find(({ id }) => id === otherId)
-  const isReady = name.trim() !== '' && !isCreating && (place !== 'otherProject' || other !== undefined)
+  const isReady =
+    name.trim() !== '' && !isCreating && !cloud.isDownloading && (place !== 'otherProject' || other !== undefined)
   const project = place === 'currentProject' ? open : place === 'otherProject' ? (other ?? null) : null
   const where = place === 'library' ? 'Library' : (project?.name ?? 'a project')
   const confirm = (event: SubmitEvent) => {
     event.preventDefault()
-    if (isReady) onConfirm(name.trim(), project ? { kind: 'project', projectId: project.id } : { kind: 'library' })
+    if (isReady)
+      onConfirm(name.trim(), project ? { kind: 'project', projectId: project.id } : { kind: 'library' }, cloud.medias)
   }
   return (
     <Dialog open onClose={() => !isCreating && onClose()} maxWidth="xs" fullWidth aria-labelledby="new-presentation">
@@ -118,6 +128,9 @@ export function NewPresentationDialog({ defaultName, onClose, onConfirm, isCreat
             {`Saved to ${where} › ${name.trim() || 'Untitled'}.hesk`}
           </Typography>
           {error && <Alert severity="error">{error}</Alert>}
+          <Suspense fallback={null}>
+            {offersCloud && <CloudMediaButton {...cloud} disabled={isCreating} onChange={setCloud} />}
+          </Suspense>
         </DialogContent>
         <DialogActions>
           <Button color="inherit" disabled={isCreating} onClick={onClose}>

@@ -27,7 +27,7 @@ interface Wanted {
   medias: readonly PlaceableMedia[]
   name: string
   /** Without it: the open project, else the library. */
-  saveLocation?: NewContentLocation
+  saveLocation?: NewContentLocation | { kind: 'open' }
 }
 
 const { getState } = useEditorStore
@@ -88,6 +88,7 @@ export async function createPresentationFromMedia(wanted: Wanted): Promise<MadeP
   if (!medias.length) return null
   const name = wanted.name.trim() || (medias.length === 1 && medias[0]!.name) || 'New Presentation'
   const size = getActiveCanvasSize(getState())
+  if (saveLocation?.kind === 'open') return createInOpenProject(name, medias, size)
   const target = await findTarget(saveLocation)
   if (!target) return openNamedProject() ? createInOpenProject(name, medias, size) : null
   if (!hasHost()) throw new Error('Could not save — this only works in the desktop app.')

@@ -6,6 +6,8 @@ export interface MissingPack {
 }
 
 let packs: readonly MissingPack[] = []
+const coming = new Set<string>()
+const keyOf = ({ packSlug, relPath }: LibraryAssetRef) => `${packSlug}/${relPath}`
 const listeners = new Set<() => void>()
 function set(next: readonly MissingPack[]): void {
   packs = next
@@ -25,7 +27,7 @@ export const missingPacks = {
     let next = packs
     for (const item of references) {
       // Media of another project, not of a pack.
-      if (!item.packSlug) continue
+      if (!item.packSlug || coming.has(keyOf(item))) continue
       const known = next.find(({ packSlug }) => packSlug === item.packSlug)
       if (known?.items.some(({ relPath }) => relPath === item.relPath)) continue
       const pack: MissingPack = { packSlug: item.packSlug, items: [...(known?.items ?? []), item] }
@@ -34,4 +36,10 @@ export const missingPacks = {
     if (next !== packs) set(next)
   },
 }
-joinAssetPorts({ reportMissingLibraryAssets: missingPacks.report })
+function markLibraryAssetComing(item: LibraryAssetRef, isComing: boolean): void {
+  if (!isComing) return void coming.delete(keyOf(item))
+  coming.add(keyOf(item))
+  const rest = packs.map((pack) => ({ ...pack, items: pack.items.filter((one) => keyOf(one) !== keyOf(item)) }))
+  set(rest.filter(({ items }) => items.length))
+}
+joinAssetPorts({ reportMissingLibraryAssets: missingPacks.report, markLibraryAssetComing })

@@ -45,7 +45,7 @@ const describe = ({ type, song, isSong }: LibraryFileEntry): Pick<PaletteResult,
     : { kind: 'presentation', subtitle: 'Presentation' }
 }
 
-function addToPlaylist(presentation: NamedPresentation, context: PaletteContext): PaletteAction[] {
+export function addToPlaylist(presentation: NamedPresentation, context: PaletteContext): PaletteAction[] {
   const { addToCurrentPlaylist: add, playlistFillTarget: target } = context
   const label = target ? `Add to ${target.label}` : 'Add to current playlist'
   return add ? [{ id: 'add-to-playlist', label, Icon: PlaylistAdd, run: () => add(presentation) }] : []

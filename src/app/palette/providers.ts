@@ -1,6 +1,7 @@
 import { commandsProvider } from './commandsProvider.ts'
 import { libraryProvider } from './libraryProvider.ts'
 import { mediaProvider } from './mediaProvider.ts'
+import { proPresenterProvider } from './proPresenterProvider.ts'
 import { scriptureProvider } from './scriptureProvider.ts'
 import type { PaletteProvider } from './types.ts'
 
@@ -8,6 +9,7 @@ import type { PaletteProvider } from './types.ts'
 export const paletteProviders: readonly PaletteProvider[] = [
   libraryProvider,
   mediaProvider,
+  proPresenterProvider,
   scriptureProvider,
   commandsProvider,
 ]

@@ -1,4 +1,7 @@
+import ExpandMore from '@mui/icons-material/ExpandMore'
 import Box from '@mui/material/Box'
+import Chip from '@mui/material/Chip'
+import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import type { ReactNode } from 'react'
 import { Card, Row } from './parts.tsx'
@@ -16,17 +19,37 @@ interface Props {
   name: string
   description: string
   status: ConnectionStatus
+  /** In place of the status's own words. */
+  statusLabel?: string | null
+  badge?: string
+  /** What opens under the card's first row. */
+  body?: { content: ReactNode; isOpen: boolean; onToggle: () => void }
   /** Who is signed in there. */
   meta?: ReactNode
   /** Controls at the right. */
   children: ReactNode
 }
 /** One service outside this computer. */
-export const ConnectionCard = ({ icon, name, description, status, meta, children }: Props) => (
+export const ConnectionCard = ({
+  icon,
+  name,
+  description,
+  status,
+  statusLabel,
+  badge,
+  body,
+  meta,
+  children,
+}: Props) => (
   <Card>
     <Row
       icon={<Box sx={{ display: 'flex', ...(status === 'connected' && { color: 'success.main' }) }}>{icon}</Box>}
-      title={name}
+      title={
+        <>
+          {name}
+          {badge && <Chip size="small" label={badge} sx={{ ml: 1, height: 18, fontSize: 11 }} />}
+        </>
+      }
       text={
         <>
           {description}
@@ -35,9 +58,15 @@ export const ConnectionCard = ({ icon, name, description, status, meta, children
       }
     >
       <Typography variant="body2" role="status" sx={{ color: looks[status].color }}>
-        {looks[status].label}
+        {statusLabel || looks[status].label}
       </Typography>
       {children}
+      {body && (
+        <IconButton size="small" aria-label={`${name} settings`} aria-expanded={body.isOpen} onClick={body.onToggle}>
+          <ExpandMore fontSize="small" sx={{ rotate: body.isOpen ? '180deg' : '0deg' }} />
+        </IconButton>
+      )}
     </Row>
+    {body?.isOpen && <Box sx={{ mt: 1.5, pt: 1.5, borderTop: 1, borderColor: 'divider' }}>{body.content}</Box>}
   </Card>
 )

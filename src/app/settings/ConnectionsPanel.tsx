@@ -13,6 +13,7 @@ import { connectDropbox } from '../../services/projectFolder/storage/dropbox/con
 import { clearDropboxAuth, readDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { ConnectionCard } from './ConnectionCard.tsx'
 import { offeredAccounts, type CloudAccountId } from './cloudAccounts.ts'
+import { FreeShowCard, ProPresenterCard } from './PresentationSystemCards.tsx'
 
 interface CloudAccount {
   name: string
@@ -112,4 +113,12 @@ function AccountCard({ service }: { service: CloudAccount }) {
   )
 }
 
-export const ConnectionsPanel = () => offeredAccounts().map((id) => <AccountCard key={id} service={accounts[id]} />)
+export const ConnectionsPanel = () => (
+  <>
+    <ProPresenterCard />
+    <FreeShowCard />
+    {offeredAccounts().map((id) => (
+      <AccountCard key={id} service={accounts[id]} />
+    ))}
+  </>
+)

@@ -25,7 +25,7 @@ export const Card = ({ children }: { children: ReactNode }) => (
 
 interface RowProps {
   icon?: ReactNode
-  title: string
+  title: ReactNode
   titleId?: string
   text?: ReactNode
   /** What can be done, at the right. */

@@ -13,7 +13,6 @@ import { lazy, type ComponentType } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { hasOrgAccounts } from '../../services/account/orgBackend.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
-import { offeredAccounts } from './cloudAccounts.ts'
 import { hasLocalServer } from './localServers.ts'
 
 type Panel = ComponentType<{ onClose: () => void }>
@@ -37,7 +36,6 @@ export const settingsSections: readonly SettingsSection[] = [
     Icon: CloudOutlined,
     Panel: from(async () => (await import('./ConnectionsPanel.tsx')).ConnectionsPanel),
     group: 'app',
-    isThere: () => offeredAccounts().length > 0,
   },
   {
     id: 'organization',

@@ -96,3 +96,9 @@ export function toSongLineSlides<Slide extends Pick<StoreSlide, 'id' | 'name' | 
     return { ...slide, layers: withSongLines(slide.layers, section), variants: Object.fromEntries(variants) }
   })
 }
+
+/** After its words were typed over: a song layer whose lines say the same again. Other layers stay. */
+export const withCurrentSongLines = (layer: Layer): Layer =>
+  storedSongLines(layer.text) && typeof layer.text!.content === 'string'
+    ? { ...layer, text: { ...layer.text!, songLines: songLinesOfLayer(layer) } }
+    : layer

@@ -4,7 +4,11 @@ import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { MEDIA_DRAG_TYPE, type PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
+import {
+  MEDIA_DRAG_TYPE,
+  SLIDE_REF_DRAG_TYPE,
+  type PlaceableMedia,
+} from '../../services/projectFolder/assets/placeableMedia.ts'
 import {
   mediaKindOfFile,
   readDroppedMedia,
@@ -13,6 +17,7 @@ import {
 } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { toDesign } from './stage.ts'
+import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 
 const { getState } = useEditorStore
 /** Several files dropped at once must not hide each other. */
@@ -71,9 +76,22 @@ export function isTakenDrop(dropped: Dropped): boolean {
   return !tooLarge
 }
 
+async function copyDroppedSlide(text: string): Promise<void> {
+  const { activeSlideId } = getState()
+  try {
+    const { copySlideRefOntoSlide } = await import('../../hooks/themes/copySlideRef.ts')
+    if (activeSlideId) await copySlideRefOntoSlide(JSON.parse(text) as TemplateRef, activeSlideId)
+  } catch (error) {
+    console.error('[CanvasArea] slide-ref copy failed', error)
+    toastService.error("Couldn't copy that slide's content in.")
+  }
+}
+
 /** Brings dropped pictures and clips into the project and onto the slide. With Alt, one becomes its background. */
 export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   // What the drop was about is gone after the first wait.
+  const slideRef = event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE)
+  if (slideRef) return copyDroppedSlide(slideRef)
   const dropped = takeDropped(event.dataTransfer)
   const at = pointOnSlide(event)
   const { activeSlideId, activeFileId, files, slides, selectedLayerIds } = getState()
@@ -95,6 +113,7 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   else await placeAt(activeSlideId!, medias, at, assets)
 }
 
+const isTakenDrag = (event: DragEvent) => isMediaDrag(event) || event.dataTransfer.types.includes(SLIDE_REF_DRAG_TYPE)
 export const isMediaDrag = ({ dataTransfer }: Pick<DragEvent, 'dataTransfer'>) =>
   ['Files', MEDIA_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
 
@@ -104,7 +123,7 @@ export function useMediaDrop() {
   // Each element inside is entered before the one around it is left.
   const entered = useRef(0)
   const enter = (by: 1 | -1) => (event: DragEvent) => {
-    if (!isMediaDrag(event)) return
+    if (!isTakenDrag(event)) return
     entered.current = Math.max(0, entered.current + by)
     setIsOver(entered.current > 0)
   }
@@ -114,12 +133,12 @@ export function useMediaDrop() {
       onDragEnter: enter(1),
       onDragLeave: enter(-1),
       onDragOver(event: DragEvent) {
-        if (!isMediaDrag(event)) return
+        if (!isTakenDrag(event)) return
         event.preventDefault()
         event.dataTransfer.dropEffect = 'copy'
       },
       onDrop(event: DragEvent) {
-        if (!isMediaDrag(event)) return
+        if (!isTakenDrag(event)) return
         event.preventDefault()
         entered.current = 0
         setIsOver(false)

@@ -11,6 +11,7 @@ import { sectionsFor, type PropertySection } from './section.ts'
 import { SectionFrame } from './SectionFrame.tsx'
 import { SlideBackgroundSection } from './SlideBackgroundSection.tsx'
 import { TextLook } from './TextLook.tsx'
+import { TranslationSection } from './TranslationSection.tsx'
 
 const { getState } = useEditorStore
 const pushHistory = () => getState().pushHistory()
@@ -72,7 +73,13 @@ export function PropertiesPanel() {
   )
   const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
   if (!hasSlide) return null
-  if (!chosen.length) return <SlideBackgroundSection />
+  if (!chosen.length)
+    return (
+      <>
+        <SlideBackgroundSection />
+        <TranslationSection />
+      </>
+    )
   const [layer] = chosen as [Layer]
   return (
     <>

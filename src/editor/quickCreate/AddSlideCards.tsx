@@ -15,7 +15,7 @@ import {
 import { pourEmptyRole } from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
-import { useLatestAnswer } from './useLatestAnswer.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 import { useSlidePicture } from './usePreviews.ts'
 
 interface Props {

@@ -35,13 +35,19 @@ export interface QuickCreateDialogProps {
   onSkip?: (submission: QuickCreateSubmission) => Promise<unknown>
 }
 
-function Details({ form }: { form: QuickCreateForm }) {
+function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
   const kind = sourceKindOf(form.submission.role)
   if (kind === 'song') return <SongSource form={form} />
   if (kind === 'passage') return <PassageSource form={form} />
   if (kind === 'reading') return <CallAndResponseEditor form={form} />
   return form.fields.map((field, index) => (
-    <QuickCreateFieldRow key={field.key} field={field} form={form} autoFocus={index === 0} />
+    <QuickCreateFieldRow
+      key={field.key}
+      field={field}
+      form={form}
+      isForOpenFile={isForOpenFile}
+      autoFocus={index === 0}
+    />
   ))
 }
 
@@ -149,7 +155,7 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
           aria-label="Details"
           sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}
         >
-          <Details form={form} />
+          <Details form={form} isForOpenFile={props.formatIds !== undefined} />
         </Box>
         <Box sx={{ ...column, gap: 1 }}>
           <QuickCreatePreview key={role} submission={submission} />

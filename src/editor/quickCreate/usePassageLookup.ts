@@ -6,7 +6,7 @@ import {
   lookupScripturePassage,
   rememberTranslation,
 } from '../../services/scripture/scriptureService.ts'
-import { useLatestAnswer } from './useLatestAnswer.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 
 export interface PassageLookup {
   /** Of the reference as it stands now. */

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { hasContent, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
 import { pourEmptyRole, pourSubmission, type SubmissionSlides } from '../../hooks/quickCreate/submissionSlides.ts'
 import { renderPreviewWithTimeout } from '../../previews/contentPreviews.ts'
-import { useLatestAnswer } from './useLatestAnswer.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 
 /** The submission's slides in one format; its template's own words until something is entered. */
 export function usePouredSlides(

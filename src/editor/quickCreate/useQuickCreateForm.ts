@@ -4,7 +4,7 @@ import type { ChosenMedia, QuickCreateSubmission, SourceOptions } from '../../co
 import { pourEmptyRole } from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { wantsVerseNumbers } from '../../services/scripture/scriptureService.ts'
-import { useLatestAnswer } from './useLatestAnswer.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 
 /** What was entered for one type. */
 interface Entered {

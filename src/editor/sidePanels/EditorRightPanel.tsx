@@ -1,30 +1,33 @@
 import Box from '@mui/material/Box'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
-import { useState } from 'react'
+import { Suspense, useEffect } from 'react'
 import { ErrorBoundary } from '../../app/index.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { MediaLibrary } from '../../media/index.ts'
 import { CanvasZoomControls } from '../canvas/CanvasZoomControls.tsx'
 import { LayersPanel } from '../layers/LayersPanel.tsx'
 import { PropertiesPanel } from '../properties/PropertiesPanel.tsx'
 import { panelInsetPx } from '../slides/SlidesPanelShell.tsx'
+import { useRightTab, type RightTab } from './rightTab.ts'
 import { useResizablePanelWidth, type PanelWidth } from './useResizablePanelWidth.ts'
 
 const tabs = [
   { label: 'Properties', name: 'PropertiesPanel', Content: PropertiesPanel },
   { label: 'Layers', name: 'LayersPanel', Content: LayersPanel },
+  { label: 'Media', name: 'MediaLibrary', Content: MediaLibrary },
 ] as const
 
 /** The Properties tab comes to the front when another part of the editor asks for it. */
 function useTab() {
-  const request = useEditorStore((state) => state._propertiesPanelFocusRequest)
-  const [seen, setSeen] = useState(request)
-  const [tab, setTab] = useState(0)
-  if (request !== seen) {
-    setSeen(request)
-    if (request) setTab(0)
-  }
-  return [tab, setTab] as const
+  useEffect(
+    () =>
+      useEditorStore.subscribe(({ _propertiesPanelFocusRequest: request }, before) => {
+        if (request && request !== before._propertiesPanelFocusRequest) useRightTab.setState({ tab: 'Properties' })
+      }),
+    [],
+  )
+  return useRightTab(({ tab }) => tabs.find(({ label }) => label === tab)!)
 }
 
 const surface = {
@@ -67,13 +70,12 @@ interface ContentProps {
   panelWidth?: number
 }
 function Content({ isOpen, tabHeightPx, panelWidth }: ContentProps) {
-  const [tab, setTab] = useTab()
-  const { label, name, Content: Shown } = tabs[tab]!
+  const { label, name, Content: Shown } = useTab()
   return (
     <>
       <Tabs
-        value={tab}
-        onChange={(_event, next: number) => setTab(next)}
+        value={label}
+        onChange={(_event, tab: RightTab) => useRightTab.setState({ tab })}
         variant="fullWidth"
         aria-label="Side panel"
         sx={{ flexShrink: 0, minHeight: tabHeightPx, borderBottom: '1px solid var(--border-default)' }}
@@ -82,7 +84,8 @@ function Content({ isOpen, tabHeightPx, panelWidth }: ContentProps) {
           <Tab
             key={one.label}
             label={one.label}
-            sx={{ minHeight: tabHeightPx, py: 0, fontSize: '0.875rem', textTransform: 'none' }}
+            value={one.label}
+            sx={{ minHeight: tabHeightPx, minWidth: 0, px: 0.5, py: 0, fontSize: '0.875rem', textTransform: 'none' }}
           />
         ))}
       </Tabs>
@@ -90,7 +93,9 @@ function Content({ isOpen, tabHeightPx, panelWidth }: ContentProps) {
         <>
           <Box role="tabpanel" aria-label={label} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
             <ErrorBoundary key={name} componentName={name}>
-              <Shown />
+              <Suspense fallback={null}>
+                <Shown />
+              </Suspense>
             </ErrorBoundary>
           </Box>
           <CanvasZoomControls variant="footer" {...(panelWidth !== undefined && { panelWidth })} />

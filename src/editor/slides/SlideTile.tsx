@@ -8,7 +8,7 @@ import { useSlideGroup } from '../../services/projectFolder/library/useSlideGrou
 import { givenSlideName } from '../../services/projectFolder/model/slides.ts'
 import { SlideBuildDots } from './SlideBuildDots.tsx'
 import { SlideName } from './SlideName.tsx'
-import { formatLength } from './videoLengths.ts'
+import { formatLength } from '../../services/app/amountTexts.ts'
 
 export interface TileSlide {
   id: string

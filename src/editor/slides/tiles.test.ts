@@ -7,7 +7,8 @@ import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { findLeadVideoFill } from '../../layers/leadVideo.ts'
 import { zoneAt } from './useMediaDropOnSlides.ts'
-import { formatLength, playedSeconds, probeVideoDuration } from './videoLengths.ts'
+import { formatLength } from '../../services/app/amountTexts.ts'
+import { playedSeconds, probeVideoDuration } from './videoLengths.ts'
 
 const clip = (id: string, video: Partial<VideoFill>, fields: Partial<Layer> = {}) =>
   box(id, { shape: { type: 'rect', fills: [createFill('video', { video: { src: id, ...video } })] }, ...fields })

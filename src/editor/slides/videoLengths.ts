@@ -32,11 +32,3 @@ export function playedSeconds(
   const end = clip.endTime && clip.endTime > start ? Math.min(clip.endTime, duration) : duration
   return (end - start) / (clip.playbackRate && clip.playbackRate > 0 ? clip.playbackRate : 1)
 }
-
-/** As clocks show it: "0:07", "12:30", "1:02:05". */
-export function formatLength(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds))
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60]
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${hours ? `${hours}:${two(minutes)}` : minutes}:${two(whole % 60)}`
-}

@@ -197,11 +197,29 @@ function insertSlidesWithMedia(get: EditorGet, before: string | undefined, media
   )
 }
 
+/** A pack's medium stands there as its preview until the real one has come. */
+function fetchIfPending(slideId: string, media: PlaceableMedia | { kind: 'gradient' }): void {
+  if ('remotePending' in media && media.remotePending)
+    void import('../media/remoteClipHydration.ts').then(({ hydrateRemoteClip }) => hydrateRemoteClip(media, slideId))
+}
+
 export const createMediaSlice: SliceCreator<MediaActions> = (set, get) => ({
-  setSlideBackground: (slideId, media) => setSlideBackground(set, get, slideId, media),
-  addForegroundMediaLayer: (slideId, media) => addForegroundMedia(get, slideId, media),
-  placeMediaLayers: (slideId, placements) => placeMediaLayers(set, get, slideId, placements),
-  swapSlidePicture: (slideId, media) => swapSlidePicture(get, slideId, media),
+  setSlideBackground(slideId, media) {
+    setSlideBackground(set, get, slideId, media)
+    fetchIfPending(slideId, media)
+  },
+  addForegroundMediaLayer(slideId, media) {
+    addForegroundMedia(get, slideId, media)
+    fetchIfPending(slideId, media)
+  },
+  placeMediaLayers(slideId, placements) {
+    placeMediaLayers(set, get, slideId, placements)
+    for (const { media } of placements) fetchIfPending(slideId, media)
+  },
+  swapSlidePicture(slideId, media) {
+    swapSlidePicture(get, slideId, media)
+    fetchIfPending(slideId, media)
+  },
   upgradeSlideMediaSrc: (slideId, fromSrc, toSrc) => {
     const change = (layers: Layer[]) => replaceMediaSources(layers, [{ fromSrc, toSrc }])
     if (slideId === get().activeSlideId) upgradeOpenSlide(set, get, change)
@@ -211,5 +229,9 @@ export const createMediaSlice: SliceCreator<MediaActions> = (set, get) => ({
     upgradeEverywhere(set, get, (layers) => replaceMediaSources(layers, replacements)),
   applyMaskTextureUpgrades: (upgrades) =>
     upgradeEverywhere(set, get, (layers) => replaceMaskTextureSources(layers, upgrades).layers),
-  insertSlidesWithMedia: (place, media) => insertSlidesWithMedia(get, place?.insertBeforeSlideId, media),
+  insertSlidesWithMedia(place, media) {
+    const slideIds = insertSlidesWithMedia(get, place?.insertBeforeSlideId, media)
+    slideIds.forEach((slideId, index) => fetchIfPending(slideId, media[index]!))
+    return slideIds
+  },
 })

@@ -6,7 +6,7 @@ import {
   saveFreeShowSettings,
   savePPConnectionSettings,
 } from '../../services/presentationSystems/connectionSettings.ts'
-import type { BackendType, Named } from '../../services/presentationSystems/records.ts'
+import type { Address, BackendType, Named } from '../../services/presentationSystems/records.ts'
 import type { ThemeGroup } from '../../services/proPresenter/network/themes.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
@@ -102,6 +102,9 @@ type NetworkActions = ProPresenterConnection & ProPresenterLibraryActions & Free
 /** The connections to ProPresenter and FreeShow, and the screens that look into ProPresenter. */
 export interface PresentationSystemsSlice
   extends ReturnType<typeof initialFields>, NetworkActions, SettingActions, ScreenActions {}
+
+export const connectedProPresenter = ({ ppStatus, ppHost, ppPort }: PresentationSystemsSlice): Address | null =>
+  ppStatus === 'connected' ? { host: ppHost, port: ppPort } : null
 
 function networkActions(set: EditorSet, get: EditorGet): NetworkActions {
   let loading: Promise<NetworkActions> | undefined

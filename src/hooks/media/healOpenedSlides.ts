@@ -4,6 +4,7 @@ import { visitMediaSpots } from '../../services/projectFolder/model/mediaSpots.t
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { healProxyVideoFillsInSlides } from '../../services/transcode/proxyVideoHeal.ts'
 import { resumeRenditions } from '../../services/transcode/videoRenditions.ts'
 import { writeSlides } from '../editorStore/slideWrites.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -37,6 +38,10 @@ export async function healOpenedSlides(slides: StoreSlide[]): Promise<void> {
     async embeddedMaskHeal() {
       const upgrades = await healEmbeddedMaskTextures(slides, project.assetService)
       if (upgrades.length && isStillOpen()) getState().applyMaskTextureUpgrades(upgrades)
+    },
+    async proxyVideoHeal() {
+      const upgrades = await healProxyVideoFillsInSlides(slides)
+      if (upgrades.length && isStillOpen()) getState().applyMediaSrcUpgrades(upgrades)
     },
     async transcode() {
       if (globalThis.desktopAPI?.ffmpeg) await resumeRenditions(project.assetService, clipHashesOf(slides))

@@ -7,6 +7,7 @@ import type { PlaceableMedia } from '../../services/projectFolder/assets/placeab
 import { resolveMediaForPlacement, type MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { changedFields } from '../editorStore/write.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { hydrateRemoteClip } from './remoteClipHydration.ts'
 
 /** "auto": into the selected layer where that shows media, else as a new layer. */
 export type PlacementMode = 'auto' | 'layer' | 'background' | 'replace'
@@ -38,6 +39,7 @@ async function place(slideId: string, media: PlaceableMedia, mode: PlacementMode
   const isReplacing = mode === 'replace' || (mode === 'auto' && selected.length === 1 && showsMedia(selected[0]!))
   if (isReplacing && selected.some((layer) => takes(layer, media))) {
     applyMediaToSelectedLayers(media)
+    void hydrateRemoteClip(media, slideId)
     return 'apply'
   }
   if (mode === 'background') getState().setSlideBackground(slideId, media)

@@ -26,7 +26,7 @@ import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates } from '../themes/applyTheme.ts'
 import { ensurePourFontsReady } from '../../services/content/textEngine.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { programDefaultSlides, styleSongSlides } from './songTheme.ts'
+import { inProgramLook, styleSongSlides } from './songTheme.ts'
 
 export interface SongFileRequest extends SongFacts {
   title: string
@@ -56,7 +56,7 @@ async function applySongTheme(slides: StoreSlide[], themeId: string, target: str
   if (!theme || !templates.length) {
     const problem = theme ? 'has no templates' : 'not in library index'
     console.warn(`[${tag}] theme project ${problem} — using the program default theme`)
-    return styleSongSlides(slides, programDefaultSlides(), null)
+    return inProgramLook(slides)
   }
   const lent = stampThemeSwatchLiterals(templates, await loadThemeSwatches(theme.projectPath))
   await ensurePourFontsReady(lent)

@@ -3,6 +3,7 @@ import { playOrderOf, rebindArrangements } from '../../content/songs/rebindArran
 import { buildSongBlock, sequenceOf, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
 import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
@@ -15,8 +16,9 @@ import { slidesOfFile } from '../saving/fileContent.ts'
 import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
+import { currentProjectPath } from '../themes/currentProject.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { programDefaultSlides, styleSongSlides } from './songTheme.ts'
+import { inProgramLook, styleSongSlides } from './songTheme.ts'
 
 export interface SongBuildRequest extends SongFacts {
   /** The presentation whose slides are replaced. */
@@ -46,7 +48,7 @@ async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legac
   })
   const theme = get().getThemeById(themeId === undefined ? (fileOf(fileId)?.themeId ?? get().activeThemeId) : themeId)
   if (legacyLayout) return slides
-  if (!theme?.projectPath) return styleSongSlides(slides, programDefaultSlides(), null)
+  if (!theme?.projectPath) return inProgramLook(slides)
   try {
     return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
   } catch (error) {
@@ -140,5 +142,11 @@ export async function addSongFile(
   get().setEditorMode(targetMode ?? 'design')
   await filesPlaced()
   await get().flushAutoSaveNow()
+  const folder = currentProjectPath(get())
+  // Searches find it at once, not when the folder is next looked at.
+  if (folder)
+    void getLibraryService()
+      .indexProjectFolder(folder)
+      .catch(() => {})
   return fileId
 }

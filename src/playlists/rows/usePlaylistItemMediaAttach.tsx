@@ -55,10 +55,10 @@ async function attach(item: PlaylistItem, ref: HeskRef, name: string, { applyIte
 }
 
 function NamingPrompt({ naming, setNaming, ...options }: Options & { naming: Naming; setNaming: SetNaming }) {
-  const confirm = async (name: string, saveLocation: NewContentLocation) => {
+  const confirm = async (name: string, saveLocation: NewContentLocation, cloudMedia: PlaceableMedia[]) => {
     setNaming({ ...naming, isCreating: true, error: undefined })
     try {
-      const made = await createPresentationFromMedia({ medias: naming.medias, name, saveLocation })
+      const made = await createPresentationFromMedia({ medias: [...naming.medias, ...cloudMedia], name, saveLocation })
       if (!made) throw new Error(failed)
       setNaming(null)
       await attach(naming.item, { source: 'hesk', ...made }, name, options)
@@ -72,7 +72,8 @@ function NamingPrompt({ naming, setNaming, ...options }: Options & { naming: Nam
       isCreating={naming.isCreating}
       error={naming.error}
       onClose={() => setNaming(null)}
-      onConfirm={(name, location) => void confirm(name, location)}
+      offersCloud
+      onConfirm={(...answer) => void confirm(...answer)}
     />
   )
 }

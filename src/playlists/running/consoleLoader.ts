@@ -7,7 +7,7 @@ import { isPendingRef } from '../../services/playlists/items.ts'
 import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
 import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
 import type { PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
-import { loadPlaylistItemPresentation, unloadPresentation } from './loadPresentation.ts'
+import { loadPlaylistItemPresentation, loadProPresenterRunsheetItem, unloadPresentation } from './loadPresentation.ts'
 
 const { getState } = useEditorStore
 
@@ -38,7 +38,7 @@ let work: Promise<void> = Promise.resolve()
 
 async function loadDeck(item: PresentationItem): Promise<boolean> {
   const { ref, transpose, pcoOrigin } = item
-  if (ref.source === 'pp') return false
+  if (ref.source === 'pp') return loadProPresenterRunsheetItem(ref, item.titleCache)
   const { projectId, fileId, arrangement } = ref
   return loadPlaylistItemPresentation({
     projectId,

@@ -5,6 +5,7 @@ import {
   consolePorts,
   ovcMarkPresentationLive,
   resumeSlideOnAir,
+  schedulePrefetchAdjacentStills,
   startWorkspace,
 } from '../../presenting/console/index.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
@@ -51,6 +52,7 @@ function onChange(state: EditorState, before: EditorState): void {
   if (isOtherActive) onActiveItem(state)
   if (isOtherList) dropLostRows(state)
   if (isOtherActive || isOtherList || state.ovcSelectedItemId !== before.ovcSelectedItemId) syncConsoleDeck()
+  if (state.ovcActivePresentationFileId !== before.ovcActivePresentationFileId) schedulePrefetchAdjacentStills()
 }
 
 /** Outputs outlive the editor's page: after a crash the service goes on at the row that is on air. */

@@ -8,6 +8,7 @@ import {
   type FilePointer,
 } from '../../services/playlists/libraryFiles.ts'
 import { claimPresentationLoad, isPresentationLoadCurrent } from '../../services/playlists/loadClaims.ts'
+import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
@@ -69,6 +70,18 @@ export async function loadPlaylistItemPresentation(request: LoadRequest): Promis
     console.error('[playlistLoader] Failed to load presentation slides:', error)
     return !isPresentationLoadCurrent(claim)
   }
+}
+
+/** A presentation of a ProPresenter library on this computer, in the row's arrangement or the one selected there. */
+export async function loadProPresenterRunsheetItem(ref: ProPresenterRef, title?: string): Promise<boolean> {
+  const claim = claimPresentationLoad()
+  const { decodeProPresenterPresentation } = await import('../../interchange/proPresenter/index.ts')
+  const decoded = await decodeProPresenterPresentation(ref, title)
+  if (!isPresentationLoadCurrent(claim)) return true
+  if (!decoded) return false
+  const { file, arrangement } = decoded
+  await ovcLoadActivePresentation(file, { fileId: file.id, arrangement }, { isPrepared: true })
+  return true
 }
 
 export async function unloadPresentation(): Promise<void> {

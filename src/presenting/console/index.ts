@@ -17,6 +17,7 @@ export { ovcClearOverlays, ovcShowOverlayFor, ovcToggleOverlay } from './air/ove
 export { consoleParts, outputKindSettings } from './screens/parts.ts'
 export { consolePorts } from './ports.ts'
 export { startOutputs } from './outputs/outputReports.ts'
+export { schedulePrefetchAdjacentStills } from './deck/prefetch.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
 export { buildRenderStateFromVariant, describeFormatFallback } from './air/renderStates.ts'
 export { resumeSlideOnAir } from './air/resumeSlideOnAir.ts'

@@ -7,3 +7,11 @@ export function formatSize(bytes: number | null): string {
   const [value, unit] = bytes < 1e6 ? [bytes / 1e3, 'KB'] : bytes < 1e9 ? [bytes / 1e6, 'MB'] : [bytes / 1e9, 'GB']
   return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`
 }
+
+/** As clocks show it: "0:07", "12:30", "1:02:05". */
+export function formatLength(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60]
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${hours ? `${hours}:${two(minutes)}` : minutes}:${two(whole % 60)}`
+}

@@ -109,3 +109,9 @@ export const googleDriveProvider: CloudStorageProvider = {
     }
   },
 }
+
+export async function downloadDriveFile(fileId: string): Promise<Uint8Array<ArrayBuffer>> {
+  const answer = await request(`/${encodeURIComponent(fileId)}?alt=media`)
+  if (!answer.ok) throw new Error(`Google Drive download failed: ${answer.status}`)
+  return new Uint8Array(await answer.arrayBuffer())
+}

@@ -118,6 +118,15 @@ async function uuidOfFile(path: string, stamp: string): Promise<string | undefin
   return uuid
 }
 
+export async function readProPresenterUuid(path: string): Promise<string | undefined> {
+  try {
+    const { mtime, size } = (await globalThis.desktopAPI!.fs.stat(path))!
+    return await uuidOfFile(path, `${mtime}:${size}`)
+  } catch {
+    return undefined
+  }
+}
+
 export async function findProPresenterFileByUuid(uuid: string): Promise<FoundProPresenterFile | null> {
   for (const { stamp, ...file } of await listLibraryFiles()) {
     const found = await uuidOfFile(file.path, stamp).catch(() => undefined)

@@ -12,13 +12,12 @@ import {
 import { syncProjectToDirectory } from '../../../services/projectFolder/storage/privateStorage.ts'
 import { filePorts } from './filePorts.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { laterState } from './laterState.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 
 export const noProject = 'No project open. Create or open a project first.'
 
 async function saveToProPresenter(get: EditorGet): Promise<boolean> {
-  const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = laterState(get)
+  const { ppImportedUUID: uuid, ppImportedPath: path, ppImportedName: name, ...state } = get()
   const { saveToProPresenter } = filePorts()
   // Another file is on the canvas: its Save has nothing to do with ProPresenter.
   if (!saveToProPresenter || !uuid || !path || state.ppImportedFileId !== state.activeFileId) return false

@@ -16,6 +16,8 @@ export interface ImportedSlide {
   backgroundColor?: string | null
   /** A picture behind everything. */
   backgroundUrl?: string | null
+  notes?: string
+  groupId?: string
 }
 export interface MadeSlides {
   slides: StoreSlide[]
@@ -29,7 +31,8 @@ interface Source extends ImportedSlide {
 function makeSlides(sources: readonly Source[]): MadeSlides {
   const createdAt = Date.now()
   const formats = new Map<string, CanvasFormat>()
-  const slides = sources.map(({ id, name, canvasSize, layers, backgroundColor, backgroundUrl }, order): StoreSlide => {
+  const slides = sources.map((source, order): StoreSlide => {
+    const { id, name, canvasSize, layers, backgroundColor, backgroundUrl, notes, groupId } = source
     const format = canvasFormatForSize(canvasSize)
     if (!formats.has(format.id)) formats.set(format.id, format)
     const variant = createMainVariant('en', format.id, layers, canvasSize)
@@ -38,6 +41,8 @@ function makeSlides(sources: readonly Source[]): MadeSlides {
       name: name || `Slide ${order + 1}`,
       order,
       createdAt,
+      ...(notes && { notes }),
+      ...(groupId && { groupId }),
       layers: variant.layers,
       primaryFormatId: format.id,
       primaryLanguage: 'en',

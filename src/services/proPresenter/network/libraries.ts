@@ -1,4 +1,4 @@
-import type { Named } from '../../presentationSystems/records.ts'
+import type { Address, Named } from '../../presentationSystems/records.ts'
 import {
   askProPresenter,
   getProPresenterPresentationPath,
@@ -44,6 +44,9 @@ export async function listProPresenterLibraryPresentations(host: string, port: n
   }
   return all
 }
+
+export const triggerLibraryPresentation = (address: Address, libraryId: string, uuid: string): Promise<unknown> =>
+  askProPresenter(address, path`/v1/library/${libraryId}/${uuid}/trigger`)
 
 export function commonLibraryFolder(presentations: readonly { path?: string | null }[]): string | null {
   const folders = presentations.flatMap((one) => (one.path ? [one.path.split(/[\\/]/).slice(0, -1)] : []))

@@ -22,6 +22,8 @@ export interface AssetPorts {
   /** The folder of a project of the workspace, by its manifest id. */
   projectFolder(projectId: string): Promise<string | null> | string | null
   reportMissingLibraryAssets(references: LibraryAssetRef[]): void
+  /** What is being downloaded, or has been, is not missing. */
+  markLibraryAssetComing(reference: LibraryAssetRef, isComing: boolean): void
 }
 
 export const assetPorts: AssetPorts = {
@@ -36,6 +38,7 @@ export const assetPorts: AssetPorts = {
   resolveValueRef: () => null,
   projectFolder: () => null,
   reportMissingLibraryAssets() {},
+  markLibraryAssetComing() {},
 }
 export function joinAssetPorts(parts: Partial<AssetPorts>): void {
   Object.assign(assetPorts, parts)

@@ -1,4 +1,5 @@
 import { hasHost } from '../../app/hasHost.ts'
+import { desktopVideoStillExtractor, extractPosterStill } from '../../transcode/videoPosterStills.ts'
 import { ProjectPaths } from '../project/projectLayout.ts'
 import { toDataUrl } from '../storage/dataUrl.ts'
 import { hasParentSegment, type StorageBackend } from '../storage/storageBackend.ts'
@@ -139,7 +140,7 @@ export abstract class AssetUrls {
       if (entry.mimeType === 'image/svg+xml') return null
       if (entry.mimeType.startsWith('video/')) {
         const url = await this.getAssetUrl(hash)
-        return url && grabVideoThumbnail(url, size)
+        return url && ((await grabVideoThumbnail(url, size)) ?? thumbnailByHost(url, size))
       }
       const blob = await this.getAssetBlob(hash)
       return blob && makeThumbnail(blob, size)
@@ -196,6 +197,14 @@ export abstract class AssetUrls {
     this.thumbnails.forget(() => true)
     this.proxies.forget(() => true)
   }
+}
+
+/** For a clip that no page can play. */
+async function thumbnailByHost(url: string, size: number): Promise<Blob | null> {
+  const extractStill = desktopVideoStillExtractor()
+  const still = extractStill && (await extractPosterStill({}, { resolveSrc: () => url, extractStill }))
+  const picture = still && (await fetchBlob(still))
+  return picture ? makeThumbnail(picture, size) : null
 }
 
 async function fetchBlob(url: string): Promise<Blob | null> {

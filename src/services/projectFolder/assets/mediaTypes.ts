@@ -48,3 +48,7 @@ const converted: Record<string, string> = {
 }
 /** The format of a picture that no browser shows, so that it is converted before it is stored. */
 export const formatToConvert = (name: string): string | undefined => converted[getExtensionFromFilename(name)]
+
+export const mediaKindOfType = (mimeType: string): 'image' | 'video' | null =>
+  (['image', 'video'] as const).find((kind) => mimeType.startsWith(`${kind}/`)) ?? null
+export const mediaKindOfName = (name: string) => mediaKindOfType(getMimeTypeFromFilename(name))

@@ -17,3 +17,5 @@ export interface PlaceableMedia {
 
 /** Under this type the editor's own lists put an item into drag data. */
 export const MEDIA_DRAG_TYPE = 'application/x-hesk-media'
+/** The same for a whole slide of another project. */
+export const SLIDE_REF_DRAG_TYPE = 'application/x-hesk-slide-ref'

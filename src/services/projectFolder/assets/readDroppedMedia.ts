@@ -1,4 +1,5 @@
 import { toastService } from '../../app/toastService.ts'
+import { packFileAddress } from '../../packs/packAddresses.ts'
 import { startVideoRenditions } from '../../transcode/startVideoRenditions.ts'
 import { toDataUrl } from '../storage/dataUrl.ts'
 import type { AssetService } from './AssetService.ts'
@@ -6,11 +7,13 @@ import { assetPorts } from './assetPorts.ts'
 import { isHostMediaUrl, pathOfHostMediaUrl } from './assetSources.ts'
 import { convertUnsupportedImage, imageConversionErrorMessage } from './convertImage.ts'
 import { resolveLibraryAssetRef } from './libraryAssets.ts'
-import { formatToConvert, getMimeTypeFromFilename } from './mediaTypes.ts'
+import { formatToConvert, getMimeTypeFromFilename, mediaKindOfType } from './mediaTypes.ts'
 import { MEDIA_DRAG_TYPE, type PlaceableMedia } from './placeableMedia.ts'
 
 /** What the program's own lists of media put on a drag. */
-export interface MediaDragItem extends Pick<PlaceableMedia, 'kind' | 'src' | 'assetHash' | 'name' | 'library'> {
+export interface MediaDragItem extends Pick<PlaceableMedia, 'kind' | 'assetHash' | 'name' | 'library'> {
+  /** Shows it now; for a clip of a pack, a small preview. */
+  src?: string
   /** What is "stock" or lies in a "folder" is brought into the project when it is placed. */
   source?: 'project' | 'library' | 'stock' | 'folder'
   swatchId?: string
@@ -39,7 +42,7 @@ export function takeDropped(data: Pick<DataTransfer, 'getData' | 'files'>): Drop
 const typeOf = ({ name, type }: File) => type || getMimeTypeFromFilename(name)
 export function mediaKindOfFile(file: File): PlaceableMedia['kind'] | null {
   if (formatToConvert(file.name)) return 'image'
-  return (['image', 'video'] as const).find((kind) => typeOf(file).startsWith(`${kind}/`)) ?? null
+  return mediaKindOfType(typeOf(file))
 }
 
 const probeTimeoutMs = 5000
@@ -151,7 +154,7 @@ export async function importDroppedMediaFile(file: File, assets: AssetService | 
 
 /** A clip of the user's own folders is copied by the host. */
 function importFromFolder({ src, kind }: MediaDragItem, assets: AssetService) {
-  const path = isHostMediaUrl(src) ? pathOfHostMediaUrl(src) : null
+  const path = src && isHostMediaUrl(src) ? pathOfHostMediaUrl(src) : null
   const name = path?.split('/').pop()
   return path && name && kind === 'video' ? assets.importFileFromPath(path, { name, type: '' }) : null
 }
@@ -177,9 +180,12 @@ export async function resolveMediaForPlacement(
   const { kind, src, name, library, assetHash, source } = item
   const named = { kind, ...(name && { name }) }
   if (library) {
-    const local = await resolveLibraryAssetRef(library)
+    const local = await resolveLibraryAssetRef(library, { reportMissing: !library.packSlug })
     if (local) return { ...named, src: local, library }
-    return src ? { ...named, src, library, remotePending: true } : null
+    assetPorts.markLibraryAssetComing(library, true)
+    // The preview on this disk plays without a connection.
+    const standBy = src || (library.packSlug && packFileAddress(library.packSlug, library.relPath))
+    return standBy ? { ...named, src: standBy, library, remotePending: true } : null
   }
   const stored = assetHash && assets ? await placeStored(assets, assetHash, item) : null
   if (stored && kind === 'video') void startVideoRenditions(assets!, assetHash!)

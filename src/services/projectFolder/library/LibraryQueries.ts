@@ -79,6 +79,8 @@ export class LibraryQueries {
       .filter((file) => isWanted(file) && includes(file.name, name))
       .sort(byName)
   }
+  /** Every copy of every file. */
+  listAllFiles = (): LibraryFileEntry[] => this.index.getAllFiles()
   listPresentations = ({ name }: { name?: string } = {}) => this.listFiles(isPlayable, name)
   listDocuments = ({ name }: { name?: string } = {}) => this.listFiles(({ type }) => type === 'document', name)
   listPlaylists = ({ name }: { name?: string } = {}) => this.listFiles(({ type }) => type === 'playlist', name)

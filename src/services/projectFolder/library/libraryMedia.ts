@@ -36,6 +36,7 @@ export interface ClipRendition {
 export interface PackClip extends Omit<MediaItem, 'origin' | 'projectPath' | 'sharedLabel'> {
   packSlug: string
   renditions: { hd?: ClipRendition; '4k'?: ClipRendition }
+  durationMs?: number
   previewThumb?: string
   previewVideo?: string
 }
@@ -74,6 +75,7 @@ async function readPackClip(name: string, project: LibraryProjectEntry, fs: Medi
     modifiedAt: Date.parse(String(file.updatedAt)) || 0,
     packSlug: lastSegment(folderPath),
     renditions: { ...(hd && { hd }), ...(large && { '4k': large }) },
+    ...(Number(clip.durationMs) > 0 && { durationMs: Number(clip.durationMs) }),
     ...(previewThumb && { previewThumb }),
     ...(previewVideo && { previewVideo }),
   }

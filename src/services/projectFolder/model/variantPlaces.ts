@@ -1,5 +1,4 @@
 import { sameFormat } from './canvasFormats.ts'
-import type { StoreSlide } from './records.ts'
 import { getVariantKey, parseVariantKey, type VariantKey, type VariantKeyParts } from './variantKeys.ts'
 
 /** An address in its parts, as the editor holds its active one. */
@@ -10,7 +9,10 @@ export const placeKey = (place: VariantKeyParts): VariantKey =>
   getVariantKey(place.languageCode, place.formatId, place.snapshotId)
 
 /** The slide's own spelling of a key: older files call a format by another name than the editor does. */
-export function findVariantKey(slide: Pick<StoreSlide, 'variants'>, wanted: VariantKey): VariantKey | null {
+export function findVariantKey(
+  slide: { variants: Record<VariantKey, unknown> },
+  wanted: VariantKey,
+): VariantKey | null {
   if (slide.variants[wanted]) return wanted
   const parts = parseVariantKey(wanted)
   if (!parts) return null

@@ -1,0 +1,1 @@
+export { ContentGridHost } from './ContentGridHost.tsx'

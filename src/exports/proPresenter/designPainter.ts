@@ -1,0 +1,51 @@
+import { renderSlideToBlob, type UrlForHash } from '../exportRender.ts'
+import type { Rect } from '../../geometry/transform.ts'
+import type { DesignPainter } from '../../services/proPresenter/design/designSlides.ts'
+
+/** Sharp also where ProPresenter's output is larger than the slide. */
+const cutOutScale = 2
+
+function paintedBounds({ data, width, height }: ImageData): Rect | null {
+  let [left, top, right, bottom] = [width, height, -1, -1]
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      if (!data[(y * width + x) * 4 + 3]) continue
+      left = Math.min(left, x)
+      right = Math.max(right, x)
+      top = Math.min(top, y)
+      bottom = y
+    }
+  return right < 0 ? null : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
+}
+
+async function cropToPaint(picture: Blob): Promise<{ blob: Blob; bounds: Rect } | null> {
+  const bitmap = await createImageBitmap(picture)
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('rasterizeTextLayer: 2D context unavailable')
+  context.drawImage(bitmap, 0, 0)
+  const pixels = context.getImageData(0, 0, bitmap.width, bitmap.height)
+  bitmap.close()
+  const painted = paintedBounds(pixels)
+  if (!painted) return null
+  const { x, y, width, height } = painted
+  Object.assign(context.canvas, { width, height })
+  context.putImageData(pixels, -x, -y)
+  const bounds = { x: x / cutOutScale, y: y / cutOutScale, width: width / cutOutScale, height: height / cutOutScale }
+  return { blob: await context.canvas.convertToBlob({ type: 'image/png' }), bounds }
+}
+
+const png = { imageFormat: 'png', quality: 100 } as const
+
+/** `urlForHash`: for slides of another project than the open one. */
+export const createDesignPainter = (urlForHash?: UrlForHash): DesignPainter => ({
+  whole(layers, { dimensions: { width, height } }, background) {
+    const behind = background && {
+      backgroundEnabled: true,
+      backgroundColor: background.color ?? '#000000',
+      backgroundUrl: background.url,
+    }
+    return renderSlideToBlob(layers, width, height, { ...png, ...behind }, urlForHash)
+  },
+  cutOut: async (layers, { dimensions: { width, height } }) =>
+    cropToPaint(await renderSlideToBlob(layers, width, height, { ...png, scale: cutOutScale }, urlForHash)),
+})

@@ -1,0 +1,1 @@
+export { createDesignPainter } from './designPainter.ts'

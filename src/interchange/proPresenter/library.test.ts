@@ -1,0 +1,229 @@
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { zipSync } from 'fflate'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startInTestFolder } from '../../../host/files/testFolders.ts'
+import { registerFsHandlers } from '../../../host/ipc/fsHandlers.ts'
+import { registerProPresenterHandlers } from '../../../host/ipc/proPresenterHandlers.ts'
+import { startTestService } from '../../../host/net/testService.ts'
+import { slidesOfFile } from '../../hooks/saving/fileContent.ts'
+import { inSlideOrder } from '../../hooks/saving/openFileView.ts'
+import { saveState } from '../../hooks/saving/saveState.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { createShapeLayer } from '../../layers/factories.ts'
+import {
+  createLinkedProFile,
+  findProPresenterFileByUuid,
+  resolveArrangementStartIndex,
+} from '../../services/proPresenter/libraryFiles.ts'
+import { elementsOf, played, textSlide } from '../../services/proPresenter/presentationFixture.ts'
+import { ProPresenterImporter } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
+import { Action } from '../../services/proPresenter/schema/actions.ts'
+import { Presentation } from '../../services/proPresenter/schema/presentation.ts'
+import { buildProPresenterPresentation } from '../../services/proPresenter/writing/buildPresentation.ts'
+import { decodeProPresenterPresentation } from './consoleDeck.ts'
+import { openProPresenterFileForEditing } from './openForEditing.ts'
+import { overwriteInLibrary, saveToProPresenterLibrary } from './saveToLibrary.ts'
+
+vi.mock('../../exports/proPresenter/index.ts', async () => {
+  const { namingPainter } = await import('../../services/proPresenter/presentationFixture.ts')
+  return { createDesignPainter: () => namingPainter }
+})
+vi.mock('../../services/projectFolder/library/slideGroups.ts', () => ({
+  loadSlideGroups: async () => ({ groups: ['Verse', 'Chorus'].map((name) => ({ id: name, name })) }),
+}))
+vi.mock('../../app/index.ts', () => ({ messageOf: String }))
+
+const { getState } = useEditorStore
+let folders: ReturnType<typeof startInTestFolder>
+const inLibrary = (name = '') => folders.at('home/Documents/ProPresenter/Libraries/Songs', name)
+const encode = (presentation: Presentation) => Presentation.encode(presentation).finish()
+const read = (name = 'Grace.pro') => Presentation.decode(readFileSync(inLibrary(name)))
+const macro = Action.create({ name: 'Lights', macro: { unknownFields: [Uint8Array.of(8, 7)] } })
+
+/** Holds what the editor doesn't show: a macro, chords, a bridge outside the arrangement, a second arrangement. */
+function song(): Presentation {
+  const verse = {
+    textLayers: [
+      {
+        text: 'Amazng grace',
+        chords: [
+          { chord: 'G', position: 0 },
+          { chord: 'C', position: 7 },
+        ],
+      },
+    ],
+    backgroundMedia: { absolutePath: '/gone/loop.mov' },
+  }
+  const slides = [textSlide('Verse', '', verse), textSlide('Chorus', 'sing'), textSlide('Bridge', 'over')]
+  const made = Presentation.decode(
+    buildProPresenterPresentation({
+      name: 'Grace',
+      uuid: 'U1',
+      slides,
+      arrangement: ['Chorus', 'Verse', 'Chorus'],
+      ccli: { ccliNumber: '22025' },
+    }),
+  )
+  made.cues[0]!.actions.push(macro)
+  made.arrangements.push({
+    uuid: { string: 'A2' },
+    name: 'Short',
+    groupIdentifiers: [2, 1].map((at) => made.cueGroups[at]!.group!.uuid!),
+  })
+  return { ...made, unknownFields: [Uint8Array.of(0xf8, 7, 1)] }
+}
+
+beforeEach(() => {
+  folders = startInTestFolder()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  registerFsHandlers(folders)
+  registerProPresenterHandlers(folders)
+  const { proPresenter, fs } = folders.page
+  vi.stubGlobal('desktopAPI', { proPresenter, fs, getDocumentsPath: async () => folders.at('home/Documents') })
+  useEditorStore.setState(useEditorStore.getInitialState())
+  mkdirSync(inLibrary(), { recursive: true })
+  writeFileSync(inLibrary('Grace.pro'), encode(song()))
+})
+afterEach(async () => {
+  vi.unstubAllGlobals()
+  await folders.end()
+})
+
+async function open(name = 'Grace.pro') {
+  expect(await openProPresenterFileForEditing({ path: inLibrary(name) })).toBe(true)
+  return () => saveToProPresenterLibrary('design', '', { path: inLibrary(name) })
+}
+const slideAt = (at: number) => inSlideOrder(slidesOfFile(getState(), getState().activeFileId!))[at]!.id
+async function retype(at: number, content: string) {
+  await getState().setActiveSlide(slideAt(at))
+  const { id, text } = getState().layers.find((layer) => layer.text)!
+  getState().updateLayer(id, { text: { ...text!, content } })
+}
+
+it('saves a mended word and loses nothing else of the file', async () => {
+  const before = read()
+  const save = await open()
+  await retype(1, 'Amazing grace')
+  expect(await save()).toEqual({ success: true, message: 'Saved to ProPresenter library as "Grace.pro".' })
+  expect(saveState.isDirty(getState().activeFileId!)).toBe(false)
+
+  const after = read()
+  expect(played(after)).toEqual(['Chorus:sing', 'Verse:Amazing grace', 'Chorus:sing'])
+  expect({ ...after, cues: [] }).toEqual({ ...before, cues: [] })
+  const verse = after.cues.find(({ uuid }) => uuid!.string === before.cues[0]!.uuid!.string)!
+  expect([verse.actions[0], verse.actions[2]]).toEqual([before.cues[0]!.actions[0], macro])
+  expect(
+    elementsOf(verse)[0]!.text!.attributes!.customAttributes.map(({ chord, range }) => chord! + range!.start),
+  ).toEqual(['G0', 'C8'])
+  expect(after.cues.filter((cue) => cue !== verse)).toEqual(before.cues.slice(1))
+})
+
+it('leaves the file alone while nothing has changed', async () => {
+  const save = await open()
+  const { ino } = statSync(inLibrary('Grace.pro'))
+  for (const at of [2, 1, 0]) await getState().setActiveSlide(slideAt(at))
+  expect((await save()).message).toBe('"Grace.pro" has no changes to save.')
+  expect(statSync(inLibrary('Grace.pro')).ino).toBe(ino)
+})
+
+it.each<[string, () => unknown, string[]]>([
+  ['one of two choruses is changed', () => retype(2, 'shout'), ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:shout']],
+  ['a slide is deleted', () => getState().deleteSlide(slideAt(0)), ['Verse:Amazng grace', 'Chorus:sing']],
+  [
+    'a slide is copied',
+    () => getState().duplicateSlide(slideAt(1)),
+    ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Verse Copy:Amazng grace'],
+  ],
+  [
+    'a slide is renamed',
+    () => getState().updateSlide(slideAt(1), { name: 'Tag' }),
+    ['Chorus:sing', 'Tag:Amazng grace', 'Chorus:sing'],
+  ],
+])('plays what the editor shows after %s, and the other arrangement as before', async (_what, edit, expected) => {
+  const save = await open()
+  await edit()
+  await save()
+  expect(played(read())).toEqual(expected)
+  expect(played(read(), 'Short')).toEqual(['Bridge:over', 'Chorus:sing'])
+})
+
+it('writes a copy when the slides were changed in ProPresenter meanwhile, but not when it only showed them', async () => {
+  const save = await open()
+  writeFileSync(inLibrary('Grace.pro'), encode({ ...read(), lastDateUsed: { seconds: 5, nanos: 0 } }))
+  await retype(1, 'first')
+  await save()
+  expect([read().lastDateUsed!.seconds, played(read())[1]]).toEqual([5, 'Verse:first'])
+
+  const theirs = read()
+  theirs.cueGroups[0]!.group!.name = 'Theirs'
+  writeFileSync(inLibrary('Grace.pro'), encode(theirs))
+  await retype(1, 'second')
+  expect((await save()).message).toMatch(/changed in ProPresenter meanwhile. Saved as "Grace_\d{4}-/)
+  const copy = read(readdirSync(inLibrary()).find((name) => name.startsWith('Grace_')))
+  expect(read()).toEqual(theirs)
+  expect([played(copy)[1], copy.uuid!.string === 'U1']).toEqual(['Verse:second', false])
+})
+
+it('keeps a bundle a bundle, with its media and the new picture', async () => {
+  writeFileSync(
+    inLibrary('Grace.probundle'),
+    zipSync({ 'Grace.pro': encode(song()), 'Media/loop.mov': Uint8Array.of(1) }),
+  )
+  const save = await open('Grace.probundle')
+  getState().addLayer(createShapeLayer(0, 0, 'rect'))
+  await save()
+  const { assets, slides } = await ProPresenterImporter.import(readFileSync(inLibrary('Grace.probundle')))
+  expect([...assets.keys()].toSorted()).toEqual([expect.stringMatching(/^Grace_Chorus_\w+\.png$/), 'loop.mov'])
+  expect(slides.map(({ layers }) => layers.length)).toEqual([2, 2, 1])
+})
+
+it('asks before it replaces a presentation, which then keeps its identifier', async () => {
+  await open()
+  const before = read()
+  const { success, conflict } = await saveToProPresenterLibrary('active-deck', '  ')
+  expect([success, conflict?.filename, read()]).toEqual([false, 'Grace.pro', before])
+  await overwriteInLibrary(conflict!)
+  expect([read().uuid!.string, read().cues.length, read().arrangements]).toEqual(['U1', 3, []])
+
+  expect((await saveToProPresenterLibrary('song', '../Hymn')).success).toBe(true)
+  expect(played(read('Hymn.pro'))).toEqual(['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Blank:'])
+})
+
+it('finds a presentation that came after the last search, and gives the console its order', async () => {
+  writeFileSync(inLibrary('Broken.pro'), Uint8Array.of(0x1a, 9))
+  expect(await findProPresenterFileByUuid('U2')).toBeNull()
+  writeFileSync(inLibrary('Late.PRO'), encode({ ...song(), uuid: { string: 'U2' } }))
+  const order = async (arrangement?: string) =>
+    (await decodeProPresenterPresentation('U2', '', arrangement))!.file.arrangements![0]!.slideIds
+  expect(await order()).toEqual(['pp:U2:1', 'pp:U2:0', 'pp:U2:1'])
+  expect(await order(' Short ')).toEqual(['pp:U2:2', 'pp:U2:1'])
+})
+
+it('links a copy for the announcements layer without replacing any file', async () => {
+  const first = (await createLinkedProFile(inLibrary('Grace.pro')))!
+  const second = (await createLinkedProFile(first.path))!
+  expect([first.name, second.name, readdirSync(inLibrary()).length]).toEqual(['Grace (Linked)', 'Grace (Linked)', 3])
+  expect(read('Grace (Linked).pro')).toEqual({
+    ...read(),
+    uuid: { string: first.uuid },
+    name: first.name,
+    contentDestination: 1,
+  })
+})
+
+it.each([
+  [['Verse', 'Chorus', 'Bridge'], 'Short', 4],
+  [['Verse', 'Chorus', 'Bridge'], null, 2],
+  [['Verse', 'Chorus', 'Chorus'], null, 0],
+])('starts %j in arrangement %s at slide %i', async (names, arrangement, index) => {
+  const presentation = {
+    groups: names.map((name) => ({ name, slides: [1, 2] })),
+    presentation_path: inLibrary('Grace.pro'),
+  }
+  const realFetch = fetch
+  const service = await startTestService((_request, response) => response.end(JSON.stringify({ presentation })))
+  vi.stubGlobal('fetch', (address: string | URL, init: RequestInit) =>
+    (typeof address === 'string' ? service.fetch : realFetch)(address as string, init),
+  )
+  expect(await resolveArrangementStartIndex('stage', 1025, 'U1', arrangement)).toBe(index)
+})

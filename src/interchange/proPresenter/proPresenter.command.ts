@@ -1,0 +1,22 @@
+import { command } from '../../app/index.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { useImportRequest } from './dialogs/importRequest.ts'
+
+const hasSlide = ({ activeSlideId }: EditorState) => activeSlideId !== null
+const hasSongDocument = ({ documents, activeDocumentId }: EditorState) =>
+  documents.some(({ id, chordProContent }) => id === activeDocumentId && chordProContent)
+
+export default [
+  command({ id: 'import-propresenter', run: () => useImportRequest.setState({ isOpen: true }) }),
+  command({
+    id: 'export-propresenter',
+    when: hasSlide,
+    run: ({ getState }) => getState().openProPresenterExportModal(),
+  }),
+  command({
+    id: 'save-to-propresenter-library',
+    when: (state) => hasSlide(state) || hasSongDocument(state),
+    run: ({ getState }) => getState().openSaveToProPresenterDialog(),
+  }),
+  command({ id: 'browse-propresenter-library', run: ({ getState }) => getState().openPPLibraryBrowser() }),
+]

@@ -1,0 +1,13 @@
+import { lazy } from 'react'
+
+export { MediaDialogHost } from './MediaDialogHost.tsx'
+export { mediaDialogs } from './mediaDialogs.ts'
+
+// Each loads when it is first shown, inside a Suspense of whoever shows it.
+const library = () => import('./library/MediaLibrary.tsx')
+export const MediaLibrary = lazy(async () => ({ default: (await library()).MediaLibrary }))
+export const MediaLibraryDialog = lazy(async () => ({ default: (await library()).MediaLibraryDialog }))
+/** For a guest of a live session it shows the host's files. */
+export const ProjectContentsView = lazy(async () => ({
+  default: (await import('./contents/ProjectContentsView.tsx')).ProjectContentsView,
+}))

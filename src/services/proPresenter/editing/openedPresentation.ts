@@ -1,0 +1,105 @@
+import { stableLayerSignature } from '../../../layers/signatures.ts'
+import type { ProPresenterExportDesign } from '../design/convertDesign.ts'
+import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
+import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
+import { Presentation } from '../schema/presentation.ts'
+import { buildCue } from '../writing/buildPresentation.ts'
+import { regroup, type EditedCue } from './regroup.ts'
+import { rewriteCue } from './rewriteCue.ts'
+
+/** A slide in the parts that are saved one by one, each as a text that changes with it. */
+interface Fingerprint {
+  texts: Map<string, string>
+  artwork: string
+  notes: string
+}
+/**
+ * A presentation as it was opened. The editor shows only a part of what it holds, so saving starts from this and takes
+ * over only what was changed.
+ */
+export interface OpenedPresentation {
+  presentation: Presentation
+  slides: Map<string, PlayedCue & { name: string; fingerprint: Fingerprint }>
+}
+
+/** What tells nothing about the look, or differs between two layers that were read from one element. */
+const unseenKeys = new Set(['id', 'name', 'locked', 'collapsed'])
+const withoutIds = (signature: string) => signature.replace(/"id":"[^"]*",?/g, '')
+
+function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: ProPresenterExportDesign): Fingerprint {
+  const carried = texts.filter(({ needsBaking }) => !needsBaking)
+  const artwork = layers.filter(
+    ({ id, text }) => text?.content !== '' && !carried.some(({ layerId }) => layerId === id),
+  )
+  const signatures = artwork
+    .toSorted((a, b) => a.zIndex - b.zIndex)
+    .map((layer) => stableLayerSignature({ ...layer, zIndex: 0 }, unseenKeys))
+  return {
+    texts: new Map(carried.map(({ layerId, text }) => [layerId, JSON.stringify({ ...text, role: null })])),
+    artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures.map(withoutIds)]),
+    notes,
+  }
+}
+const contentOf = ({ texts, artwork, notes }: Fingerprint) => JSON.stringify([[...texts.values()], artwork, notes])
+
+/** `designs` are its slides, in its play order. */
+export function rememberOpened(
+  presentation: Presentation,
+  designs: readonly ProPresenterExportDesign[],
+): OpenedPresentation {
+  const played = cuesInArrangementOrder(presentation)
+  const entries = designs.map(
+    (design, at) => [design.id, { ...played[at]!, name: design.name, fingerprint: fingerprintOf(design) }] as const,
+  )
+  return { presentation, slides: new Map(entries) }
+}
+
+async function editedCue(
+  design: ProPresenterExportDesign,
+  opened: OpenedPresentation,
+  work: SlideWork,
+): Promise<EditedCue> {
+  const origin = opened.slides.get(design.id)
+  const now = fingerprintOf(design)
+  const described = { name: design.name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
+  if (!origin) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
+  const before = origin.fingerprint
+  const source = origin.cue.name && design.name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
+  if (contentOf(now) === contentOf(before)) return { ...described, cue: source }
+  const isArtworkUnchanged = now.artwork === before.artwork
+  const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
+  const cue = rewriteCue(source, buildCue(built), {
+    texts: [...now.texts].map(([layerId, text]) => ({ layerId, isUnchanged: before.texts.get(layerId) === text })),
+    openedTextIds: new Set(before.texts.keys()),
+    isArtworkUnchanged,
+    areNotesUnchanged: now.notes === before.notes,
+  })
+  return { ...described, cue }
+}
+
+/** Changes with everything that saving would write. */
+export const signatureOf = (designs: readonly ProPresenterExportDesign[]): string =>
+  JSON.stringify(designs.map((design) => [design.id, design.name, contentOf(fingerprintOf(design))]))
+
+/** Cues, groups and arrangements as they are with these slides. */
+export async function applyEdits(
+  opened: OpenedPresentation,
+  designs: readonly ProPresenterExportDesign[],
+  work: SlideWork,
+): Promise<RunningOrder> {
+  const slides: EditedCue[] = []
+  for (const design of designs) slides.push(await editedCue(design, opened, work))
+  return runningOrderOf(regroup(opened.presentation, slides))
+}
+
+export type RunningOrder = Pick<Presentation, 'cues' | 'cueGroups' | 'arrangements'>
+const runningOrderOf = ({ cues, cueGroups, arrangements }: RunningOrder): RunningOrder => ({
+  cues,
+  cueGroups,
+  arrangements,
+})
+
+export function isSameRunningOrder(one: RunningOrder, other: RunningOrder): boolean {
+  const [a, b] = [one, other].map((order) => Presentation.encode(Presentation.create(runningOrderOf(order))).finish())
+  return a!.length === b!.length && a!.every((byte, at) => byte === b![at])
+}

@@ -1,0 +1,89 @@
+import { slideActionOf } from '../reading/cueOrder.ts'
+import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
+import { Cue } from '../schema/presentation.ts'
+import type { Graphics_Element, Slide_Element } from '../schema/slides.ts'
+import type { Graphics_Text } from '../schema/text.ts'
+import { importMediaFill } from '../reading/importElement.ts'
+
+/** What became of a slide that was opened from a cue. */
+export interface CueChanges {
+  /** For each text of the new cue, from front to back: the id of its layer, and whether it is as it was opened. */
+  texts: { layerId: string; isUnchanged: boolean }[]
+  /** The layers that were opened as texts. Their ids are those of their elements. */
+  openedTextIds: ReadonlySet<string>
+  isArtworkUnchanged: boolean
+  areNotesUnchanged: boolean
+}
+
+/** Chords before and behind the letters that changed stay with their words. */
+function movedChords(before: Graphics_Text, after: Graphics_Text) {
+  const [old, now] = [before, after].map(({ rtfData }) => parseSimpleRtf(rtfData).text.toLowerCase()) as [
+    string,
+    string,
+  ]
+  let sameEnd = 0
+  while (sameEnd < Math.min(old.length, now.length) && old.at(-1 - sameEnd) === now.at(-1 - sameEnd)) sameEnd++
+  return (before.attributes?.customAttributes ?? []).flatMap((attribute) => {
+    if (attribute.chord === undefined) return []
+    const { start = 0, end = start } = attribute.range ?? {}
+    const moved = Math.min(now.length, start >= old.length - sameEnd ? start + now.length - old.length : start)
+    return [{ ...attribute, range: { start: moved, end: moved + end - start } }]
+  })
+}
+
+/** Builds, links and everything else that the editor doesn't show stay with the element. */
+function withNewText(old: Slide_Element, element: Graphics_Element): Slide_Element {
+  const { bounds, rotation, opacity, fill, textLineMask, name } = element
+  const [before, after] = [old.element!.text!, element.text!]
+  const { rtfData, verticalAlignment, margins, shadow } = after
+  const attributes = { ...after.attributes!, customAttributes: movedChords(before, after) }
+  const text = { ...before, rtfData, verticalAlignment, margins, shadow, attributes }
+  return {
+    ...old,
+    element: { ...old.element!, name, bounds, rotation, opacity, fill, textLineMask, shadow: undefined, text },
+  }
+}
+
+function mergeElements(old: Slide_Element[], built: Slide_Element[], changes: CueChanges): Slide_Element[] {
+  const idOf = ({ element }: Slide_Element) => element?.uuid?.string ?? ''
+  const isText = (one: Slide_Element) => changes.openedTextIds.has(idOf(one))
+  const texts = changes.texts.map(({ layerId, isUnchanged }, at) => {
+    const before = old.find((one) => idOf(one) === layerId && isText(one))
+    if (!before) return built[at]!
+    return isUnchanged ? before : withNewText(before, built[at]!.element!)
+  })
+  const isKept = (one: Slide_Element) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)
+  // Texts take the places of texts, so that what lay above one still does. New ones go in front.
+  const places = old.filter(isText).length
+  const inFront = texts.splice(0, Math.max(0, texts.length - places))
+  const rest = old.flatMap((one) => (isText(one) ? texts.splice(0, 1) : isKept(one) ? [one] : []))
+  return [...inFront, ...rest, ...built.slice(changes.texts.length)]
+}
+
+/** The cue as it was, with what was changed here taken from the one that was built anew. */
+export function rewriteCue(source: Cue, built: Cue, changes: CueChanges): Cue {
+  const cue = Cue.create(source)
+  const builtAction = slideActionOf(built)!
+  if (!changes.isArtworkUnchanged) {
+    const others = cue.actions.filter(({ media }) => !importMediaFill(media?.element))
+    cue.actions = [...built.actions.filter(({ media }) => media), ...others]
+  }
+  const slide = slideActionOf(cue)?.slide!.presentation
+  if (!slide?.baseSlide) return { ...cue, actions: [...cue.actions.filter((action) => !action.slide), builtAction] }
+  const { baseSlide, notes } = builtAction.slide!.presentation!
+  const { size, backgroundColor, drawsBackgroundColor } = baseSlide!
+  const elements = mergeElements(slide.baseSlide.elements, baseSlide!.elements, changes)
+  const ids = new Set(
+    elements
+      .flatMap((one) => [one.element, one.buildIn, one.buildOut, ...one.childBuilds])
+      .map((one) => one?.uuid?.string),
+  )
+  slide.baseSlide = {
+    ...slide.baseSlide,
+    elements,
+    elementBuildOrder: slide.baseSlide.elementBuildOrder.filter(({ string }) => ids.has(string)),
+    ...(!changes.isArtworkUnchanged && { size, backgroundColor, drawsBackgroundColor }),
+  }
+  if (!changes.areNotesUnchanged) slide.notes = notes
+  return cue
+}

@@ -1,0 +1,87 @@
+import { lastSegment } from '../../projectFolder/library/folderPaths.ts'
+import { isZip } from '../../projectFolder/packages/archive.ts'
+import type { ProPresenterExportDesign } from '../design/convertDesign.ts'
+import type { DesignPainter } from '../design/designSlides.ts'
+import { openBundle } from '../reading/ProPresenterImporter.ts'
+import { Presentation } from '../schema/presentation.ts'
+import { freshUuid } from '../writing/elements.ts'
+import { createBundle, proFileOf, storeBesideLibrary } from '../writing/mediaStores.ts'
+import { writeToProPresenterLibrary, type LibrarySaveResult } from '../writing/writeToLibrary.ts'
+import {
+  applyEdits,
+  rememberOpened,
+  isSameRunningOrder,
+  signatureOf,
+  type OpenedPresentation,
+  type RunningOrder,
+} from './openedPresentation.ts'
+
+export interface SourceFile {
+  path: string
+  opened: OpenedPresentation
+  /** What the file held after it was last read or written here. */
+  lastKnown: RunningOrder
+  /** Of the slides as they were then. */
+  signature: string
+}
+
+export const sourceFileOf = (
+  path: string,
+  presentation: Presentation,
+  designs: readonly ProPresenterExportDesign[],
+): SourceFile => ({
+  path,
+  opened: rememberOpened(presentation, designs),
+  lastKnown: presentation,
+  signature: signatureOf(designs),
+})
+
+const plainFile = (current: Presentation) => ({
+  current,
+  store: storeBesideLibrary(),
+  pack: async (file: Uint8Array<ArrayBuffer>) => proFileOf(file),
+})
+
+function inPlaceOfGone({ path, opened }: SourceFile) {
+  // Its media went with it.
+  if (/\.probundle$/i.test(path)) throw new Error(`"${lastSegment(path)}" is no longer there.`)
+  return plainFile(opened.presentation)
+}
+
+/** The file as it is now, with the way to write it in the same form. */
+async function readSource(path: string) {
+  const bytes = await globalThis.desktopAPI!.proPresenter.readFile(path)
+  if (!isZip(bytes)) return plainFile(Presentation.decode(bytes))
+  const { archive, entryName } = await openBundle(bytes)
+  if (!entryName) throw new Error('No .pro file found in bundle')
+  const entries: Record<string, Uint8Array> = {}
+  for (const name of archive.names) entries[name] = (await archive.read(name))!
+  const { store, pack } = createBundle(entries)
+  return { store, pack: (file: Uint8Array) => pack(entryName, file), current: Presentation.decode(entries[entryName]!) }
+}
+
+/** Writes the edits into the file that the slides came from. Edits made in ProPresenter meanwhile are never replaced. */
+export async function saveOverSource(
+  source: SourceFile,
+  designs: readonly ProPresenterExportDesign[],
+  painter: DesignPainter,
+): Promise<LibrarySaveResult> {
+  const { path, opened } = source
+  const filename = lastSegment(path)
+  const folder = path.slice(0, -filename.length)
+  const signature = signatureOf(designs)
+  const isGone = !(await globalThis.desktopAPI!.proPresenter.pathExists(path))
+  if (!isGone && signature === source.signature)
+    return { success: true, message: `"${filename}" has no changes to save.` }
+  const { current, store, pack } = isGone ? inPlaceOfGone(source) : await readSource(path)
+  const order = await applyEdits(opened, designs, { presentationName: current.name, painter, store })
+  const write = async (presentation: Presentation, overwrite: boolean) =>
+    writeToProPresenterLibrary(await pack(Presentation.encode(presentation).finish()), filename, folder, { overwrite })
+  if (isGone || isSameRunningOrder(current, source.lastKnown)) {
+    const result = await write({ ...current, ...order }, true)
+    Object.assign(source, { lastKnown: order, signature })
+    return result
+  }
+  const copy = await write({ ...opened.presentation, ...order, uuid: freshUuid() }, false)
+  return { ...copy, message: `"${filename}" was changed in ProPresenter meanwhile. ${copy.message}` }
+}

@@ -1,0 +1,127 @@
+import { white, type Rgb } from '../colors.ts'
+
+/** The text with one style: the last that was set. */
+export interface ParsedRtfText {
+  text: string
+  fontFamily: string
+  fontSize: number
+  bold: boolean
+  italic: boolean
+  color: Rgb
+  alignment: 'left' | 'center' | 'right'
+}
+
+const defaults = { fontFamily: 'Helvetica', fontSize: 36, bold: false, italic: false, alignment: 'center' } as const
+/** A run of bytes, a control word with its number, a control symbol, or one character. */
+const token = /((?:\\'[\da-f]{2})+)|\\([a-z]+)(-?\d+)? ?|\\(\r\n|[^]|$)|([^])/giu
+const unseenGroup = /^\\(fonttbl|colortbl|\*\\)/
+const symbols: Record<string, string> = { '\\': '\\', '{': '{', '}': '}', '~': '\u00a0', _: '\u2011' }
+const wordTexts: Record<string, string> = {
+  par: '\n',
+  line: '\n',
+  tab: '\t',
+  lquote: '‘',
+  rquote: '’',
+  ldblquote: '“',
+  rdblquote: '”',
+  endash: '–',
+  emdash: '—',
+  bullet: '•',
+}
+const alignments: Record<string, ParsedRtfText['alignment']> = { ql: 'left', qc: 'center', qr: 'right' }
+/** Bytes 128 to 159 of Windows-1252; the others are those of Unicode. */
+const codePage = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
+function decodeByteRun(run: string): string {
+  const bytes = Uint8Array.from(run.split("\\'").slice(1), (digits) => parseInt(digits, 16))
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return Array.from(bytes, (byte) => codePage[byte - 128] ?? String.fromCharCode(byte)).join('')
+  }
+}
+
+function groupOf(rtf: string, name: string): string {
+  const start = rtf.indexOf(`{\\${name}`)
+  let depth = 0
+  for (let at = start; start >= 0 && at < rtf.length; at++) {
+    depth += Number(rtf[at] === '{') - Number(rtf[at] === '}')
+    if (!depth) return rtf.slice(start, at)
+  }
+  return ''
+}
+
+function readFontTable(rtf: string): Map<number, string> {
+  const table = groupOf(rtf, 'fonttbl').replace(/\{\\\*[^{}]*\}/g, '')
+  const entries = table.matchAll(/\\f(\d+)(?:\s*\\[a-z]+-?\d*)*\s*([^;\\{}]+)/g)
+  return new Map(Array.from(entries, ([, number, family]) => [Number(number), family!.trim()]))
+}
+
+const readColorTable = (rtf: string): Rgb[] =>
+  Array.from(groupOf(rtf, 'colortbl').matchAll(/\\red(\d+)\s*\\green(\d+)\s*\\blue(\d+)/g), ([, r, g, b]) => ({
+    r: Number(r),
+    g: Number(g),
+    b: Number(b),
+  }))
+
+class RtfScan {
+  text = ''
+  fontNumber = 0
+  colorNumber = 0
+  style: Pick<ParsedRtfText, 'fontSize' | 'bold' | 'italic' | 'alignment'> = { ...defaults }
+  private depth = 0
+  private skipDepth = 0
+  private fallbackCount = 1
+  /** What follows a Unicode escape for readers that know none. */
+  private fallbackLeft = 0
+
+  constructor(rtf: string) {
+    for (const { 1: bytes, 2: word, 3: number, 4: symbol, 5: character, index } of rtf.matchAll(token)) {
+      const fallbackLeft = this.fallbackLeft
+      this.fallbackLeft = 0
+      if (character === '{' || character === '}') this.nest(character, rtf.slice(index + 1, index + 12))
+      else if (this.skipDepth) continue
+      else if (bytes) this.text += decodeByteRun(bytes.slice(4 * fallbackLeft))
+      else if (word) this.obey(word, number === undefined ? undefined : Number(number))
+      else if (symbol !== undefined) this.text += /[\r\n]/.test(symbol) ? '\n' : (symbols[symbol] ?? '')
+      else if (fallbackLeft) this.fallbackLeft = fallbackLeft - 1
+      else if (this.depth > 0 && character !== '\n' && character !== '\r') this.text += character
+    }
+  }
+
+  private nest(brace: '{' | '}', following: string): void {
+    const step = brace === '{' ? 1 : -1
+    this.depth += step
+    if (this.skipDepth || (step > 0 && unseenGroup.test(following))) this.skipDepth += step
+  }
+
+  private obey(word: string, number: number | undefined): void {
+    if (Object.hasOwn(wordTexts, word)) this.text += wordTexts[word]
+    else if (Object.hasOwn(alignments, word)) this.style.alignment = alignments[word]!
+    else if (word === 'b') this.style.bold = number !== 0
+    else if (word === 'i') this.style.italic = number !== 0
+    else if (number === undefined) return
+    else if (word === 'f') this.fontNumber = number
+    else if (word === 'cf') this.colorNumber = number
+    else if (word === 'fs' && number > 0) this.style.fontSize = number / 2
+    else if (word === 'uc') this.fallbackCount = Math.max(0, number)
+    else if (word === 'u') {
+      this.text += number === 0x2028 ? '\n' : String.fromCharCode(number)
+      this.fallbackLeft = this.fallbackCount
+    }
+  }
+}
+
+/** Never fails: what it doesn't know is passed over, and what is no RTF is plain text. */
+export function parseSimpleRtf(bytes: Uint8Array): ParsedRtfText {
+  const rtf = new TextDecoder().decode(bytes)
+  if (!rtf.startsWith('{\\rtf')) return { ...defaults, text: rtf, color: white }
+  const { text, style, fontNumber, colorNumber } = new RtfScan(rtf)
+  const colors = readColorTable(rtf)
+  return {
+    ...style,
+    text: text.trim(),
+    fontFamily: readFontTable(rtf).get(fontNumber) ?? defaults.fontFamily,
+    color: colors[colorNumber - 1] ?? colors[0] ?? white,
+  }
+}

@@ -1,0 +1,81 @@
+import { hasScreen, openLibraryProject, projectStarted } from '../app/index.ts'
+import { songOfSubmission } from '../content/quickCreate/submission.ts'
+import { readPastedSong } from '../content/songs/pastedSong.ts'
+import { saveExport } from '../exports/index.ts'
+import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
+import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { pickFiles } from '../services/app/pickFiles.ts'
+import { toastService } from '../services/app/toastService.ts'
+import { counted } from '../services/app/amountTexts.ts'
+
+const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
+const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'
+
+/** False when the library can't be opened; the user was told why. */
+async function enterLibrary(): Promise<boolean> {
+  await projectStarted()
+  return openLibraryProject().then(
+    () => true,
+    (error: unknown) => (toastService.error((error as Error).message), false),
+  )
+}
+
+/** In the theme of the project that the user came from. */
+const addSong = (song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null, targetMode: string) =>
+  addSongFile(song, { themeId, targetMode: hasScreen(targetMode) ? targetMode : 'design' })
+
+export async function handleNewSong(): Promise<void> {
+  const { activeThemeId } = useEditorStore.getState()
+  if (!(await enterLibrary())) return
+  try {
+    await addSong(
+      { title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } },
+      activeThemeId,
+      'document',
+    )
+  } catch (error) {
+    console.error('[handleNewSong] Failed:', error)
+    toastService.error('Failed to create new song.')
+  }
+}
+
+/** Charts of older programs are not UTF-8. */
+async function readChart(file: File): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const wide = bytes[0] === 0xff ? 'utf-16le' : bytes[0] === 0xfe ? 'utf-16be' : null
+  try {
+    return new TextDecoder(wide ?? 'utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
+/** Each file becomes a song of the library; the last one stays open. */
+export async function importChordProFiles(): Promise<void> {
+  const files = await pickFiles([...chordProExtensions, '.txt'].join(), { isMultiple: true })
+  const { activeThemeId } = useEditorStore.getState()
+  if (!files.length || !(await enterLibrary())) return
+  const failures: string[] = []
+  for (const file of files) {
+    try {
+      const chordPro = await readChart(file)
+      const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
+      await addSong(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId, 'design')
+    } catch (error) {
+      failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
+    }
+  }
+  const imported = `Imported ${counted(files.length - failures.length, 'song')} into the Library.`
+  // One notice: a second would take the first one's place.
+  if (failures.length) toastService.error(`${imported} ${failures.join(' ')}`)
+  else toastService.success(imported)
+}
+
+export async function exportSongFile(): Promise<void> {
+  const song = await buildSongHeskFile()
+  if (!song) return toastService.info('Open a song first.')
+  const directory = (await globalThis.desktopAPI?.getDownloadsDir()) ?? ''
+  const target = { directory, filename: song.filename, displayPath: 'Downloads/' }
+  await saveExport(target, new Blob([song.bytes as Uint8Array<ArrayBuffer>]))
+}
