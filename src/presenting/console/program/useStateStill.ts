@@ -33,6 +33,6 @@ export function useStateStill(state: SlideRenderState | null): string | null {
       clearTimeout(timer)
     }
   }, [state])
-  useEffect(() => () => void (url && URL.revokeObjectURL(url)), [url])
+  useEffect(() => (url ? () => URL.revokeObjectURL(url) : undefined), [url])
   return state && url
 }

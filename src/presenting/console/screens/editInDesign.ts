@@ -14,7 +14,7 @@ export async function editSlideInDesign(slideId: string): Promise<void> {
     if (isOpen === null) throw new Error(`${filePath} is not in its project`)
     if (!isOpen) return
     getState().setEditorMode('design')
-    getState().setActiveSlide(slideId)
+    await getState().setActiveSlide(slideId)
   } catch (error) {
     console.error('[ovc] The slide could not be opened:', error)
     toastService.error('Failed to open presentation in Design.')

@@ -3,7 +3,6 @@ import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
 import { lazy, Suspense, useState } from 'react'
 import { ErrorBoundary, livePalette } from '../../../../app/index.ts'
-import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { OutputsMenu } from '../outputs/OutputsMenu.tsx'
 import { useRenderSourceRows } from '../outputs/useRenderSourceRows.ts'
 import { consoleParts } from '../parts.ts'
@@ -16,17 +15,11 @@ import { RendererFeedsRow } from './RendererFeedsRow.tsx'
 const panels = {
   Overlays: OverlaysPanel,
   Destinations: lazy(async () => ({ default: (await import('./LiveDestinationsPanel.tsx')).LiveDestinationsPanel })),
-  Tools: lazy(async () => ({ default: (await import('./ShowTools.tsx')).ShowTools })),
 }
 type Name = keyof typeof panels
 
 function Panels() {
-  const [chosen, choose] = useState<Name>('Overlays')
-  const hasTools = useEditorStore(
-    (state) => (state.ctrlBackendType === 'freeshow' ? state.fsStatus : state.ppStatus) === 'connected',
-  )
-  const names = (Object.keys(panels) as Name[]).filter((name) => name !== 'Tools' || hasTools)
-  const name = names.includes(chosen) ? chosen : 'Overlays'
+  const [name, choose] = useState<Name>('Overlays')
   const Panel = panels[name]
   return (
     <Box sx={{ flex: '1 0 140px', minHeight: 0, display: 'flex', flexDirection: 'column' }}>
@@ -35,7 +28,7 @@ function Panels() {
         onChange={(_, value: Name) => choose(value)}
         sx={{ flex: 'none', minHeight: 34, borderBottom: '1px solid var(--border-subtle)' }}
       >
-        {names.map((one) => (
+        {Object.keys(panels).map((one) => (
           <Tab
             key={one}
             value={one}

@@ -5,7 +5,7 @@ import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { memo, useEffect, useMemo, useRef, type ReactNode } from 'react'
 import { livePalette } from '../../../../app/index.ts'
-import { formatLength, SlideBuildDots } from '../../../../editor/slides/index.ts'
+import { SlideBuildDots } from '../../../../editor/slides/index.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../../previews/useSlideStill.ts'
 import { pickVariantEntry } from '../../../../services/projectFolder/model/pickVariantEntry.ts'
@@ -19,6 +19,7 @@ import { deckStills } from '../../deck/deckStills.ts'
 import { focusRing, oneLine } from '../controls.tsx'
 import { formatSeconds } from '../motionChoices.ts'
 import { describeAction } from './actionKinds.ts'
+import { formatLength } from '../../../../services/app/amountTexts.ts'
 
 interface Props {
   slide: HeskSlide

@@ -125,7 +125,7 @@ function useNodes(workspace: PresentingWorkspace, focusedId: string | undefined)
       position: places.get(id)!,
       ...own[id],
     })
-  const onNodesChange = (changes: NodeChange[]) => {
+  const onNodesChange = (changes: Iterable<NodeChange>) => {
     for (const change of changes) {
       const note = (id: string, fields: Partial<Node>) => setOwn((all) => ({ ...all, [id]: { ...all[id], ...fields } }))
       if (change.type === 'dimensions') note(change.id, { measured: change.dimensions })
@@ -160,7 +160,7 @@ export function RoutingDiagram({ focusedId }: { focusedId: string | undefined })
   const { nodes, onNodesChange } = useNodes(workspace, focusedId)
   return (
     <ReactFlow
-      colorMode={useTheme().palette.mode}
+      className={useTheme().palette.mode}
       nodes={nodes}
       edges={useEdges(workspace)}
       nodeTypes={nodeTypes}

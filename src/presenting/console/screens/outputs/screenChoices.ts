@@ -79,7 +79,7 @@ function editTemplateEntry({ formatKey, stageThemeId }: RendererRow): Entry {
     await editTheme(getState, theme.id)
     if (!getState().slides.some(({ id }) => id === template.templateSlideId)) return
     getState().setEditorMode('design')
-    getState().setActiveSlide(template.templateSlideId)
+    await getState().setActiveSlide(template.templateSlideId)
   }
   return {
     label: `Edit template — ${theme.name} · ${template.templateName}`,
