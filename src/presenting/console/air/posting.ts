@@ -9,6 +9,7 @@ import { armedOnBus, buildStageGroups, isServedByBus, type RenderTarget } from '
 import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
 import { buildRenderPlan, finishState, type Picture, type RenderPlan } from './renderPlan.ts'
+import { ensureThemeSwatchTablesFor } from './themeTables.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -151,6 +152,11 @@ export async function postPicture(picture: Picture, options: PostOptions = {}): 
   if (!destinationId && isOfProgram(picture)) await publishProgram(plan, stateFor)
   await posted
   if (!destinationId) await publishFeeds(plan, stateFor, isCurrent)
+  ensureThemeSwatchTablesFor([...plan.themeIds])
+    .then(
+      (hasCome) => hasCome && isCurrent() && postPicture(picture, { ...options, onlyChanged: true, isTraced: false }),
+    )
+    .catch((error: unknown) => console.warn("[ovc] A theme's colours did not reach the outputs:", error))
   return isCurrent()
 }
 

@@ -21,6 +21,8 @@ import { tellAudience, type ProviderBinding } from '../ports.ts'
 import { noteAddedSlides, ovcApplyArrangementChange, replaceDeck } from './deck.ts'
 import { findPosition } from './playOrder.ts'
 import { applyActiveDeckEdit, isDeckInEditor, tellNotSaved, type SlidesEdit } from './writeBack.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
 
 const { getState } = useEditorStore
 
@@ -83,24 +85,33 @@ export const ovcClearPresentationBackground = () =>
     return withFields(variant, { ...gone, layers })
   })
 
-export function ovcApplyMediaToSlide(slideId: string, media: PlaceableMedia, placement: 'background' | 'foreground') {
-  const { ovcActivePresentationFile: deck } = getState()
-  const place = (slide: HeskSlide) =>
-    placeMediaOnSlide({ ...deck, slides: [slide] }, slideId, media, placement)?.slides?.[0]
-  // Made once: console and file must agree on the new layer's id, or its clip would begin anew with the save.
-  const shown = deck?.slides.find(({ id }) => id === slideId)
+/** Layers are made once: console and file must agree on their ids, or a clip would begin anew with the save. */
+export function placeOnSlide(slideId: string, place: (slide: HeskSlide) => HeskSlide | undefined): Promise<boolean> {
+  const shown = getState().ovcActivePresentationFile?.slides.find(({ id }) => id === slideId)
   const placed = shown && place(shown)
   if (!placed) return Promise.resolve(false)
   const change = (variant: HeskSlideVariant, key: string) => {
     const [before = [], after = []] = [shown, placed].map((slide) => slide.variants[key]?.layers)
-    const added = after.filter((layer) => !before.includes(layer))
-    const kept = variant.layers.filter(({ tier }) => placement === 'foreground' || tier !== 'background')
-    return added.length
-      ? { ...variant, layers: placement === 'foreground' ? [...kept, ...added] : [...added, ...kept] }
-      : variant
+    // A new background takes the id of the one before.
+    const isKnown = (layer: Layer) =>
+      before.some((old) => (layer.tier === 'background' ? jsonValuesEqual(old, layer) : old.id === layer.id))
+    const added = after.filter((layer) => !isKnown(layer))
+    if (!added.length) return variant
+    const isBackground = ({ tier }: Layer) => tier === 'background'
+    const kept = variant.layers.filter((layer) => !(isBackground(layer) && added.some(isBackground)))
+    return {
+      ...variant,
+      layers: [...added.filter(isBackground), ...kept, ...added.filter((layer) => !isBackground(layer))],
+    }
   }
   return applyActiveDeckEdit(ofSlide(slideId, (slide) => withVariants(slide, change)))
 }
+
+export const ovcApplyMediaToSlide = (slideId: string, media: PlaceableMedia, placement: 'background' | 'foreground') =>
+  placeOnSlide(slideId, (slide) => {
+    const alone = { ...getState().ovcActivePresentationFile, slides: [slide] }
+    return placeMediaOnSlide(alone, slideId, media, placement)?.slides?.[0]
+  })
 
 function insertedBefore(slides: HeskSlide[], added: HeskSlide[], beforeId: string | null): HeskSlide[] | null {
   const at = beforeId === null ? slides.length : slides.findIndex(({ id }) => id === beforeId)

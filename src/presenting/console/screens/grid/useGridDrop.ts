@@ -8,6 +8,8 @@ import { getCurrentProjectService } from '../../../../services/projectFolder/pro
 import { ovcApplyMediaToSlide, ovcReorderSlides } from '../../deck/deckEdits.ts'
 import { insertAt, mediaSlide } from '../../deck/newSlides.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
+import { SLIDE_REF_DRAG_TYPE } from '../../../../services/projectFolder/assets/placeableMedia.ts'
+import type { TemplateRef } from '../../../../services/themes/themeRecords.ts'
 
 const { getState } = useEditorStore
 
@@ -20,7 +22,7 @@ export const positionOf = (target: EventTarget): number | null => {
   return tile && Number(tile.dataset['position'])
 }
 
-function placeUnder({ currentTarget, clientX, clientY }: DragEvent<HTMLElement>, takesTiles: boolean): DropPlace {
+function placeUnder({ currentTarget, clientX, clientY }: DragEvent, takesTiles: boolean): DropPlace {
   const tiles = Array.from(currentTarget.querySelectorAll('[data-position]'), (tile) => tile.getBoundingClientRect())
   const onto = tiles.findIndex(
     ({ left, right, top, bottom, width }) =>
@@ -29,12 +31,21 @@ function placeUnder({ currentTarget, clientX, clientY }: DragEvent<HTMLElement>,
   return takesTiles && onto >= 0 ? { onto } : { gap: computeGridDropIndex(tiles, clientX, clientY) }
 }
 
+const isSlideOverTile = (event: DragEvent) =>
+  event.dataTransfer.types.includes(SLIDE_REF_DRAG_TYPE) && 'onto' in placeUnder(event, true)
+
 async function dropMedia(event: DragEvent, place: DropPlace): Promise<void> {
   // What the drop was about is gone after the first wait.
+  const slideRef = event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE)
   const dropped = takeDropped(event.dataTransfer)
   const placement = event.shiftKey ? 'foreground' : 'background'
   const { ovcActivePresentationProjectPath: projectPath, ovcActivePresentationFileId: fileId, ...state } = getState()
   const slideId = 'onto' in place ? state.ovcCurrentPresentationSlides[place.onto]?.id : undefined
+  if (slideRef && slideId) {
+    const { ovcCopySlideRefToSlide } = await import('../../deck/copySlideRef.ts')
+    await ovcCopySlideRefToSlide(JSON.parse(slideRef) as TemplateRef, slideId)
+    return
+  }
   if (!isTakenDrop(dropped)) return
   const assets = getAssetServiceForProjectPath(projectPath) ?? getCurrentProjectService()?.assetService ?? null
   const { medias } = await readDroppedMedia(dropped, assets)
@@ -49,7 +60,8 @@ async function dropMedia(event: DragEvent, place: DropPlace): Promise<void> {
 export function useGridDrop() {
   const dragged = useRef<number | null>(null)
   const [place, setPlace] = useState<DropPlace | null>(null)
-  const isTaken = (event: DragEvent) => dragged.current !== null || (isMediaDrag(event) && canEditDeck(getState()))
+  const isTaken = (event: DragEvent) =>
+    dragged.current !== null || ((isMediaDrag(event) || isSlideOverTile(event)) && canEditDeck(getState()))
   const end = () => {
     dragged.current = null
     setPlace(null)
