@@ -31,7 +31,7 @@ it('gives a workspace its built-in themes once', async () => {
   await seedBuiltInThemes('/w')
   await seedBuiltInThemes('/w')
   const themes = await loadThemes('/w')
-  expect(themes.map(({ name }) => name).toSorted()).toEqual(['Aurora', 'Paper', 'Stage'])
+  expect(themes.map(({ name }) => name).toSorted()).toEqual(['Aurora', 'Masks', 'Paper', 'Stage', 'Stage Screens'])
   expect(themes[0]).toMatchObject({ source: 'default', readOnly: true })
   const { slides, formats } = templatesOf(themes[0]!.projectPath)
   expect(formats[0]).toBe('hd')
