@@ -40,6 +40,8 @@ const { getState } = useEditorStore
 /** What is to be shown. Without a slide: the background alone, or nothing. */
 export interface Picture {
   slide: HeskSlide | null
+  /** What comes after it, for the stage; without it, as in the file. */
+  following?: HeskSlide[]
   file: HeskFile | null
   carried: CarriedBackground
   formatId: string
@@ -115,7 +117,7 @@ type Notes = Pick<RenderPlan, 'themeIds' | 'renderFormatSources' | 'renderTempla
 async function makeState(picture: Picture, target: RenderTarget, notes: Notes): Promise<SlideRenderState | null> {
   const { slide, file, buildStep, themes = {} } = picture
   if (!slide || !file) return clearedState(picture, target)
-  const request = { slide, file, target, themes }
+  const request = { slide, file, target, themes, following: picture.following }
   const shown = await resolveShownVariant(request)
   if (!shown) return null
   const key = formatThemeKey(target.formatId, target.themeId)
