@@ -8,7 +8,6 @@ import {
   storedFile,
 } from '../../../hooks/saving/savingFixture.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import type { PlaceableMedia } from '../../../services/projectFolder/assets/placeableMedia.ts'
 import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
 import { TroubledBackend } from '../../../services/projectFolder/storage/troubledBackend.ts'
 import { createWebProjectApi } from '../../../services/projectFolder/storage/webProjectApi.ts'
@@ -79,7 +78,7 @@ describe.each([
   it('takes a second background in the place of the first', async () => {
     await ovcActivateSlide(one)
     for (const src of ['https://pictures.example/sea.png', 'https://pictures.example/sky.png'])
-      await ovcApplyMediaToSlide(one, { type: 'image', src, name: 'Picture' } as PlaceableMedia, 'background')
+      await ovcApplyMediaToSlide(one, { kind: 'image', src, name: 'Picture' }, 'background')
     for (const holder of [await fileOnDisk(disk, name), screens.get('room')])
       expect(new Set(JSON.stringify(holder).match(/\w+\.png/g))).toEqual(new Set(['sky.png']))
   })
