@@ -1,9 +1,9 @@
-import { hasScreen, openLibraryProject, projectStarted } from '../app/index.ts'
+import { openLibraryProject, projectStarted } from '../app/index.ts'
 import { songOfSubmission } from '../content/quickCreate/submission.ts'
 import { readPastedSong } from '../content/songs/pastedSong.ts'
 import { saveExport } from '../exports/index.ts'
 import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
-import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
+import { addSongFile } from '../hooks/songs/songPresentation.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
@@ -21,19 +21,11 @@ async function enterLibrary(): Promise<boolean> {
   )
 }
 
-/** In the theme of the project that the user came from. */
-const addSong = (song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null, targetMode: string) =>
-  addSongFile(song, { themeId, targetMode: hasScreen(targetMode) ? targetMode : 'design' })
-
 export async function handleNewSong(): Promise<void> {
   const { activeThemeId } = useEditorStore.getState()
   if (!(await enterLibrary())) return
   try {
-    await addSong(
-      { title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } },
-      activeThemeId,
-      'document',
-    )
+    await addSongFile({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } }, activeThemeId)
   } catch (error) {
     console.error('[handleNewSong] Failed:', error)
     toastService.error('Failed to create new song.')
@@ -61,7 +53,7 @@ export async function importChordProFiles(): Promise<void> {
     try {
       const chordPro = await readChart(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
-      await addSong(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId, 'design')
+      await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId)
     } catch (error) {
       failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }

@@ -36,6 +36,8 @@ it('makes themed slides of a pasted song and a pasted passage', async () => {
     'Chorus: chorus',
   ])
   expect(saved().song?.key).toBe('D')
+  await within(20, () => app.has('Edit presentation'))
+  await app.press('Edit presentation')
   await within(40, async () => (await app.slideTile(1)).brightness([100, 200, 200, 200]) > 0.8)
 
   await app.press('Add slide')

@@ -67,7 +67,6 @@ const isSongSlide = (slide: SongSlideLike) =>
 /** Slides without words may stand between a song's; a sermon with one song in it is no song. */
 export const isSongPresentation = (slides: readonly SongSlideLike[]): boolean =>
   slides.some(isSongSlide) && slides.every((slide) => isSongSlide(slide) || !lyricLayerOf(primaryLayersOf(slide)))
-export const isSongSlideList = isSongPresentation
 
 const lacksLines = (layers: readonly Layer[]) => !songLayerOf(layers) && lyricLayerOf(layers) !== undefined
 export const hasSongLineForm = (slides: readonly SongSlideLike[]): boolean =>

@@ -29,7 +29,6 @@ export interface SongBuildRequest extends SongFacts {
   legacyLayout?: boolean
   /** In place of the file's own; null for the program's look. */
   themeId?: string | null
-  streamId?: string | undefined
   linesPerSlide?: number | undefined
   sequence?: readonly string[] | null | undefined
   arrangementName?: string | null | undefined
@@ -122,16 +121,12 @@ export async function regenerateSongSlides(request: {
   const facts = { source: { kind: 'chordpro' as const }, ...song, key: request.key ?? song?.key, title }
   const arrangement = main && playOrderOf(main, slides)
   const chordProSource = buildChordProFromSlides({ ...facts, arrangement, slides: toSongLineSlides(slides) })
-  const streamId = slides.find((slide) => slide.contentSource?.streamId)?.contentSource!.streamId
-  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, streamId, linesPerSlide })
+  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, linesPerSlide })
   return true
 }
 
-/** A new song of the open project, saved and shown. Answers its id. */
-export async function addSongFile(
-  song: Omit<SongBuildRequest, 'fileId'>,
-  { themeId, targetMode }: { themeId: string | null; targetMode?: string },
-): Promise<string> {
+/** A new song of the open project, saved and shown as a chart. Answers its id. */
+export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null): Promise<string> {
   const fileId = get().addFile(song.title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: get().editorMode })
   if (themeId) get().setFileThemeId(fileId, themeId)
   await buildSongPresentationInMemory({ ...song, fileId, themeId }).catch((error: unknown) => {
@@ -139,7 +134,7 @@ export async function addSongFile(
     throw error
   })
   get().clearFileHistory(fileId)
-  get().setEditorMode(targetMode ?? 'design')
+  get().setEditorMode('document')
   await filesPlaced()
   await get().flushAutoSaveNow()
   const folder = currentProjectPath(get())
