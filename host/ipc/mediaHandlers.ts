@@ -86,6 +86,7 @@ function registerClips({ router, requirePaths, run }: Area): void {
       outputPath,
       values,
       timeLimitMs: timeLimitsMs.preview,
+      failsPlainly: true,
       isUrgent: true,
     })
   })
@@ -105,6 +106,7 @@ function registerClips({ router, requirePaths, run }: Area): void {
       outputPath,
       values,
       timeLimitMs: timeLimitsMs.frames,
+      failsPlainly: true,
     })
   })
 }
@@ -113,7 +115,7 @@ function registerPictures({ router, requirePaths, run }: Area): void {
   const draw = (name: string, inputPath: string, outputPath: string, drawing: string[]) => {
     requirePaths(inputPath, outputPath)
     const values = (temporary: string) => [...drawing, ...pictures.pictureOutput(outputPath, temporary)]
-    return run({ name, inputPath, outputPath, values, isUrgent: true })
+    return run({ name, inputPath, outputPath, values, isUrgent: true, failsPlainly: true })
   }
   router.handle(ffmpeg.thumbnail, (_from, input, output, offset) =>
     draw('FFmpeg thumbnail', input, output, pictures.buildThumbnailArgs(input, offset ?? 0)),

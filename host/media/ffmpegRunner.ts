@@ -19,6 +19,8 @@ export interface RunOptions {
   timeLimitMs?: number
   /** Somebody waits for it, and it is short. Any other job gives way to everything else on this computer. */
   isUrgent?: boolean
+  /** Every failure begins "<job> failed:", also an exit code. */
+  failsPlainly?: boolean
 }
 
 /** A job that failed or was ended leaves no half file, and the one that was there before. */
@@ -37,7 +39,7 @@ export async function runFfmpeg(
   program: string | null,
   job: string,
   values: string[],
-  { lengthSec = 0, onPercent, onStart, timeLimitMs, isUrgent = false }: RunOptions = {},
+  { lengthSec = 0, onPercent, onStart, timeLimitMs, isUrgent = false, failsPlainly = false }: RunOptions = {},
 ): Promise<void> {
   if (!program) throw new Error(`${job} failed: ffmpeg is not installed`)
   const child = spawn(program, values, {
@@ -66,5 +68,5 @@ export async function runFfmpeg(
   if (child.killed) throw new Error(`${job} failed: it was ended before it was done`)
   console.error(`[ffmpeg] ${job} exit ${code}\n  args: ${values.join(' ')}\n${errors}`)
   const tail = errors.trim().split('\n').slice(-toldErrorLines).join('\n') || '(no stderr captured)'
-  throw new Error(`${job} exited with code ${code}\n${tail}`)
+  throw new Error(`${job}${failsPlainly ? ' failed:' : ''} exited with code ${code}\n${tail}`)
 }

@@ -92,7 +92,7 @@ it('leaves nothing behind when a job fails or the program ends, and never touche
   )
   await expect(transcodeRendition({ ...job, width: '64,movie=x' as never })).rejects.toThrow('must be numbers')
   await expect(waveform(source, work('d.png'), 10, 10, 'red;amovie=x')).rejects.toThrow('is no colour')
-  await expect(still(source, work('late.jpg'), 9)).rejects.toThrow(/^ffmpeg still (failed|exited)/)
+  await expect(still(source, work('late.jpg'), 9)).rejects.toThrow('ffmpeg still failed:')
   const endless = transcodeRendition({ ...job, width: 4000, height: 4000, fps: 1000 }).catch(String)
   await vi.waitFor(() => expect(readdirSync(work(''))).toHaveLength(2), { timeout: 20_000 })
   await host.shutDown()

@@ -6,7 +6,6 @@ export { ErrorBoundary } from './errors/ErrorBoundary.tsx'
 export { openBugReport, takeReportRequest } from './errors/reportRequest.ts'
 export { LoginPage } from './frame/account/LoginPage.tsx'
 export { EditorFrame } from './frame/EditorFrame.tsx'
-export { hasScreen } from './frame/screens.ts'
 export { FormatShape } from './frame/formats/FormatShape.tsx'
 export { fileDialogs } from './frame/files/fileDialogs.ts'
 export { filePorts, type FilePorts } from './frame/files/filePorts.ts'
@@ -14,6 +13,8 @@ export { askWhereToSave, rememberFolderOf } from '../services/app/saveLocation.t
 export { messageOf } from './frame/files/saveProgress.ts'
 export { editTheme, openLibraryProject, openProjectAt } from './frame/files/openProject.ts'
 export { createProjectIn, openNamedProject } from './frame/files/workspaceProjects.ts'
+export { writeIntoProject } from './frame/files/writeIntoProject.ts'
+export { previewWindowBox } from './frame/preview/frameStatistics.ts'
 export { OptionsMenu, type MenuOption } from './frame/projects/OptionsMenu.tsx'
 export { ProjectPicture } from './frame/projects/ProjectPicture.tsx'
 export { describeContents, describeTimeAgo } from './frame/projects/projectTexts.ts'
@@ -36,6 +37,7 @@ export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './th
 export const loadSetupAssistant = () => import('./setup/SetupAssistant.tsx')
 /** For visitors of the web edition only: nobody else loads it. */
 export const loadMarketingPage = () => import('./marketing/MarketingPage.tsx')
+export { findMissingFamilies, promptMissingFonts } from './fonts/missingFonts.ts'
 export const loadCreatePresentationFromMedia = async () =>
   (await import('./newPresentation/createPresentationFromMedia.ts')).createPresentationFromMedia
 /** Loads when it is first shown: put it in a `Suspense`. */

@@ -4,6 +4,7 @@ import { ShareDialogHost, startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
 import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
+import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
@@ -23,6 +24,7 @@ const ImportProjectDialog = lazy(async () => ({
 }))
 // The first is not loaded on demand: whoever types at once would lose the first letters.
 filePorts.join({ NewProjectDialog, ImportProjectDialog })
+joinDocumentExports()
 framePorts.join({
   OutputsPanel: lazy(async () => ({
     default: await (await import('../presenting/console/index.ts')).loadOutputsPanel(),

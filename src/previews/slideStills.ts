@@ -91,10 +91,13 @@ export class SlideStills {
     this.announce(address)
   }
   private async readStored(address: StillAddress): Promise<void> {
-    const { generation } = this
     const found = this.describe(address)
-    if (!found?.isExact) return
-    const { projectPath } = found.source
+    if (found?.isExact) await this.warm(found.source.projectPath, address)
+  }
+  /** Takes up a slide's stored picture, also before its file is open. Draws nothing. */
+  async warm(projectPath: string, address: StillAddress): Promise<void> {
+    const { generation } = this
+    if (this.pictures.has(stillKey(address))) return
     try {
       const files = await previewFilesOf(projectPath)
       const [bytes, stamp] = await Promise.all([

@@ -5,3 +5,4 @@ export type { EditedArrangement } from './ArrangementEditorDialog.tsx'
 export const ArrangementEditorDialog = lazy(async () => ({
   default: (await import('./ArrangementEditorDialog.tsx')).ArrangementEditorDialog,
 }))
+export const PlayOrderList = lazy(async () => ({ default: (await import('./PlayOrderList.tsx')).PlayOrderList }))

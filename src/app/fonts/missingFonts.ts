@@ -33,8 +33,13 @@ function suggestFor(family: string, installed: readonly string[]): string {
 }
 
 /** The families that these texts are set in and that nothing here can supply. */
-export async function findMissingFonts(layers: readonly Layer[]): Promise<MissingFontEntry[]> {
-  const families = collectTextLayerFontFamilies(layers)
+export const findMissingFonts = (layers: readonly Layer[]): Promise<MissingFontEntry[]> =>
+  findMissingFamilies(collectTextLayerFontFamilies(layers), (family) => countLayersUsingFontFamily(layers, family))
+
+export async function findMissingFamilies(
+  families: string[],
+  countUses: (family: string) => number,
+): Promise<MissingFontEntry[]> {
   if (!families.length) return []
   const [catalog] = await Promise.all([loadPopularFontCatalog(), ensureSystemFontsLoaded()])
   const installedFamilies = listSystemFontFamilies()
@@ -48,7 +53,7 @@ export async function findMissingFonts(layers: readonly Layer[]): Promise<Missin
     .filter((_family, index) => !found[index])
     .map((family) => ({
       family,
-      layerCount: countLayersUsingFontFamily(layers, family),
+      layerCount: countUses(family),
       suggestion: suggestFor(family, installedFamilies),
     }))
 }

@@ -39,7 +39,12 @@ export const screens: readonly Screen[] = [
     Icon: BrushOutlined,
     Screen: from(async () => (await import('../../editor/index.ts')).loadDesignScreen()),
   },
-  { key: 'document', label: 'Edit', Icon: ArticleOutlined, Screen: null },
+  {
+    key: 'document',
+    label: 'Edit',
+    Icon: ArticleOutlined,
+    Screen: from(async () => (await import('../../documents/index.ts')).loadDocumentScreen()),
+  },
   { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
   {
     key: 'control',
@@ -58,4 +63,3 @@ export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
     ({ Screen, needs, isBehindHome }) =>
       Screen && !isBehindHome && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))),
   )
-export const hasScreen = (mode: string): boolean => screens.some(({ key, Screen }) => key === mode && Screen)

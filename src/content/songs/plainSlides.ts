@@ -53,7 +53,11 @@ export function chunkSongSections(sections: readonly SongSection[], linesPerSlid
   })
 }
 
-export const chunkName = ({ sectionName, chunkIndex = 0, chunkCount }: SongSlideChunk): string =>
+export const chunkName = ({
+  sectionName,
+  chunkIndex = 0,
+  chunkCount,
+}: Pick<SongSlideChunk, 'sectionName' | 'chunkIndex' | 'chunkCount'>): string =>
   sectionName && chunkCount ? `${sectionName} (${chunkIndex + 1}/${chunkCount})` : sectionName
 
 function plainTextLayer(id: string, name: string, { width, height }: Size, words: { content: string }): Layer {

@@ -2,11 +2,11 @@ import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { shownFileId } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import { slidesForExport } from '../exportedSlides.ts'
 import { exportFileAsImages, exportFileAsPdf } from '../exportFile.ts'
-import { exportPorts } from '../exportPorts.ts'
 import { offeredFormats } from '../offeredFormats.ts'
 import { saveExport } from '../saveTarget.ts'
 import { Choice } from './Choice.tsx'
@@ -102,9 +102,11 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
 
 export function ExportModal({ onClose }: { onClose: () => void }) {
   const startKind = useEditorStore((state) => state.exportModalDefaultFormat)
-  const file = useEditorStore(({ files, activeFileId }) => files.find(({ id }) => id === activeFileId))
+  // The PDF of an open document is that of its words, though its slides are the active file.
+  const fileId = useEditorStore((state) => (startKind === 'pdf' ? shownFileId(state) : state.activeFileId))
+  const file = useEditorStore(({ files }) => files.find(({ id }) => id === fileId))
   const canExport = useEditorStore((state) => Boolean(file) && slidesForExport(state, file!.id).length > 0)
-  if (file && (canExport || exportPorts.documentPdf))
+  if (file && (canExport || file.fileType === 'document'))
     return <FileExport file={file} startKind={startKind === 'pdf' || !canExport ? 'pdf' : 'images'} onClose={onClose} />
   return (
     <ExportDialogFrame

@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import Slider from '@mui/material/Slider'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { chordChartOptionsFor, defaultDocumentOptions } from '../pdf/pdfOptions.ts'
@@ -21,7 +22,9 @@ const contentsChoices = [
 /** What a PDF of the file can show, and how. */
 export function usePdfOptions(file: StoreFile, hasSlides: boolean) {
   const songKey = exportPorts.chordChart?.songKeyOf(file) ?? null
-  const [contents, setContents] = useState<'chordChart' | 'slides'>('slides')
+  const [contents, setContents] = useState<'chordChart' | 'slides'>(() =>
+    hasSlides && useEditorStore.getState().editorMode !== 'document' ? 'slides' : 'chordChart',
+  )
   const [slides, setSlides] = useState<{ rasterFormat: 'jpg' | 'png'; scale: number }>({
     rasterFormat: 'jpg',
     scale: 1,
@@ -32,7 +35,7 @@ export function usePdfOptions(file: StoreFile, hasSlides: boolean) {
   const versions = chart.selectedVersions.length
   return {
     panel,
-    contents: { value: contents, change: setContents, isOffered: songKey !== null },
+    contents: { value: contents, change: setContents, isOffered: songKey !== null && hasSlides },
     slides,
     setSlides,
     document: {

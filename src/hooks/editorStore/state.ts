@@ -8,6 +8,7 @@ import type { ComponentActions } from './componentSlice.ts'
 import type { ConversionActions } from './conversionSlice.ts'
 import type { ConsoleSlice } from './consoleSlice.ts'
 import type { CoreFields } from './coreFields.ts'
+import type { DocumentModeSlice } from './documentModeSlice.ts'
 import type { DocumentActions } from './documentSlice.ts'
 import type { EditFocusFields } from './editFocusSlice.ts'
 import type { EditModesSlice } from './editModesSlice.ts'
@@ -62,6 +63,7 @@ export interface EditorState
     ConsoleSlice,
     DesignActions,
     DocumentActions,
+    DocumentModeSlice,
     EditFocusFields,
     EditModesSlice,
     ExportActions,

@@ -249,6 +249,8 @@ export function triggerAutoSave(get: EditorGet): void {
 
 /** Writes everything that is unsaved, and waits for writes that run already. */
 export async function flushAutoSaveNow(get: EditorGet): Promise<void> {
+  const typed = savingPorts.documents.flushEdits()
+  if (typed) await typed
   clearTimeout(globalThis.__heskAutoSaveTimer)
   globalThis.__heskAutoSaveTimer = undefined
   await legacyAutoSave.flush()

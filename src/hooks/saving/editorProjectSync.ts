@@ -8,6 +8,7 @@ import type { ProjectService } from '../../services/projectFolder/project/Projec
 import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
+import { normalizeHandoffFileIdMap } from '../../services/projectFolder/model/handoffMap.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
@@ -42,7 +43,6 @@ export interface LoadOptions {
 interface LaterFields {
   ctrlActivePageId?: string | null
   defaultLanguageCode?: string
-  handoffFileIdByDocumentId?: Record<string, string>
 }
 const laterState = () => useEditorStore.getState() as EditorState & LaterFields
 const failure = (...errors: string[]): SyncResult => ({ success: false, slidesSync: 0, variantsSync: 0, errors })
@@ -120,7 +120,7 @@ export class EditorProjectSync {
       activeSlideId: activeSlideId ?? undefined,
       activeFileId: activeFileId ?? undefined,
       ...(hasEntries(slideOverrides) && { slideOverrides }),
-      ...(hasEntries(handoffFileIdByDocumentId) && { handoffFileIdByDocumentId }),
+      handoffFileIdByDocumentId: hasEntries(handoffFileIdByDocumentId) ? handoffFileIdByDocumentId : undefined,
     })
     this.refuseEnded()
     // Renamed again meanwhile: that name is still to be written.
@@ -236,7 +236,7 @@ export class EditorProjectSync {
       currentProjectName: manifest.name,
       activeThemeId: themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
       slideOverrides: (manifest.slideOverrides as EditorState['slideOverrides'] | undefined) ?? {},
-      handoffFileIdByDocumentId: (manifest.handoffFileIdByDocumentId as Record<string, string> | undefined) ?? {},
+      handoffFileIdByDocumentId: normalizeHandoffFileIdMap(manifest.handoffFileIdByDocumentId),
       guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
     }
     return fields

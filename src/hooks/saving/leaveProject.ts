@@ -26,6 +26,7 @@ const emptyProject = (): Partial<EditorState> => ({
   backgroundEnabled: false,
   documents: [],
   activeDocumentId: null,
+  handoffFileIdByDocumentId: {},
   fileUndoStack: [],
   fileRedoStack: [],
   fileEditCounts: {},

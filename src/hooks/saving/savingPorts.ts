@@ -33,6 +33,10 @@ export const savingPorts = {
     healOpenedSlides: (_slides: StoreSlide[]): Promise<unknown> | void => {},
     sweepExportCaches: (_project: ProjectService | null): Promise<unknown> | void => {},
   },
+  documents: {
+    /** Brings what was just typed into the store, before the first wait. */
+    flushEdits: (): Promise<unknown> | void => {},
+  },
   /** Opens a file of the project that another window shares with this one. False when none is shared. */
   openSharedFile: (_fileId: string): Promise<boolean> => Promise.resolve(false),
 }

@@ -9,7 +9,7 @@ import { resolveThemeForContent } from '../../services/projectFolder/model/theme
 import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import type { TemplateRef, Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
-import type { EditorGet, EditorSet } from '../editorStore/state.ts'
+import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
 import { loadTemplates, mergeInOneStep, prepareTemplates, restyle } from './applyTheme.ts'
 
 const projectedMessage =
@@ -63,6 +63,20 @@ export async function resetSlideToTheme(set: EditorSet, get: EditorGet, slideId:
 }
 
 /** In the formats that the file has: a template's other formats are not the file's business. */
+export function slideFromTemplate(state: EditorState, theme: Theme, template: StoreSlide) {
+  const { languageCode, formatId } = activePlace(state)
+  const formats = [formatId, ...state.availableFormats.map(({ id }) => id)].map(normalizeFormatId)
+  const wanted = new Map(
+    formats.map((format) => [getVariantKey(languageCode, format, 'main'), formatSize(state, format)]),
+  )
+  return {
+    name: template.name.replace(/ Template$/, '') || 'New slide',
+    ...(template.designRole && { designRole: template.designRole }),
+    variants: startFromTemplate(template, wanted, theme.id),
+    themeRef: { themeId: theme.id, templateSlideId: template.id },
+  }
+}
+
 export async function addSlideFromTemplate(
   get: EditorGet,
   ref: TemplateRef & { insertBeforeSlideId?: string },
@@ -74,17 +88,5 @@ export async function addSlideFromTemplate(
   const found = templates.find(({ id }) => id === ref.slideId)
   if (!theme || !found) return get().createSlide({ name: 'New slide', ...place })
   const [template] = await prepareTemplates(get, theme, [found])
-  const state = get()
-  const { languageCode, formatId } = activePlace(state)
-  const formats = [formatId, ...state.availableFormats.map(({ id }) => id)].map(normalizeFormatId)
-  const wanted = new Map(
-    formats.map((format) => [getVariantKey(languageCode, format, 'main'), formatSize(state, format)]),
-  )
-  return state.createSlide({
-    name: found.name.replace(/ Template$/, '') || 'New slide',
-    ...(found.designRole && { designRole: found.designRole }),
-    variants: startFromTemplate(template!, wanted, theme.id),
-    themeRef: { themeId: theme.id, templateSlideId: found.id },
-    ...place,
-  })
+  return get().createSlide({ ...slideFromTemplate(get(), theme, template!), ...place })
 }

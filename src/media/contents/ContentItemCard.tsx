@@ -36,19 +36,12 @@ interface Props {
   assets: AssetService
   isSelected: boolean
   onClick: (event: MouseEvent) => void
-  onQuickLook?: () => void
-  onEdit?: () => void
+  onQuickLook: () => void
 }
-export function ContentItemCard({ item, assets, isSelected, onClick, onQuickLook, onEdit }: Props) {
+export function ContentItemCard({ item, assets, isSelected, onClick, onQuickLook }: Props) {
   const { label, Icon } = types[item.type]
   const [thumbnail, place] = useAnswerWhenSeen(useCallback(() => contentThumbnail(item, assets), [item, assets]))
   const percent = useRenditionProgress(item.source.kind === 'asset' ? item.source.assetHash : undefined)
-  const action = (name: string, act: (() => void) | undefined) =>
-    act && (
-      <Button size="small" onClick={act} sx={cardButton}>
-        {name}
-      </Button>
-    )
   return (
     <Card
       ref={place}
@@ -65,10 +58,9 @@ export function ContentItemCard({ item, assets, isSelected, onClick, onQuickLook
         </>
       }
       actions={
-        <>
-          {action('Quick Look', onQuickLook)}
-          {action('Edit', onEdit)}
-        </>
+        <Button size="small" onClick={onQuickLook} sx={cardButton}>
+          Quick Look
+        </Button>
       }
     />
   )

@@ -5,10 +5,12 @@ import {
   consolePorts,
   ovcMarkPresentationLive,
   resumeSlideOnAir,
+  schedulePrefetchAdjacentStills,
   startWorkspace,
 } from '../../presenting/console/index.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { followLiveSlide } from './driveProPresenter.ts'
 import { drivePcoLive } from './pcoLiveDrive.ts'
 import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
 
@@ -49,8 +51,10 @@ function onChange(state: EditorState, before: EditorState): void {
   const isOtherActive = state.ovcActiveItemId !== before.ovcActiveItemId
   const isOtherList = state.playlists !== before.playlists || state.ovcWorkspace !== before.ovcWorkspace
   if (isOtherActive) onActiveItem(state)
+  if (state.ovcLiveSlide !== before.ovcLiveSlide) followLiveSlide(state, before)
   if (isOtherList) dropLostRows(state)
   if (isOtherActive || isOtherList || state.ovcSelectedItemId !== before.ovcSelectedItemId) syncConsoleDeck()
+  if (state.ovcActivePresentationFileId !== before.ovcActivePresentationFileId) schedulePrefetchAdjacentStills()
 }
 
 /** Outputs outlive the editor's page: after a crash the service goes on at the row that is on air. */

@@ -12,7 +12,7 @@ import {
   readGoogleDriveToken,
   storeGoogleDriveToken,
 } from './googleToken.ts'
-import { joinDocLinks } from './linkedDocuments.ts'
+import { loadDocLinks, upsertDocLink } from '../document/drive/docLinks.ts'
 
 type Call = { path: string; query: URLSearchParams; body: string; token: string }
 const defaults = { ...googleSettings }
@@ -117,21 +117,12 @@ it('tells a sign-in that was given up from one that failed', async () => {
 })
 
 it('disconnects the account and the documents that lived there', async () => {
-  const statuses: string[] = []
-  const links = [
-    { id: '1', provider: 'google-drive' },
-    { id: '2', provider: 'google-drive', status: 'disconnected' },
-    { id: '3', provider: 'other' },
-  ]
-  joinDocLinks({
-    loadDocLinks: async () => links,
-    setDocLinkStatus: async (id, status) => void statuses.push(id + status),
-    removeDocLink: async () => {},
-  })
+  for (const provider of ['google-drive', 'other']) await upsertDocLink({ provider, externalId: '1', title: 'Notes' })
   await connected(1000)
   expect([await checkGoogleDriveConnection(), await getAccessToken()]).toEqual([true, 'old'])
   await disconnectGoogleDrive()
-  expect([statuses, isGoogleDriveConnected()]).toEqual([['1disconnected'], false])
+  const statuses = (await loadDocLinks()).map(({ status }) => status)
+  expect([statuses, isGoogleDriveConnected()]).toEqual([['disconnected', 'ok'], false])
   await expect(getAccessToken()).rejects.toMatchObject({ code: 'NOT_CONNECTED' })
 })
 

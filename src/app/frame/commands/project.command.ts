@@ -1,3 +1,4 @@
+import { shownFileId } from '../../../hooks/documents/documentSlides.ts'
 import { command } from '../../commands/command.ts'
 import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
 import { fileDialogs } from '../files/fileDialogs.ts'
@@ -6,7 +7,7 @@ export default [
   command({
     id: 'version-history',
     when: (state) => state.activeFileId !== null,
-    run: ({ getState }) => fileDialogs.open({ kind: 'versions', fileId: getState().activeFileId! }),
+    run: ({ getState }) => fileDialogs.open({ kind: 'versions', fileId: shownFileId(getState())! }),
   }),
   command({
     id: 'check-design',

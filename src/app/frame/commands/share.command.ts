@@ -3,16 +3,8 @@ import { exportPackage } from '../files/exportPackage.ts'
 import { laterState } from '../files/laterState.ts'
 import { exportManifest, generateAllExports, importManifestFile, shareAsFile } from '../files/shareFile.ts'
 import { projectFolder } from '../../projectFolder.ts'
+import { pickFiles } from '../../../services/app/pickFiles.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-
-function pickJsonFile(): Promise<File | null> {
-  return new Promise((resolve) => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.json,application/json' })
-    input.addEventListener('change', () => resolve(input.files?.[0] ?? null))
-    input.addEventListener('cancel', () => resolve(null))
-    input.click()
-  })
-}
 
 export default [
   command({
@@ -32,7 +24,7 @@ export default [
   command({
     id: 'import-manifest',
     run: async () => {
-      const file = await pickJsonFile()
+      const [file] = await pickFiles('.json,application/json')
       if (file) await importManifestFile(file)
     },
   }),

@@ -27,7 +27,7 @@ export default [
   }),
   command({
     id: 'toggle-right-panel',
-    when: isOnCanvas,
+    when: (state) => isOnCanvas(state) || state.editorMode === 'document',
     isOn: (state) => state.rightPanelOpen,
     run: ({ getState }) => getState().toggleRightPanel(),
   }),

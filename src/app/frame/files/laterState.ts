@@ -2,7 +2,6 @@ import type { EditorGet, EditorState } from '../../../hooks/editorStore/state.ts
 
 /** What the frame reads and calls of slices that other areas bring; each is missing until its area is there. */
 export interface LaterState {
-  updateDocumentMetadata?(documentId: string, patch: { name: string }): void
   getModifiedManifest?(): object | null
   manifest?: { document?: { name?: string } } | null
 }

@@ -1,5 +1,4 @@
 import type { EditorGet, EditorState } from '../../../hooks/editorStore/state.ts'
-import type { LaterState } from './laterState.ts'
 
 type TitleState = Pick<
   EditorState,
@@ -18,11 +17,11 @@ export function titleOf(state: TitleState): { title: string; isNamed: boolean } 
 }
 
 export function renameTitle(get: EditorGet, typed: string): void {
-  const state = get() as EditorState & LaterState
+  const state = get()
   const name = typed.trim()
   if (!name || name === titleOf(state).title) return
   const document = state.editorMode === 'document' ? activeDocument(state) : undefined
-  if (document) state.updateDocumentMetadata?.(document.id, { name })
+  if (document) state.updateDocumentMetadata(document.id, { name })
   const fileId = state.editorMode === 'document' ? document?.id : state.activeFileId
   if (fileId && state.files.some(({ id }) => id === fileId)) state.renameFile(fileId, name)
 }

@@ -12,7 +12,13 @@ const toStoredTime = (milliseconds: number) => new Date(milliseconds).toISOStrin
 
 type SharedFields = Pick<
   DocumentFile,
-  'songMetadata' | 'chordProContent' | 'driveFileId' | 'driveMimeType' | 'driveModifiedTime'
+  | 'songMetadata'
+  | 'chordProContent'
+  | 'driveFileId'
+  | 'driveMimeType'
+  | 'driveModifiedTime'
+  | 'pageMetadata'
+  | 'creationThemeId'
 >
 /** Null is a value: it says that a document was linked once. */
 const given = (source: SharedFields, ...names: (keyof SharedFields)[]): SharedFields =>
@@ -41,7 +47,7 @@ export function buildDocumentFile(document: EditorDocument, options: DocumentFil
     ...(linkedPresentations && { linkedPresentations }),
     ...given(document, 'driveFileId', 'driveMimeType'),
     ...(synced !== undefined && { driveLastSynced: synced === null ? null : toStoredTime(synced) }),
-    ...given(document, 'driveModifiedTime'),
+    ...given(document, 'driveModifiedTime', 'pageMetadata', 'creationThemeId'),
   }
 }
 
@@ -56,6 +62,7 @@ export function toEditorDocument(file: DocumentFile): EditorDocument {
     createdAt,
     updatedAt: readStoredTime(file.updatedAt) ?? createdAt,
     ...given(file, 'songMetadata', 'chordProContent', 'driveFileId', 'driveMimeType', 'driveModifiedTime'),
+    ...given(file, 'pageMetadata', 'creationThemeId'),
     ...(synced !== undefined && { driveLastSynced: readStoredTime(synced) ?? null }),
   }
 }

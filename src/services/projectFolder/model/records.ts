@@ -307,6 +307,12 @@ export interface RichTextNode {
   marks?: { type: string; attrs?: Record<string, unknown> }[]
   attrs?: Record<string, unknown>
 }
+/** In CSS pixels, 96 to the inch. */
+export interface PageMetadata {
+  width: number
+  height: number
+  margins: Record<'top' | 'right' | 'bottom' | 'left', number>
+}
 export interface DocumentFile {
   heskVersion: 1
   id: string
@@ -324,6 +330,8 @@ export interface DocumentFile {
   driveMimeType?: string | null
   driveLastSynced?: string | null
   driveModifiedTime?: string | null
+  pageMetadata?: PageMetadata
+  creationThemeId?: string
 }
 
 /** An open document as the editor holds it; times in milliseconds. */
@@ -341,7 +349,7 @@ export interface EditorDocument {
   driveMimeType?: string | null
   driveLastSynced?: number | null
   driveModifiedTime?: string | null
-  pageMetadata?: unknown
+  pageMetadata?: PageMetadata
   /** Set on documents that live elsewhere; they are never written here. */
   linkId?: string
   linkUnavailable?: boolean
@@ -403,6 +411,8 @@ export interface StoreFile {
   defaultSize: Size
   /** Exists only in the editor. */
   isDraft?: boolean
+  /** Made for a document's slides, and not yet kept as a presentation of its own. */
+  autoCreated?: boolean
   presentationSettings?: PresentationSettings
   arrangements?: Arrangement[]
   song?: SongBlock

@@ -29,6 +29,8 @@ const editorFields = new Set([
   'driveMimeType',
   'driveLastSynced',
   'driveModifiedTime',
+  'pageMetadata',
+  'creationThemeId',
 ])
 
 /** What goes over a file that is already there. */

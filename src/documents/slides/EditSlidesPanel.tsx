@@ -1,0 +1,201 @@
+import AutoAwesomeOutlined from '@mui/icons-material/AutoAwesomeOutlined'
+import BrushOutlined from '@mui/icons-material/BrushOutlined'
+import PlaylistAdd from '@mui/icons-material/PlaylistAdd'
+import SaveOutlined from '@mui/icons-material/SaveOutlined'
+import Box from '@mui/material/Box'
+import Typography from '@mui/material/Typography'
+import { useEditorState } from '@tiptap/react'
+import { useState, type ReactNode } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { framePorts, type MenuOption } from '../../app/index.ts'
+import {
+  findDocument,
+  followsDocument,
+  presentationFileForDocument,
+  slidesOfPresentation,
+} from '../../hooks/documents/documentSlides.ts'
+import { adoptablePresentation } from '../../hooks/documents/highlightSlides.ts'
+import { isSongPresentationId } from '../../hooks/documents/songHolders.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { highlightLabel } from '../../services/document/highlights/highlightTypes.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { EditorSession } from '../session/editorSession.ts'
+import { ProseSession } from '../session/ProseSession.ts'
+import type { SongSession } from '../session/SongSession.ts'
+import { useHeldSong } from '../song/useHeldSong.ts'
+import { HighlightSlidePreview, type PreviewSlide } from './HighlightSlidePreview.tsx'
+import { ExportActionButton } from './panelParts.tsx'
+import {
+  editDocumentPresentation,
+  openSlideInDesigner,
+  rebuildSlidesFromHighlights,
+  startOver,
+} from './presentationActions.ts'
+import { PresentationHeader } from './PresentationHeader.tsx'
+import { playlistHandoffOf, saveHighlightsToPlaylistItem } from './saveToPlaylistItem.ts'
+import { SlideList } from './SlideList.tsx'
+import { ThemeChoice } from './ThemeChoice.tsx'
+
+const get = useEditorStore.getState
+const bar = {
+  flex: 'none',
+  display: 'grid',
+  gridTemplateColumns: '100%',
+  gap: 0.75,
+  p: 1.25,
+  '&:empty': { display: 'none' },
+}
+const Frame = ({ head, children, foot }: Record<'head' | 'children' | 'foot', ReactNode>) => (
+  <>
+    <Box sx={{ ...bar, pb: 0.5 }}>{head}</Box>
+    <Box sx={{ flex: 1, minHeight: 0, overflowY: 'auto', px: 1.25, py: 0.75 }}>{children}</Box>
+    <Box sx={{ ...bar, borderTop: '1px solid var(--border-default)' }}>{foot}</Box>
+  </>
+)
+const Hint = ({ children }: { children: string }) => (
+  <Typography variant="body2" sx={{ my: 1, color: 'text.secondary', textAlign: 'center' }}>
+    {children}
+  </Typography>
+)
+
+function MakeMissingSlides({ session: { editor, slides } }: { session: ProseSession }) {
+  useEditorState({ editor, selector: () => editor.state.doc, equalityFn: (a, b) => a === b })
+  const { runs, media } = slides.unmade('all')
+  const count = runs.length + media.length
+  if (!count) return null
+  const label = `Make ${count === 1 ? 'the missing slide' : `${count} missing slides`}`
+  return (
+    <ExportActionButton
+      isPrimary
+      icon={<AutoAwesomeOutlined />}
+      label={label}
+      loadingLabel="Making slides..."
+      run={() => slides.makeSlidesFromHighlights('all')}
+    />
+  )
+}
+
+function ProseSlides({ session }: { session: ProseSession }) {
+  const { documentId } = session
+  const fileId = useEditorStore((state) => presentationFileForDocument(state, documentId))
+  const slides = useEditorStore(useShallow((state) => slidesOfPresentation(state, documentId)))
+  const adopted = useEditorStore(({ files }) => files.find(({ id }) => id === adoptablePresentation(documentId))?.name)
+  const hasHandoff = useEditorStore((state) => playlistHandoffOf(state, documentId) !== null)
+  const [preview, setPreview] = useState<PreviewSlide[] | null>(null)
+  const showPreview = () =>
+    setPreview(
+      session.slides
+        .highlights()
+        .map(({ type, html }, at) => ({ type, html, name: `${highlightLabel(type)} ${at + 1}` })),
+    )
+  const entries: MenuOption[] = [
+    { label: 'Preview the highlights', act: showPreview },
+    { label: 'Rebuild slides from highlights', act: () => rebuildSlidesFromHighlights(session) },
+    { label: 'Open in Create, still following the text', act: () => openSlideInDesigner(fileId!, slides[0]?.id) },
+    { label: 'Start another presentation', act: () => get().addNewPresentationCopyForDocument(documentId) },
+    { label: 'Delete this presentation', act: () => startOver(documentId), isRisky: true },
+  ]
+  const head = (
+    <>
+      {fileId && <PresentationHeader fileId={fileId} entries={entries} />}
+      <ThemeChoice documentId={documentId} fileId={fileId} />
+    </>
+  )
+  const foot = (
+    <>
+      <MakeMissingSlides session={session} />
+      {slides.length > 0 && (
+        <ExportActionButton
+          icon={<BrushOutlined />}
+          label="Edit presentation"
+          loadingLabel="Opening..."
+          run={() => editDocumentPresentation(session)}
+        />
+      )}
+      {hasHandoff && (
+        <ExportActionButton
+          icon={<PlaylistAdd />}
+          label="Save to playlist"
+          loadingLabel="Saving..."
+          run={() => saveHighlightsToPlaylistItem(documentId)}
+        />
+      )}
+    </>
+  )
+  return (
+    <Frame head={head} foot={foot}>
+      {!slides.length && (
+        <Hint>
+          Select some words and choose a highlight above: they become a slide, and it follows when you edit them.
+        </Hint>
+      )}
+      {adopted && <Hint>{`The slides go into “${adopted}”.`}</Hint>}
+      <SlideList slides={slides} session={session} />
+      {slides.some((slide) => slide.sourceAnchor && !followsDocument(slide)) && (
+        <Hint>Slides that were handed over for editing no longer follow the text.</Hint>
+      )}
+      {preview && <HighlightSlidePreview slides={preview} onClose={() => setPreview(null)} />}
+    </Frame>
+  )
+}
+
+function SongSlides({ session }: { session: SongSession }) {
+  const { documentId: fileId } = session
+  const { slides } = useHeldSong(session)
+  const isDraft = useEditorStore(({ files }) => files.some((file) => file.id === fileId && file.isDraft))
+  const design = () => openSlideInDesigner(fileId, framePorts().caretSlideId ?? slides[0]?.id)
+  const foot = (
+    <>
+      {isDraft && (
+        <ExportActionButton
+          isPrimary
+          icon={<SaveOutlined />}
+          label="Save song"
+          run={() => (session.flush(), get().openSavePresentationDialog(false))}
+        />
+      )}
+      <ExportActionButton
+        icon={<BrushOutlined />}
+        label="Edit presentation"
+        loadingLabel="Opening..."
+        run={() => (isDraft ? get().openSavePresentationDialog(true) : design())}
+      />
+    </>
+  )
+  return (
+    <Frame head={<ThemeChoice documentId={fileId} fileId={fileId} />} foot={foot}>
+      <SlideList slides={slides} session={session} />
+    </Frame>
+  )
+}
+
+function ChartWithoutSlides({ session }: { session: SongSession }) {
+  const make = async () => {
+    const { buildSongPresentationInMemory } = await import('../../hooks/songs/songPresentation.ts')
+    const [chordProSource, title] = [session.readSource(), findDocument(get(), session.documentId)!.name]
+    const fileId = get().addFile(title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: 'document' })
+    await buildSongPresentationInMemory({ fileId, chordProSource, title, key: session.currentKey() })
+  }
+  return (
+    <Frame
+      head={null}
+      foot={
+        <ExportActionButton
+          isPrimary
+          icon={<AutoAwesomeOutlined />}
+          label="Make a presentation"
+          loadingLabel="Making slides..."
+          run={make}
+        />
+      }
+    >
+      <Hint>This chart has no slides.</Hint>
+    </Frame>
+  )
+}
+
+export function EditSlidesPanel({ session }: { session: EditorSession }) {
+  if (session instanceof ProseSession) return <ProseSlides session={session} />
+  const Slides = isSongPresentationId(session.documentId) ? SongSlides : ChartWithoutSlides
+  return <Slides session={session as SongSession} />
+}

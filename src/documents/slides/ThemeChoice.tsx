@@ -1,0 +1,50 @@
+import { Suspense, useState } from 'react'
+import { findDocument } from '../../hooks/documents/documentSlides.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { setDocLinkCreationTheme } from '../../services/document/drive/docLinks.ts'
+import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
+import { messageOf } from '../documentView.ts'
+import { changeDocument, flushShownDocument } from '../drive/linkedDocuments.ts'
+
+const get = useEditorStore.getState
+
+/** New slides take it; those that are there are restyled when the person agrees. */
+async function chooseTheme(documentId: string, fileId: string | null, themeId: string): Promise<void> {
+  const { linkId } = findDocument(get(), documentId)!
+  flushShownDocument()
+  changeDocument(documentId, { creationThemeId: themeId })
+  get().setActiveTheme(themeId)
+  if (linkId) await setDocLinkCreationTheme(linkId, themeId)
+  if (get().slides.some((slide) => slide.fileId === fileId))
+    await get().applyThemeToPresentationFile(fileId!, { confirm: true })
+}
+
+export function ThemeChoice({ documentId, fileId }: { documentId: string; fileId: string | null }) {
+  const themeId = useEditorStore((state) => state.getCreationTheme(documentId)?.id ?? null)
+  const [isOpen, setOpen] = useState(false)
+  const pick = (id: string) => {
+    setOpen(false)
+    chooseTheme(documentId, fileId, id).catch((error: unknown) =>
+      toastService.error(`The theme could not be changed. ${messageOf(error)}`),
+    )
+  }
+  return (
+    <>
+      <Suspense>
+        <ThemeChip themeId={themeId} onClick={() => setOpen(true)} />
+      </Suspense>
+      <Suspense>
+        {isOpen && (
+          <ThemeChooserDialog
+            open
+            onlyThemes
+            selectedProjectId={themeId}
+            onPick={pick}
+            onClose={() => setOpen(false)}
+          />
+        )}
+      </Suspense>
+    </>
+  )
+}

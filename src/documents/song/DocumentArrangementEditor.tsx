@@ -1,0 +1,139 @@
+import Add from '@mui/icons-material/Add'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Chip from '@mui/material/Chip'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import Divider from '@mui/material/Divider'
+import IconButton from '@mui/material/IconButton'
+import TextField from '@mui/material/TextField'
+import Typography from '@mui/material/Typography'
+import { Fragment, Suspense, useState, type ReactNode } from 'react'
+import { PlayOrderList } from '../../songs/index.ts'
+
+/** In groups; a count above one offers numbered labels. */
+const standardSections: Record<string, number>[] = [
+  { Verse: 6, 'Pre-Chorus': 2, Chorus: 3, Bridge: 2 },
+  { Intro: 1, Interlude: 1, Instrumental: 1, Turnaround: 1 },
+  { Tag: 1, Vamp: 1, Outro: 1, Ending: 1 },
+]
+
+const Column = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Box component="section" aria-label={title} sx={{ minWidth: 0 }}>
+    <Typography variant="subtitle2" component="h3" sx={{ mb: 0.75, color: 'text.secondary' }}>
+      {title}
+    </Typography>
+    <Box
+      sx={{ height: 'min(340px, 48vh)', overflowY: 'auto', p: 1, border: 1, borderColor: 'divider', borderRadius: 1 }}
+    >
+      {children}
+    </Box>
+  </Box>
+)
+
+function SectionChips({ songSections, onAdd }: { songSections: readonly string[]; onAdd: (label: string) => void }) {
+  const chip = (label: string, shown = label) => (
+    <Chip
+      key={label}
+      size="small"
+      label={shown}
+      aria-label={`Add ${label}`}
+      onClick={() => onAdd(label)}
+      sx={{ m: 0.25 }}
+    />
+  )
+  const numbered = (base: string, count: number) =>
+    Array.from({ length: count }, (_, at) => chip(count > 1 ? `${base} ${at + 1}` : base, at ? String(at + 1) : base))
+  return (
+    <>
+      {songSections.length > 0 && (
+        <>
+          <Typography variant="caption" component="h4" sx={{ color: 'text.secondary' }}>
+            In this song
+          </Typography>
+          {[...new Set(songSections)].map((label) => chip(label))}
+        </>
+      )}
+      {standardSections.map((group, at) => (
+        <Fragment key={at}>
+          {(at > 0 || songSections.length > 0) && <Divider sx={{ my: 0.75 }} />}
+          {Object.entries(group).map(([base, count]) => (
+            <Box key={base} sx={{ display: count > 1 ? 'block' : 'inline' }}>
+              {numbered(base, count)}
+            </Box>
+          ))}
+        </Fragment>
+      ))}
+    </>
+  )
+}
+
+function NewLabel({ onAdd }: { onAdd: (label: string) => void }) {
+  const [label, setLabel] = useState('')
+  const add = () => {
+    if (label.trim()) onAdd(label.trim())
+    setLabel('')
+  }
+  return (
+    <Box sx={{ gridColumn: 2, display: 'flex', alignItems: 'center', gap: 0.5 }}>
+      <TextField
+        fullWidth
+        size="small"
+        placeholder="Add a new label"
+        value={label}
+        onChange={({ target }) => setLabel(target.value)}
+        onKeyDown={({ key }) => key === 'Enter' && add()}
+      />
+      <IconButton aria-label="Add label" disabled={!label.trim()} onClick={add}>
+        <Add />
+      </IconButton>
+    </Box>
+  )
+}
+
+interface Props {
+  initialSequence: readonly string[]
+  songSections: readonly string[]
+  onSave: (sequence: string[]) => void
+  onClose: () => void
+}
+/** The order in which a song is played. It may name parts that have no words, such as an intro. */
+export function DocumentArrangementEditor({ initialSequence, songSections, onSave, onClose }: Props) {
+  const [sequence, setSequence] = useState([...initialSequence])
+  const add = (label: string) => setSequence([...sequence, label])
+  const save = () => {
+    onSave(sequence)
+    onClose()
+  }
+  return (
+    <Dialog open onClose={onClose} maxWidth="sm" fullWidth>
+      <DialogTitle>Edit Arrangement</DialogTitle>
+      <DialogContent sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px 16px' }}>
+        <Column title="Arrangement">
+          {!sequence.length && (
+            <Typography variant="body2" sx={{ color: 'text.secondary' }}>
+              Click sections on the right to add them.
+            </Typography>
+          )}
+          <Suspense>
+            <PlayOrderList order={sequence} groupOf={() => undefined} onChange={setSequence} />
+          </Suspense>
+        </Column>
+        <Column title="Sections">
+          <SectionChips songSections={songSections} onAdd={add} />
+        </Column>
+        <NewLabel onAdd={add} />
+      </DialogContent>
+      <DialogActions>
+        <Button color="inherit" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button variant="contained" onClick={save}>
+          Save
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}

@@ -1,0 +1,189 @@
+import AddToDrive from '@mui/icons-material/AddToDrive'
+import CloudOutlined from '@mui/icons-material/CloudOutlined'
+import Computer from '@mui/icons-material/Computer'
+import FolderOutlined from '@mui/icons-material/FolderOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import ListItemButton from '@mui/material/ListItemButton'
+import ListItemText from '@mui/material/ListItemText'
+import TextField from '@mui/material/TextField'
+import Typography from '@mui/material/Typography'
+import { Suspense, useEffect, useState, type ComponentProps } from 'react'
+import { CloudPicker } from '../../app/index.ts'
+import { openDocumentFile } from '../../hooks/documents/openDocuments.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { googleDocType } from '../../services/document/drive/driveFiles.ts'
+import type { CloudItem } from '../../services/google/googleDriveProvider.ts'
+import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
+import { isDropboxOffered } from '../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
+import { documentDialogs, useDocumentDialog, type ReuseAction } from '../documentDialogs.ts'
+import { openDriveDocument } from '../drive/linkedDocuments.ts'
+import { LinkedDocumentsList } from '../drive/LinkedDocumentsList.tsx'
+import { saveActiveDocumentToDrive } from '../drive/saveToDrive.ts'
+import { importDocumentFromPath, pickAndImportDocument } from '../import/importToProject.ts'
+import { DocumentRow } from './DocumentRows.tsx'
+
+const { open, close } = documentDialogs
+const Cancel = () => (
+  <DialogActions>
+    <Button color="inherit" onClick={close}>
+      Cancel
+    </Button>
+  </DialogActions>
+)
+
+function ImportSourceDialog() {
+  const fromComputer = () => {
+    close()
+    void pickAndImportDocument()
+  }
+  const sources = [
+    { Icon: Computer, title: 'This computer', text: 'Word, PDF, Markdown, HTML or text', choose: fromComputer },
+    {
+      Icon: AddToDrive,
+      title: 'Google Drive',
+      text: 'A Google Doc stays linked',
+      choose: () => open({ kind: 'drive', mode: 'open' }),
+    },
+    ...(isDropboxOffered()
+      ? [
+          {
+            Icon: CloudOutlined,
+            title: 'Dropbox',
+            text: 'A copy comes into the project',
+            choose: () => open({ kind: 'dropbox' }),
+          },
+        ]
+      : []),
+    {
+      Icon: FolderOutlined,
+      title: 'This project',
+      text: 'A document that is here already',
+      choose: () => open({ kind: 'library' }),
+    },
+  ]
+  return (
+    <Dialog open onClose={close} maxWidth="xs" fullWidth>
+      <DialogTitle>Import Document</DialogTitle>
+      <DialogContent>
+        {sources.map(({ Icon, title, text, choose }) => (
+          <ListItemButton key={title} aria-label={title} onClick={choose} sx={{ gap: 2, borderRadius: 1 }}>
+            <Icon sx={{ color: 'text.secondary' }} />
+            <ListItemText primary={title} secondary={text} />
+          </ListItemButton>
+        ))}
+      </DialogContent>
+      <Cancel />
+    </Dialog>
+  )
+}
+
+function ImportFromLibraryDialog() {
+  const [search, setSearch] = useState('')
+  const files = useEditorStore((state) => state.files)
+  const found = files.filter(
+    ({ fileType, name }) => fileType === 'document' && name.toLowerCase().includes(search.trim().toLowerCase()),
+  )
+  // Whichever way a document was opened from here, the dialog has done its work.
+  useEffect(
+    () =>
+      useEditorStore.subscribe((state, previous) => state.activeDocumentId !== previous.activeDocumentId && close()),
+    [],
+  )
+  return (
+    <Dialog open onClose={close} maxWidth="xs" fullWidth>
+      <DialogTitle>Import from library</DialogTitle>
+      <DialogContent>
+        <TextField
+          autoFocus
+          fullWidth
+          size="small"
+          placeholder="Search documents…"
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+        />
+        <Box sx={{ maxHeight: 320, my: 1, overflowY: 'auto' }}>
+          {found.map(({ id, name }) => (
+            <DocumentRow key={id} name={name} onOpen={() => (close(), openDocumentFile(id))} />
+          ))}
+          {!found.length && (
+            <Typography sx={{ p: 1, color: 'text.secondary' }}>No documents in this project yet.</Typography>
+          )}
+        </Box>
+        <LinkedDocumentsList search={search} />
+      </DialogContent>
+      <Cancel />
+    </Dialog>
+  )
+}
+
+function DocumentReuseDialog({ docTitle, resolve }: { docTitle: string; resolve: (action: ReuseAction) => void }) {
+  const answer = (action: ReuseAction) => () => {
+    close()
+    resolve(action)
+  }
+  return (
+    <Dialog open onClose={answer('cancel')} maxWidth="sm">
+      <DialogTitle>{`You’ve used “${docTitle}” before`}</DialogTitle>
+      <DialogContent>
+        This document already has a presentation. Open it, refresh it with the document’s current text, or start a new,
+        separate presentation from it.
+      </DialogContent>
+      <DialogActions>
+        <Button color="inherit" onClick={answer('cancel')}>
+          Cancel
+        </Button>
+        <Button onClick={answer('add-new-copy')}>Add New Copy</Button>
+        <Button onClick={answer('refresh')}>Refresh</Button>
+        <Button autoFocus variant="outlined" onClick={answer('use-existing')}>
+          Use Existing
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}
+
+const isDriveDocument = ({ mimeType = '' }: CloudItem) => mimeType === googleDocType || mimeType.startsWith('text/')
+const isNoMedium = ({ name }: CloudItem) => !/^(image|video|audio)\//.test(getMimeTypeFromFilename(name))
+
+type PickerProps = Omit<ComponentProps<typeof CloudPicker>, 'onSelect' | 'onClose'> & {
+  pick: (id: string, name: string) => unknown
+}
+function Picker({ pick, ...props }: PickerProps) {
+  const select = ([item]: CloudItem[]) => {
+    close()
+    if (item) pick(item.id, item.name)
+  }
+  return (
+    <Suspense>
+      <CloudPicker {...props} onSelect={select} onClose={close} />
+    </Suspense>
+  )
+}
+
+export function DocumentDialogs() {
+  const dialog = useDocumentDialog((state) => state.dialog)
+  if (dialog?.kind === 'import') return <ImportSourceDialog />
+  if (dialog?.kind === 'library') return <ImportFromLibraryDialog />
+  if (dialog?.kind === 'reuse') return <DocumentReuseDialog {...dialog} />
+  if (dialog?.kind === 'dropbox')
+    return <Picker source="dropbox" title="Open from Dropbox" accepts={isNoMedium} pick={importDocumentFromPath} />
+  if (dialog?.kind !== 'drive') return null
+  if (dialog.mode === 'open')
+    return (
+      <Picker source="google-drive" title="Open from Google Drive" accepts={isDriveDocument} pick={openDriveDocument} />
+    )
+  return (
+    <Picker
+      source="google-drive"
+      title="Save to Google Drive"
+      mode="save"
+      accepts={() => false}
+      pick={(folderId) => saveActiveDocumentToDrive(folderId)}
+    />
+  )
+}
