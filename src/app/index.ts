@@ -13,6 +13,8 @@ export { askWhereToSave, rememberFolderOf } from '../services/app/saveLocation.t
 export { messageOf } from './frame/files/saveProgress.ts'
 export { editTheme, openLibraryProject, openProjectAt } from './frame/files/openProject.ts'
 export { createProjectIn, openNamedProject } from './frame/files/workspaceProjects.ts'
+export { writeIntoProject } from './frame/files/writeIntoProject.ts'
+export { previewWindowBox } from './frame/preview/frameStatistics.ts'
 export { OptionsMenu, type MenuOption } from './frame/projects/OptionsMenu.tsx'
 export { ProjectPicture } from './frame/projects/ProjectPicture.tsx'
 export { describeContents, describeTimeAgo } from './frame/projects/projectTexts.ts'

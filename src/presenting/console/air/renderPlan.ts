@@ -62,7 +62,8 @@ export interface RenderPlan {
   programTarget: RenderTarget
   /** Made once for each target, however many outputs share it; with the overlays that are on when it is ready. */
   renderStateFor: (target: RenderTarget) => Promise<SlideRenderState | null>
-  /** Both fill as states are made. */
+  /** These three fill as states are made. */
+  themeIds: Set<string | null>
   renderFormatSources: Record<string, VariantSource>
   renderTemplateInfo: Record<string, RenderTemplateInfo>
 }
@@ -112,7 +113,7 @@ function slideState(picture: Picture, slide: HeskSlide, file: HeskFile, shown: S
   )
 }
 
-type Notes = Pick<RenderPlan, 'renderFormatSources' | 'renderTemplateInfo'>
+type Notes = Pick<RenderPlan, 'themeIds' | 'renderFormatSources' | 'renderTemplateInfo'>
 async function makeState(picture: Picture, target: RenderTarget, notes: Notes): Promise<SlideRenderState | null> {
   const { slide, file, buildStep, themes = {} } = picture
   if (!slide || !file) return clearedState(picture, target)
@@ -123,12 +124,14 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   notes.renderFormatSources[key] = shown.source
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
   const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  const { themeId } = themeOfRequest(request)
+  notes.themeIds.add(themeId)
   const { primaryLanguage } = slide
   const activeLanguage = parseVariantKey(shown.variantKey)?.languageCode ?? primaryLanguage
   return resolveRenderStateSwatches(
     consolePorts.audience.dressState(made, { slide, file, formatId: target.formatId }),
     { ...valuesOfProject(picture.projectPath), activeLanguage, primaryLanguage },
-    themeOfRequest(request).themeId,
+    themeId,
   )
 }
 
@@ -152,7 +155,7 @@ export function buildRenderPlan(picture: Picture): RenderPlan {
   }
   const served = renderSources.filter(({ id }) => isServedByBus(buses, id, busId))
   const hasOverlays = busId === null || buses.some((bus, at) => bus.id === busId && (!at || bus.mode === 'follow'))
-  const notes: Notes = { renderFormatSources: {}, renderTemplateInfo: {} }
+  const notes: Notes = { themeIds: new Set(), renderFormatSources: {}, renderTemplateInfo: {} }
   const made = new Map<string, Promise<SlideRenderState | null>>()
   return {
     ...notes,

@@ -6,10 +6,13 @@ import Slider from '@mui/material/Slider'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect, useMemo, useReducer, useRef } from 'react'
-import { livePalette } from '../../../app/index.ts'
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { videoManager } from '../../../renderer/video/VideoManager.ts'
-import { findTransportTarget, playedPart, sendVideoTransport } from '../air/videoTransport.ts'
+import { livePalette } from '../../../../app/index.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { videoManager } from '../../../../renderer/video/VideoManager.ts'
+import { findTransportTarget, playedPart, sendVideoTransport } from '../../air/videoTransport.ts'
+import type { VideoTransport } from '../../../output/videoTransport.ts'
+import { tellAudience } from '../../ports.ts'
+import { SkipToEnd } from './SkipToEnd.tsx'
 
 const REFRESH_MS = 250
 /** Outputs seek for each command: more of them would only queue up. */
@@ -38,26 +41,38 @@ export function LiveVideoTransport() {
   const state = (target && videoManager.getVideoState(target.fillId)) ?? nothing
   const { length, position } = target ? playedPart(target, state) : { length: 0, position: 0 }
   const action = state.isPlaying ? 'Pause video' : 'Play video'
-  const toggle = () => {
-    if (target) sendVideoTransport({ op: state.isPlaying ? 'pause' : 'play', fillId: target.fillId })
+  const send = (op: VideoTransport['op'], seconds = 0) => {
+    if (!target) return
+    sendVideoTransport({ op, fillId: target.fillId, ...(op === 'seek' && { timeSec: target.startTime + seconds }) })
+    if (target.isBackground) tellAudience((audience) => audience.backgroundPlayback())
     refresh()
+  }
+  const toggle = () => send(state.isPlaying ? 'pause' : 'play')
+  const skip = (seconds: number) => {
+    send('seek', Math.max(0, length - seconds))
+    send('play')
   }
   const seek = (seconds: number, isFinal: boolean) => {
     const now = performance.now()
     if (!target || (!isFinal && now - soughtAt.current < SEEK_INTERVAL_MS)) return
     soughtAt.current = now
-    sendVideoTransport({ op: 'seek', fillId: target.fillId, timeSec: target.startTime + seconds })
-    refresh()
+    send('seek', seconds)
   }
   return (
     <Box
       role="group"
       aria-label="Video transport"
-      sx={{ display: 'flex', alignItems: 'center', gap: 1.25, opacity: target ? 1 : 0.55 }}
+      sx={{ display: 'flex', alignItems: 'center', gap: 1, opacity: target ? 1 : 0.55 }}
     >
       <Tooltip title={target ? action : 'No video on the live slide'}>
         <span>
-          <IconButton aria-label={action} disabled={!target} onClick={toggle} sx={{ color: livePalette.textPrimary }}>
+          <IconButton
+            size="small"
+            aria-label={action}
+            disabled={!target}
+            onClick={toggle}
+            sx={{ color: livePalette.textPrimary }}
+          >
             {state.isPlaying ? <Pause /> : <PlayArrow />}
           </IconButton>
         </span>
@@ -79,6 +94,7 @@ export function LiveVideoTransport() {
       >
         {clock(position)} / {clock(length)}
       </Typography>
+      <SkipToEnd disabled={!target || !length} skip={skip} />
       {target && target.videoFillCount > 1 && (
         <Tooltip
           title={`This slide has ${target.videoFillCount} video fills — the transport controls the background video`}

@@ -4,8 +4,8 @@ import ClickAwayListener from '@mui/material/ClickAwayListener'
 import Paper from '@mui/material/Paper'
 import Popper, { type PopperProps } from '@mui/material/Popper'
 import { useCallback, useId, useRef, useState } from 'react'
-import { livePalette } from '../../../app/index.ts'
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { livePalette, openOutputs } from '../../../../app/index.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { OutputsList } from './OutputsList.tsx'
 
 const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
@@ -43,6 +43,7 @@ export function OutputsMenu() {
   const { popperRef, panelRef } = usePlaceBySize()
   const on = useEditorStore((state) => countOn((state.ovcWorkspace?.destinations ?? []).map(({ status }) => status)))
   const hasFailed = useEditorStore((state) => state.ovcWorkspace?.destinations.some(({ status }) => status === 'error'))
+  const held = useEditorStore((state) => Object.keys(state.ovcHeldDestinationIds).length)
   const isUnseen = useEditorStore((state) => state.ovcLiveSlide !== null) && !on
   const closeByKey = (key: string) => {
     if (key !== 'Escape' || !isOpen) return
@@ -56,19 +57,19 @@ export function OutputsMenu() {
           ref={setButton}
           fullWidth
           variant="outlined"
-          color={hasFailed ? 'error' : on ? 'primary' : isUnseen ? 'warning' : 'inherit'}
+          color={hasFailed ? 'error' : isUnseen || held ? 'warning' : on ? 'primary' : 'inherit'}
           startIcon={<ConnectedTv />}
           aria-label="Outputs"
           aria-expanded={isOpen}
           aria-controls={isOpen ? panelId : undefined}
           onClick={() => setOpen(!isOpen)}
           sx={{
-            height: 48,
-            fontSize: 15,
+            height: 38,
+            fontSize: 14,
             ...(!on && !hasFailed && !isUnseen && { borderColor: 'var(--border-strong)' }),
           }}
         >
-          {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}`}
+          {`Outputs · ${hasFailed ? 'one failed' : on ? `${on} on` : 'none on'}${held ? `, ${held} held` : ''}`}
         </Button>
         <Popper
           open={isOpen}
@@ -80,6 +81,15 @@ export function OutputsMenu() {
         >
           <Paper ref={panelRef} id={panelId} role="region" aria-label="Choose outputs" elevation={8} sx={panelStyle}>
             <OutputsList />
+            <Button
+              size="small"
+              onClick={() => {
+                setOpen(false)
+                openOutputs()
+              }}
+            >
+              Formats, themes and more screens…
+            </Button>
           </Paper>
         </Popper>
       </div>

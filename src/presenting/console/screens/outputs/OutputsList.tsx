@@ -5,34 +5,19 @@ import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
 import Switch from '@mui/material/Switch'
 import Typography from '@mui/material/Typography'
-import { useEffect, useState, type ReactNode } from 'react'
-import type { OutputDisplay } from '../../../../bridge/areas/outputs.ts'
-import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { ReactNode } from 'react'
+import type { OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import {
   ovcAddDestinationForRenderSource,
   ovcArmDestination,
   ovcDisarmDestination,
   ovcRemoveDestination,
-} from '../outputs/destinations.ts'
-import { destinationStatusText } from '../outputs/outputWords.ts'
-
-/** A projector is often plugged in while this list is open. */
-const lookAgainMs = 2000
-function useDisplays(): OutputDisplay[] | null {
-  const [displays, setDisplays] = useState<OutputDisplay[] | null>(null)
-  useEffect(() => {
-    const look = () =>
-      void globalThis.desktopAPI?.orvanePopout
-        .listDisplays()
-        .then(setDisplays)
-        .catch((error: unknown) => console.error('[ovc] The displays could not be listed:', error))
-    look()
-    const timer = setInterval(look, lookAgainMs)
-    return () => clearInterval(timer)
-  }, [])
-  return displays
-}
+} from '../../outputs/destinations.ts'
+import { destinationStatusText } from '../../outputs/outputWords.ts'
+import type { DestinationSeed } from '../../outputs/destinationKinds.ts'
+import { seedOfDisplay, useDisplays } from './useDisplays.ts'
+import { useDestinations } from './useRenderSourceRows.ts'
 
 interface RowProps {
   name: string
@@ -82,17 +67,15 @@ const Group = ({ title, children }: { title: string; children: ReactNode }) => (
   </Box>
 )
 
-const add = (kind: 'popout' | 'native-display', label: string, opts: Record<string, unknown> = {}) => {
+const add = (kind: 'popout' | 'native-display', seed?: DestinationSeed) => {
   const source = useEditorStore.getState().ovcWorkspace?.programRenderSourceId
-  return source ? ovcAddDestinationForRenderSource(source, kind, { label, opts }) : Promise.resolve()
+  return source ? ovcAddDestinationForRenderSource(source, kind, seed) : Promise.resolve()
 }
-
-const none: OutputDestination[] = []
 
 /** Where the program can be shown, each with its switch. */
 export function OutputsList() {
   const displays = useDisplays()
-  const destinations = useEditorStore((state) => state.ovcWorkspace?.destinations ?? none)
+  const destinations = useDestinations()
   const covering = destinations.filter(({ kind }) => kind === 'native-display')
   const windows = destinations.filter(({ kind }) => kind === 'popout')
   const free = displays?.filter(({ hasEditorWindow }) => !hasEditorWindow) ?? []
@@ -101,11 +84,19 @@ export function OutputsList() {
   return (
     <Box sx={{ display: 'grid', gap: 1.5 }}>
       <Group title="Displays">
-        {free.map(({ id, label }) => {
+        {free.map((display) => {
+          const { id, label } = display
           const known = covering.find(({ opts }) => opts['displayId'] === id)
-          const options = { displayId: id, displayLabel: label, fullscreen: true }
-          const turnOn = () => (known ? ovcArmDestination(known.id) : add('native-display', label, options))
-          return <OutputRow key={id} name={label} destination={known} note="Fills this display" turnOn={turnOn} />
+          const turnOn = () => (known ? ovcArmDestination(known.id) : add('native-display', seedOfDisplay(display)))
+          return (
+            <OutputRow
+              key={id}
+              name={known?.label ?? label}
+              destination={known}
+              note="Fills this display"
+              turnOn={turnOn}
+            />
+          )
         })}
         {away.map((destination) => (
           <OutputRow
@@ -135,7 +126,7 @@ export function OutputsList() {
           />
         ))}
         <Box component="li">
-          <Button size="small" startIcon={<Add />} onClick={() => void add('popout', 'Pop-out window')}>
+          <Button size="small" startIcon={<Add />} onClick={() => void add('popout')}>
             New window
           </Button>
         </Box>
