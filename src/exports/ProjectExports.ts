@@ -17,7 +17,7 @@ import { createRenderFunction } from './exportRender.ts'
 const { getState } = useEditorStore
 
 /** From the editor where the file was opened, else from disk. */
-async function readSlides(file: StoreFile): Promise<StoreSlide[]> {
+export async function readSlides(file: StoreFile): Promise<StoreSlide[]> {
   const open = slidesOfFile(getState(), file.id)
   if (open.length) return open
   const service = getProjectFileService()

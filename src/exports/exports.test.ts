@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTextLayer } from '../layers/factories.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { ProjectManifest } from '../services/projectFolder/model/records.ts'
 import { sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
@@ -6,6 +7,7 @@ import type { SlideRecord } from '../services/projectFolder/previews/slideRecord
 import { createProjectManifest } from '../services/projectFolder/project/projectLayout.ts'
 import { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { MemoryStorageBackend } from '../services/projectFolder/storage/memoryStorageBackend.ts'
+import { ProPresenterImporter } from '../services/proPresenter/reading/ProPresenterImporter.ts'
 import { ExportManager } from './ExportManager.ts'
 import type { ExportRenderOptions } from './exportRender.ts'
 import { coversCanvas, isOpaqueSlide } from './opaqueCover.ts'
@@ -129,4 +131,19 @@ it.each([
 ])('keeps what may be transparent without loss', (layers, isOpaque) => {
   expect(isOpaqueSlide({ layers, canvasSize: canvas })).toBe(isOpaque)
   expect(isOpaqueSlide({ layers, canvasSize: canvas, backgroundColor: '#000' })).toBe(true)
+})
+
+it('bundles the exported pictures for ProPresenter, with the words editable over them, and only once', async () => {
+  expect(await manager.generateProPresenterBundle()).toBeNull()
+  const photo = layer('photo', filled({ type: 'image', image: { src: 'a.jpg' } }))
+  await fill({ Grace: [photo, createTextLayer(0, 0, 'Amazing')], nameless: [photo] })
+  await manager.generateAll()
+  const [bundle] = (await manager.generateProPresenterBundle({ splitByFormat: true }))!
+  const { slides, assets } = await ProPresenterImporter.import(bundle!)
+  expect(slides.map(({ layers }) => layers.map(({ type }) => type))).toEqual([['text', 'shape'], ['shape']])
+  expect([...assets.keys()]).toEqual([expect.stringMatching(/01_notext\.jpg$/), expect.stringMatching(/02\.jpg$/)])
+  expect(paths('propresenter')).toEqual(['propresenter/Sunday 9 o’clock_widescreen.probundle'])
+
+  await disk.writeFile(paths('propresenter')[0]!, Uint8Array.of(1))
+  expect((await manager.generateProPresenterBundle({ splitByFormat: true }))![0]!.size).toBe(1)
 })

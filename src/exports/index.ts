@@ -10,6 +10,7 @@ editorPorts.exports.writeSvg = async (...layer) => (await import('./svg/layerSvg
 
 export { ExportDialogs } from './ExportDialogs.tsx'
 export { ProjectExports }
+export { renderSlideToBlob } from './exportRender.ts'
 export { joinExportPorts } from './exportPorts.ts'
 export { defaultDocumentOptions, type ChordChartPdfOptions, type DocumentPdfOptions } from './pdf/pdfOptions.ts'
 export { resolvePdfSaveTarget, saveExport } from './saveTarget.ts'

@@ -15,6 +15,9 @@ export interface UsedFont {
 /** Every computer fills these as it likes. */
 const generic = new Set(['sans-serif', 'serif', 'monospace', 'cursive', 'fantasy'])
 
+export const specimenAddress = (family: string): string =>
+  `https://fonts.google.com/specimen/${encodeURIComponent(family).replaceAll('%20', '+')}`
+
 /** What another computer needs to show these layers as this one does. */
 export function collectUsedFonts(layers: readonly Layer[]): UsedFont[] {
   const used = new Map<string, Set<number>>()
@@ -29,8 +32,7 @@ export function collectUsedFonts(layers: readonly Layer[]): UsedFont[] {
       .toSorted((a, b) => a - b)
       .map(String)
     if (!catalog.has(family)) return { family, weights, source: 'system' }
-    const sourceUrl = `https://fonts.google.com/specimen/${encodeURIComponent(family).replaceAll('%20', '+')}`
-    return { family, weights, source: 'google', sourceUrl }
+    return { family, weights, source: 'google', sourceUrl: specimenAddress(family) }
   })
   return fonts.toSorted((a, b) => a.family.localeCompare(b.family))
 }

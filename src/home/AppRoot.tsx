@@ -1,6 +1,6 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
-import { startAccount } from '../account/index.ts'
+import { ShareDialogHost, startAccount } from '../account/index.ts'
 import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
 import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
@@ -10,6 +10,7 @@ import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.t
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
+import { PackDialogs } from '../packs/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { MediaDialogHost } from '../media/index.ts'
 import { ThemeDialogs } from '../themes/index.ts'
@@ -106,6 +107,8 @@ export function AppRoot() {
       <ExportDialogs />
       <ProPresenterDialogs />
       <ThemeDialogs />
+      <PackDialogs />
+      <ShareDialogHost />
       <MediaDialogHost />
       <ContentGridHost />
       <QuickCreateHost />

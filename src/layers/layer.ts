@@ -181,6 +181,13 @@ export interface Layer {
   templateProvenance?: { themeId?: string; templateSlideId: string; assetHash?: string }
   /** On the main text of a projected slide: which words it showed, should the slide lose its source. */
   spineOrigin?: { role?: string; contentHash?: string; streamId?: string; projectedAt?: string }
+  /** What a press on it does for the audience, such as a vote. */
+  action?: { providerId: string; actionId: string; options?: Record<string, unknown> }
+  /** Its looks while it is chosen, right or wrong. */
+  states?: Record<string, { fills?: Fill[]; strokes?: Stroke[]; opacity?: number }>
+  /** What it is within an interactive part. */
+  componentChildRole?: string
+  intent?: string
   text?: TextRecord
   shape?: ShapeRecord
   vector?: VectorRecord

@@ -1,4 +1,6 @@
-import { command } from '../app/index.ts'
+import { command, projectFolder } from '../app/index.ts'
+import { hasHost } from '../services/app/hasHost.ts'
+import { usePublisher } from './video/publisherState.ts'
 
 export default [
   command({
@@ -7,4 +9,10 @@ export default [
     menuAfter: 'open-project-browser',
     run: ({ getState }) => getState().setEditorMode('packs'),
   }),
+  command({
+    id: 'submit',
+    when: (state) => state.activeSlideId !== null && projectFolder().project !== null,
+    run: ({ getState }) => getState().openSubmitModal(),
+  }),
+  command({ id: 'publish-video-pack', isThere: hasHost, run: () => usePublisher.setState({ isOpen: true }) }),
 ]

@@ -1,5 +1,6 @@
-import { lazy, Suspense } from 'react'
-import { ErrorBoundary } from '../app/index.ts'
+import { lazy, Suspense, useEffect } from 'react'
+import { readPageSettings } from '../../bridge/pageSettings.ts'
+import { ErrorBoundary, projectStarted } from '../app/index.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { usePlaylistDialog } from './playlistDialogs.ts'
 
@@ -19,11 +20,26 @@ export const PlaylistPanel = () => (
   </ErrorBoundary>
 )
 
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const CalendarEventPickerDialog = lazy(async () => ({
+  default: (await import('./calendar/CalendarEventPickerDialog.tsx')).CalendarEventPickerDialog,
+}))
+
+/** Schedules play whatever screen is shown, from the window that drives the outputs. */
+function useSchedules(): void {
+  useEffect(() => {
+    if (readPageSettings(location.search).isSecondEditor) return undefined
+    const watching = projectStarted().then(async () => (await import('./calendar/watchSchedules.ts')).watchSchedules())
+    return () => void watching.then((end) => end())
+  }, [])
+}
+
 /** What lies over every screen; each loads when it is first asked for. */
 export function PlaylistDialogs() {
   const overlay = useEditorStore((state) => state.playlistOverlay)
   const prompt = useEditorStore((state) => state.pcoAutoGenPrompt)
   const { dialog } = usePlaylistDialog()
+  useSchedules()
   return (
     <>
       <Suspense fallback={null}>{overlay && <Overlay overlay={overlay} />}</Suspense>

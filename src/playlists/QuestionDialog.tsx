@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
@@ -9,6 +10,9 @@ interface Props {
   title: string
   /** The button that goes ahead. */
   confirm: ReactNode
+  /** Buttons that stand apart, at the left. */
+  aside?: ReactNode
+  cancelLabel?: string
   /** Its work is under way: it can't be left. */
   isBusy?: boolean
   isWide?: boolean
@@ -16,7 +20,8 @@ interface Props {
   children: ReactNode
 }
 
-export function QuestionDialog({ title, confirm, isBusy = false, isWide = false, onCancel, children }: Props) {
+export function QuestionDialog(props: Props) {
+  const { title, confirm, aside, cancelLabel = 'Cancel', isBusy = false, isWide = false, onCancel, children } = props
   const titleId = useId()
   return (
     <Dialog
@@ -31,8 +36,9 @@ export function QuestionDialog({ title, confirm, isBusy = false, isWide = false,
         {children}
       </DialogContent>
       <DialogActions>
+        <Box sx={{ flex: 1, ml: -1 }}>{aside}</Box>
         <Button color="inherit" disabled={isBusy} onClick={onCancel}>
-          Cancel
+          {cancelLabel}
         </Button>
         {confirm}
       </DialogActions>

@@ -1,1 +1,1 @@
-export { PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'
+export { CalendarEventPickerDialog, PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'

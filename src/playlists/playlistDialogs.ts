@@ -9,6 +9,7 @@ export interface PlanPreselection {
 export type PlaylistDialog = (
   | { kind: 'new'; playlistType: PlaylistType }
   | { kind: 'import'; preselect?: PlanPreselection }
+  | { kind: 'calendar' }
 ) & {
   /** The screen that asked; the console runs what it asked for. */
   source?: string

@@ -12,6 +12,12 @@ export default [
   newPlaylist('hesk'),
   newPlaylist('propresenter'),
   command({
+    id: 'calendar',
+    title: 'Calendar and Schedules…',
+    menuAfter: 'open-forms',
+    run: () => playlistDialogs.open({ kind: 'calendar' }),
+  }),
+  command({
     id: 'new-playlist:pco',
     title: 'Import Playlist from Planning Center',
     run: ({ getState }) => playlistDialogs.open({ kind: 'import', source: getState().editorMode }),

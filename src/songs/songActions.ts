@@ -1,12 +1,13 @@
-import { hasScreen, openLibraryProject, projectStarted } from '../app/index.ts'
+import { openLibraryProject, projectStarted } from '../app/index.ts'
 import { songOfSubmission } from '../content/quickCreate/submission.ts'
 import { readPastedSong } from '../content/songs/pastedSong.ts'
 import { saveExport } from '../exports/index.ts'
 import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
-import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
+import { addSongFile } from '../hooks/songs/songPresentation.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
+import { counted } from '../services/app/amountTexts.ts'
 
 const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'
@@ -20,19 +21,11 @@ async function enterLibrary(): Promise<boolean> {
   )
 }
 
-/** In the theme of the project that the user came from. */
-const addSong = (song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null, targetMode: string) =>
-  addSongFile(song, { themeId, targetMode: hasScreen(targetMode) ? targetMode : 'design' })
-
 export async function handleNewSong(): Promise<void> {
   const { activeThemeId } = useEditorStore.getState()
   if (!(await enterLibrary())) return
   try {
-    await addSong(
-      { title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } },
-      activeThemeId,
-      'document',
-    )
+    await addSongFile({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } }, activeThemeId)
   } catch (error) {
     console.error('[handleNewSong] Failed:', error)
     toastService.error('Failed to create new song.')
@@ -55,18 +48,20 @@ export async function importChordProFiles(): Promise<void> {
   const files = await pickFiles([...chordProExtensions, '.txt'].join(), { isMultiple: true })
   const { activeThemeId } = useEditorStore.getState()
   if (!files.length || !(await enterLibrary())) return
-  let count = 0
+  const failures: string[] = []
   for (const file of files) {
     try {
       const chordPro = await readChart(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
-      await addSong(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId, 'design')
-      count++
+      await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId)
     } catch (error) {
-      toastService.error(`Failed to open "${file.name}": ${(error as Error).message}`)
+      failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }
   }
-  if (count) toastService.success(`Imported ${count} song${count === 1 ? '' : 's'} into the Library.`)
+  const imported = `Imported ${counted(files.length - failures.length, 'song')} into the Library.`
+  // One notice: a second would take the first one's place.
+  if (failures.length) toastService.error(`${imported} ${failures.join(' ')}`)
+  else toastService.success(imported)
 }
 
 export async function exportSongFile(): Promise<void> {

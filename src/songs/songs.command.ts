@@ -1,4 +1,4 @@
-import { command, hasScreen } from '../app/index.ts'
+import { command } from '../app/index.ts'
 
 const actions = () => import('./songActions.ts')
 
@@ -7,7 +7,6 @@ export default [
     id: 'new-song',
     title: 'Empty Song Chart',
     menuAfter: 'new-file:video',
-    isThere: () => hasScreen('document'),
     run: async () => (await actions()).handleNewSong(),
   }),
   command({

@@ -158,3 +158,14 @@ test('a slide on screen takes a late font without being asked for again', async 
   await registerEmbeddedFontFace('On Stage', 400, 'normal', bytes)
   await expect.poll(async () => (await onStage()).right, { timeout: 5000 }).toBeGreaterThan(before.right + 3)
 })
+
+test('draws letters at a scale that their picture is no whole multiple of', async () => {
+  const words = ['Noah', 'Jonah', 'Daniel', 'Elijah', 'Ruth', 'Naomi', 'Micah', 'Maya']
+  const layers = words.map((content, row) => layer({ content, fontSize: 40 + row, fontWeight: 700 }, { y: row * 90 }))
+  const picture = await renderPng(
+    layers,
+    { width: 420, height: 280 },
+    { sourceCanvasSize: { width: 1080, height: 720 }, backgroundColor: '#000000' },
+  )
+  expect(words.filter((_, row) => !picture.share({ x: 0, y: row * 35, width: 100, height: 30 }, lit))).toEqual([])
+})

@@ -37,6 +37,8 @@ it("takes pictures from one's own folder, and cleans up the one that no slide sh
   await app.quit()
   app = await start({ home })
   await within(20, () => app.has('Rename Sunday'))
+  // The large still is drawn by itself once nobody touches the window.
+  await within(40, () => findFiles(home, '**/_live/*/hd/*.webp').some((path) => !path.endsWith('.tile.webp')))
   for (const name of ['File', 'Project Contents...', 'Clean Up Assets…', 'Delete 1 Asset']) await press(name)
   await within(20, async () => stored().length === 1 && (await app.has('white.png')) && !(await app.has('gray.png')))
   expect(stored()).toEqual(['white.png'])

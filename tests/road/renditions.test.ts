@@ -6,7 +6,7 @@ import { emptyFolder, openNewFile, start, within } from './driver/index.ts'
 
 it('shows a clip from an editing suite on the canvas, in the list of slides and on the projector', async () => {
   const clip = join(emptyFolder(), 'opener.mov')
-  const source = 'color=white:size=1280x720:rate=10:duration=2'
+  const source = 'color=white:size=640x360:rate=10:duration=2'
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-c:v', 'prores', clip])
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 })
   await openNewFile(app, 'Opener')

@@ -1,4 +1,7 @@
-import { createServer, type IncomingHttpHeaders } from 'node:http'
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
@@ -30,10 +33,19 @@ function parse(bytes: Buffer): Record<string, unknown> {
   }
 }
 
+/** For the host, which uploads over safe connections alone. It trusts `certificate` through NODE_EXTRA_CA_CERTS. */
+export function createCertificate(folder: string) {
+  const [key, certificate] = [`${folder}/key.pem`, `${folder}/certificate.pem`]
+  const request =
+    'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=loopback -addext subjectAltName=IP:127.0.0.1'
+  execFileSync('openssl', [...request.split(' '), '-keyout', key, '-out', certificate], { stdio: 'ignore' })
+  return { certificate, tls: { key: readFileSync(key), cert: readFileSync(certificate) } }
+}
+
 /** The maker's site, backend and content on this machine. A path that ends in "*" answers for all below it. */
-export async function startMakerService(answers: Record<string, Answer> = {}) {
+export async function startMakerService(answers: Record<string, Answer> = {}, tls?: { key: Buffer; cert: Buffer }) {
   const calls: Call[] = []
-  const server = createServer(async (request, response) => {
+  const listener: RequestListener = async (request, response) => {
     const { pathname, searchParams: query } = new URL(request.url!, 'http://x')
     const [path, bytes] = [decodeURIComponent(pathname), await buffer(request)]
     const call = { method: request.method!, path, query, headers: request.headers, bytes, json: parse(bytes) }
@@ -44,13 +56,14 @@ export async function startMakerService(answers: Record<string, Answer> = {}) {
     const { status, body } = result instanceof Refusal ? result : { status: 200, body: result }
     const sent = body instanceof Uint8Array ? body : Buffer.from(JSON.stringify(body ?? {}))
     response.writeHead(status, { 'content-length': sent.length }).end(sent)
-  })
+  }
+  const server = tls ? createSecureServer(tls, listener) : createServer(listener)
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
     server.closeAllConnections()
     server.close()
   })
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const address = `http${tls ? 's' : ''}://127.0.0.1:${(server.address() as AddressInfo).port}`
   const settings = { HESK_SITE_ADDRESS: address, HESK_BACKEND_ADDRESS: address, HESK_CONTENT_ADDRESS: address }
   return { address, settings, answers, calls, callsTo: (path: string) => calls.filter((call) => call.path === path) }
 }

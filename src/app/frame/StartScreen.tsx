@@ -3,6 +3,7 @@ import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
 import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
 import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
+import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
 import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
 import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
@@ -40,6 +41,7 @@ const offered = [
     text: 'A presentation that somebody sent you',
   },
   { id: 'open-folder', Icon: FolderOpenOutlined, title: 'Open a folder', text: 'A project on this computer' },
+  { id: 'calendar', Icon: CalendarMonthOutlined, title: 'Calendar', text: 'Services, events and scheduled playback' },
   { id: 'browse-packs', Icon: CollectionsOutlined, title: 'Browse packs', text: 'Ready-made designs and motions' },
 ]
 

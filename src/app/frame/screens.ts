@@ -63,4 +63,3 @@ export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
     ({ Screen, needs, isBehindHome }) =>
       Screen && !isBehindHome && (!needs || (isTimelineOn && (needs === 'timeline' || isAdmin))),
   )
-export const hasScreen = (mode: string): boolean => screens.some(({ key, Screen }) => key === mode && Screen)

@@ -4,6 +4,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useState } from 'react'
+import { counted } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { CloudItem } from '../../services/google/googleDriveProvider.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
@@ -36,7 +37,7 @@ export default function CloudMediaButton({ medias, isDownloading, disabled, onCh
       toastService.error(`Downloaded ${arrived.length} of ${items.length} — failed: ${failed.join(', ')}`)
     onChange({ medias: arrived.length ? arrived : medias, isDownloading: false })
   }
-  const counted = medias.length > 0 && `${medias.length} file${medias.length === 1 ? '' : 's'} from the cloud`
+  const arrivedText = medias.length > 0 && `${counted(medias.length, 'file')} from the cloud`
   return (
     <>
       <Button
@@ -45,7 +46,7 @@ export default function CloudMediaButton({ medias, isDownloading, disabled, onCh
         startIcon={isDownloading ? <CircularProgress size={14} color="inherit" /> : <CloudOutlined />}
         onClick={(event) => setAnchor(event.currentTarget)}
       >
-        {isDownloading ? 'Downloading…' : counted || 'Choose from Dropbox / Google Drive…'}
+        {isDownloading ? 'Downloading…' : arrivedText || 'Choose from Dropbox / Google Drive…'}
       </Button>
       <Menu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
         <MenuItem disabled={!isDropboxOffered()} onClick={browse('dropbox')}>

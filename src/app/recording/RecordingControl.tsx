@@ -9,7 +9,8 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect } from 'react'
 import { RecordingSaveDialog } from './RecordingSaveDialog.tsx'
-import { followRecorder, formatElapsed, toggleRecording, useRecording, type StartProblem } from './recordingState.ts'
+import { formatElapsed } from '../../services/app/amountTexts.ts'
+import { followRecorder, toggleRecording, useRecording, type StartProblem } from './recordingState.ts'
 
 // Over dialogs too: the problem to show may be in one.
 const corner = { position: 'fixed', left: 16, bottom: 16, zIndex: 1600 } as const

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { formatElapsed } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { sessionRecorder, type RecorderStatus, type RecordingResult } from './SessionRecorder.ts'
 
@@ -22,11 +23,6 @@ export const useRecording = create<RecordingState>()(() => ({
   problem: null,
   result: null,
 }))
-
-export const formatElapsed = (ms: number): string => {
-  const seconds = Math.floor(ms / 1000)
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}
 
 /** The host puts a code into its message where the system keeps the window from being recorded. */
 function explainStart(error: unknown): StartProblem {

@@ -111,9 +111,15 @@ const freeShow: Program = {
 
 const spinner = <CircularProgress size={14} color="inherit" aria-hidden />
 
+/** What was typed counts until the stored text changes. */
+function useTextOver(stored: string) {
+  const [typed, setTyped] = useState({ over: stored, text: stored })
+  return [typed.over === stored ? typed.text : stored, (text: string) => setTyped({ over: stored, text })] as const
+}
+
 function AddressForm({ program, shown }: { program: Program; shown: Shown }) {
-  const [host, setHost] = useState(shown.host)
-  const [port, setPort] = useState(String(shown.port))
+  const [host, setHost] = useTextOver(shown.host)
+  const [port, setPort] = useTextOver(String(shown.port))
   const connect = (event: FormEvent) => {
     event.preventDefault()
     program.connect(host, Number.parseInt(port, 10) || shown.port)
@@ -158,7 +164,7 @@ const Body = ({ program, shown }: { program: Program; shown: Shown }) => (
     <Typography variant="body2" sx={{ color: 'text.secondary' }}>
       Manual host / port
     </Typography>
-    <AddressForm key={`${shown.host}:${shown.port}`} program={program} shown={shown} />
+    <AddressForm program={program} shown={shown} />
     <FormControlLabel
       label={program.switchLabel}
       control={<Switch checked={shown.autoConnect} onChange={(_event, isOn) => program.setAutoConnect(isOn)} />}

@@ -11,7 +11,7 @@ export interface LayerSongLine {
 export const songLinesOf = (text: TextRecord | undefined): LayerSongLine[] | undefined =>
   text?.['songLines'] as LayerSongLine[] | undefined
 
-export const chordName = String.raw`[A-G][#b♯♭]?(?:maj|min|dim|aug|sus|add|no|[mM°ø+\d#b()-])*(?:/[A-G][#b♯♭]?)?|N\.C\.`
+const chordName = String.raw`[A-G][#b♯♭]?(?:maj|min|dim|aug|sus|add|no|[mM°ø+\d#b()-])*(?:/[A-G][#b♯♭]?)?|N\.C\.`
 const chordMark = new RegExp(String.raw`\[(${chordName})\]`)
 
 /** Null for a text without chords; "[Chorus]" is none. */

@@ -8,7 +8,8 @@ import type {
   ContentSource,
 } from '../../services/projectFolder/model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
-import { chordName, songLinesOf } from '../pour/lyricRows.ts'
+import { songLinesOf } from '../pour/lyricRows.ts'
+import { isChordLine } from '../songs/chords.ts'
 import { anchorAt } from './reanchor.ts'
 
 export interface LyricLine {
@@ -34,12 +35,6 @@ const slugOf = (name: string) =>
     .toLowerCase()
     .match(/[\p{L}\p{N}]+/gu)
     ?.join('-') ?? 'section'
-const chordWord = new RegExp(`^(?:${chordName}|[|/-]+)$`)
-const isChordLine = (lyrics: string) =>
-  lyrics
-    .trim()
-    .split(/\s+/)
-    .every((word) => chordWord.test(word))
 
 export function chordMarksForLine({ chords = [] }: LyricLine, blockId: string, text: string): ContentMark[] {
   return chords.map(({ chord = '', position = 0, anchorWord, offsetWithinWord = 0 }, index) => ({

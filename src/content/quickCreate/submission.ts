@@ -11,7 +11,7 @@ export interface SourceOptions extends PassageOptions {
   reference?: string
   /** The last lookup that was taken into the passage field. */
   lookedUp?: ScripturePassage | undefined
-  /** Of the words in the passage field; none for words that were pasted. */
+  /** Of the words in the passage field, where it is known. */
   translation?: string | undefined
   chordPro?: string
   key?: string | undefined

@@ -80,13 +80,15 @@ export function buildScriptureCredit(verseRefs: readonly string[], translation: 
 }
 
 /** A passage as it is copied from elsewhere, with its reference on the first or the last line. */
-export function readPastedPassage(pasted: string): { reference: string; text: string } | null {
+export function readPastedPassage(pasted: string): ScripturePassage | null {
   const lines = pasted.split(/\r?\n/).filter((line) => line.trim())
   if (lines.length < 2) return null
   for (const at of [0, lines.length - 1]) {
-    const bare = lines[at]!.replace(/^[\s—–-]+/, '').replace(/\s+\(?[A-Z]{3,5}\d*\)?\s*$/, '')
+    const line = lines[at]!.replace(/^[\s—–-]+/, '').trim()
+    const [, bare = line, translation = ''] = /^(.*\d)\s[^\d]*?\(?([A-Z]{3,5}\d*)\)?$/.exec(line) ?? []
     const reference = parsePassageReference(bare)
-    if (reference) return { reference: formatPassageReference(reference), text: lines.toSpliced(at, 1).join('\n') }
+    const text = lines.toSpliced(at, 1).join('\n')
+    if (reference) return { reference: formatPassageReference(reference), text, translation }
   }
   return null
 }

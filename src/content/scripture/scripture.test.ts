@@ -49,7 +49,11 @@ test.each([
 })
 
 test('a pasted passage brings its reference along, and goes into a document as text', () => {
-  expect(readPastedPassage('Jesus wept.\n— john 11:35 (KJV)')).toEqual({ reference: 'John 11:35', text: 'Jesus wept.' })
+  expect(readPastedPassage('Jesus wept.\n— john 11:35 (KJV)')).toEqual({
+    reference: 'John 11:35',
+    text: 'Jesus wept.',
+    translation: 'KJV',
+  })
   const html = passageToHtml({ reference: '"><b>', text: '<img>', translation: 'KJV' })
   expect(html).not.toMatch(/<img|<b>/)
 })

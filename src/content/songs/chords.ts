@@ -66,10 +66,3 @@ export function transposeChordLine(line: string, semitones: number, preferFlats?
     return gap.length > 1 ? `${moved} `.padEnd(whole.length) : moved + gap
   })
 }
-
-/** The word that a chord stands on, or the next one: by it the chord is found again after the words were edited. */
-export function chordAnchorWord(lyrics: string, position: number): { anchorWord: string; offsetWithinWord: number } {
-  const words = [...lyrics.matchAll(/\S+/g)]
-  const word = words.find((one) => position < one.index + one[0].length) ?? words.at(-1)
-  return { anchorWord: word?.[0] ?? '', offsetWithinWord: word ? Math.max(0, position - word.index) : 0 }
-}

@@ -183,5 +183,3 @@ export function parseChordProSong(text: string): Song {
   const directives = lines.map(readDirective).filter((directive) => directive !== null)
   return { metadata: readSongMetadata(directives), sections, rawText: text }
 }
-
-export const readChartKey = (chart: string): string | undefined => parseChordProSong(chart).metadata.key

@@ -67,7 +67,6 @@ const isSongSlide = (slide: SongSlideLike) =>
 /** Slides without words may stand between a song's; a sermon with one song in it is no song. */
 export const isSongPresentation = (slides: readonly SongSlideLike[]): boolean =>
   slides.some(isSongSlide) && slides.every((slide) => isSongSlide(slide) || !lyricLayerOf(primaryLayersOf(slide)))
-export const isSongSlideList = isSongPresentation
 
 const lacksLines = (layers: readonly Layer[]) => !songLayerOf(layers) && lyricLayerOf(layers) !== undefined
 export const hasSongLineForm = (slides: readonly SongSlideLike[]): boolean =>
@@ -96,3 +95,9 @@ export function toSongLineSlides<Slide extends Pick<StoreSlide, 'id' | 'name' | 
     return { ...slide, layers: withSongLines(slide.layers, section), variants: Object.fromEntries(variants) }
   })
 }
+
+/** After its words were typed over: a song layer whose lines say the same again. Other layers stay. */
+export const withCurrentSongLines = (layer: Layer): Layer =>
+  storedSongLines(layer.text) && typeof layer.text!.content === 'string'
+    ? { ...layer, text: { ...layer.text!, songLines: songLinesOfLayer(layer) } }
+    : layer

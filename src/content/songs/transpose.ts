@@ -75,7 +75,6 @@ export function transposeContentSource(source: ContentSource, semitones: number,
 }
 
 interface TransposableSlide {
-  fileId?: string
   layers?: Layer[]
   variants: Record<string, { layers: Layer[] }>
   contentSource?: ContentSource
@@ -111,12 +110,3 @@ export function transposeSlide<Slide extends TransposableSlide>(
     ...(contentSource && { contentSource }),
   }
 }
-
-/** All slides, with the chords of one file's moved. */
-export const transposeSlides = <Slide extends TransposableSlide>(
-  slides: Slide[],
-  fileId: string,
-  semitones: number,
-  preferFlats?: boolean,
-): Slide[] =>
-  mapChanged(slides, (slide) => (slide.fileId === fileId ? transposeSlide(slide, semitones, preferFlats) : slide))

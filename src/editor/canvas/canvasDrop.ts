@@ -132,6 +132,12 @@ export function useMediaDrop() {
     handlers: {
       onDragEnter: enter(1),
       onDragLeave: enter(-1),
+      // An element that goes away under a drag is never left. The pointer is heard again once the drag is over.
+      onPointerMove() {
+        if (!isOver) return
+        entered.current = 0
+        setIsOver(false)
+      },
       onDragOver(event: DragEvent) {
         if (!isTakenDrag(event)) return
         event.preventDefault()

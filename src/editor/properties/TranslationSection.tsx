@@ -8,6 +8,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { isLiveBound } from '../../content/pour/pourItem.ts'
+import { withCurrentSongLines } from '../../content/songs/songSlides.ts'
 import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -40,7 +41,9 @@ function writeTranslation({ slideId, layer: { id }, from, to }: CardProps, words
   if (!layer?.text || activeSlideId !== slideId || activeLanguageCode !== to) return
   const old = layer.text.content
   const content = typeof old === 'string' ? words : setTextValueLanguage(old, to, words, { primaryLanguage: from })!
-  const { width, height, text } = refitText({ ...layer, text: { ...layer.text, content, structuredText: undefined } })
+  const { width, height, text } = refitText(
+    withCurrentSongLines({ ...layer, text: { ...layer.text, content, structuredText: undefined } }),
+  )
   getState().updateLayer(id, { width, height, text })
   getState().pushHistory()
 }

@@ -19,7 +19,7 @@ async function add(pouring: Promise<SubmissionSlides>): Promise<void> {
   closeQuickCreate()
 }
 
-function IntoOpenFile({ type, options }: QuickCreateOpening) {
+function IntoOpenFile({ type, options, values }: QuickCreateOpening) {
   const [{ themeId, formatIds }] = useState(() => openFileChoice(useEditorStore.getState()))
   return (
     <QuickCreateDialog
@@ -27,6 +27,7 @@ function IntoOpenFile({ type, options }: QuickCreateOpening) {
       submitLabel="Add"
       initialType={type}
       initialOptions={options}
+      initialValues={values}
       initialThemeId={themeId}
       formatIds={formatIds}
       onClose={closeQuickCreate}
@@ -37,7 +38,7 @@ function IntoOpenFile({ type, options }: QuickCreateOpening) {
 }
 
 /** The details stay below the question where to save: a change of mind or a failure loses nothing. */
-function IntoNewFile({ type, options }: QuickCreateOpening) {
+function IntoNewFile({ type, options, values }: QuickCreateOpening) {
   const [pending, setPending] = useState<QuickCreateSubmission | null>(null)
   return (
     <>
@@ -46,6 +47,7 @@ function IntoNewFile({ type, options }: QuickCreateOpening) {
         submitLabel="Continue"
         initialType={type}
         initialOptions={options}
+        initialValues={values}
         initialThemeId={useEditorStore.getState().activeThemeId}
         onClose={closeQuickCreate}
         onCreate={setPending}

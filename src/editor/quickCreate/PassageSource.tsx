@@ -22,7 +22,7 @@ const Choice = ({ label, isOn, onChange }: { label: string; isOn: boolean; onCha
 
 /** A lookup never replaces words that the user pasted or changed: it is offered instead. */
 export function PassageSource({ form }: { form: QuickCreateForm }) {
-  const { reference = '', perVerse = false, verseNumbers = true, lookedUp, translation } = form.options
+  const { reference = '', perVerse = false, verseNumbers = true, lookedUp } = form.options
   const text = form.values['text'] ?? ''
   const isOwnText = text.trim() !== '' && text !== lookedUp?.text
   const lookup = usePassageLookup(reference)
@@ -35,12 +35,10 @@ export function PassageSource({ form }: { form: QuickCreateForm }) {
   const write = (words: string) => {
     const pasted = words.length > text.length + 1 ? readPastedPassage(words) : null
     form.fill({ text: pasted?.text ?? words })
-    // Words without the marks of a lookup may be of any translation.
-    const isStillLookedUp = !pasted && /\[\d+\]/.test(words)
-    form.setOptions({
-      ...(pasted && { reference: pasted.reference }),
-      translation: isStillLookedUp ? translation : undefined,
-    })
+    if (pasted) form.setOptions({ reference: pasted.reference, translation: pasted.translation })
+    // Other words in place of all that were here may be of any translation.
+    else if (!words.includes(text.slice(0, 20)) && !words.includes(text.slice(-20)))
+      form.setOptions({ translation: undefined })
   }
   const offered = isOwnText && lookup.passage?.text !== lookedUp?.text ? lookup.passage : null
   return (

@@ -12,6 +12,7 @@ import { hasContent, type QuickCreateSubmission, type SourceOptions } from '../.
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
 import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
 import { CallAndResponseEditor } from './CallAndResponseEditor.tsx'
+import { EventSource } from './EventSource.tsx'
 import { FormatSizePicker } from './FormatSizePicker.tsx'
 import { PassageSource } from './PassageSource.tsx'
 import { QuickCreateFieldRow } from './QuickCreateFieldRow.tsx'
@@ -23,6 +24,7 @@ import { useQuickCreateForm, type QuickCreateForm } from './useQuickCreateForm.t
 export interface QuickCreateDialogProps {
   initialType: string
   initialOptions?: SourceOptions | undefined
+  initialValues?: Record<string, string> | undefined
   initialThemeId: string | null
   /** Of the file that takes the slides, the primary one first. Without them the user chooses sizes. */
   formatIds?: string[]
@@ -35,14 +37,26 @@ export interface QuickCreateDialogProps {
   onSkip?: (submission: QuickCreateSubmission) => Promise<unknown>
 }
 
-function Details({ form }: { form: QuickCreateForm }) {
+function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
   const kind = sourceKindOf(form.submission.role)
   if (kind === 'song') return <SongSource form={form} />
   if (kind === 'passage') return <PassageSource form={form} />
   if (kind === 'reading') return <CallAndResponseEditor form={form} />
-  return form.fields.map((field, index) => (
-    <QuickCreateFieldRow key={field.key} field={field} form={form} autoFocus={index === 0} />
+  const rows = form.fields.map((field, index) => (
+    <QuickCreateFieldRow
+      key={field.key}
+      field={field}
+      form={form}
+      isForOpenFile={isForOpenFile}
+      autoFocus={index === 0}
+    />
   ))
+  return (
+    <>
+      {kind === 'event' && <EventSource form={form} />}
+      {rows}
+    </>
+  )
 }
 
 function ThemeChoice({ themeId, onChange }: { themeId: string | null; onChange: (themeId: string | null) => void }) {
@@ -89,7 +103,7 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
   const [themeId, setThemeId] = useState(props.initialThemeId)
   const [formatIds, setFormatIds] = useState(props.formatIds ?? ['hd'])
   const [progress, setProgress] = useState<{ isBusy?: boolean; error?: string }>({})
-  const form = useQuickCreateForm({ role, themeId, formatIds }, props.initialOptions)
+  const form = useQuickCreateForm({ role, themeId, formatIds }, props.initialOptions, props.initialValues)
   const { submission } = form
   const canCreate = hasContent(submission) && !progress.isBusy
   const finish = async (action: QuickCreateDialogProps['onCreate']) => {
@@ -149,7 +163,7 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
           aria-label="Details"
           sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}
         >
-          <Details form={form} />
+          <Details form={form} isForOpenFile={props.formatIds !== undefined} />
         </Box>
         <Box sx={{ ...column, gap: 1 }}>
           <QuickCreatePreview key={role} submission={submission} />

@@ -5,8 +5,11 @@ import Chip from '@mui/material/Chip'
 import TextField from '@mui/material/TextField'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
+import { Suspense, useState } from 'react'
 import type { QuickCreateField } from '../../content/quickCreate/fields.ts'
+import { MediaLibraryDialog } from '../../media/index.ts'
 import { pickFiles } from '../../services/app/pickFiles.ts'
+import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { importDroppedMediaFile } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import type { QuickCreateForm } from './useQuickCreateForm.ts'
 
@@ -14,17 +17,22 @@ interface Props {
   field: QuickCreateField
   form: QuickCreateForm
   autoFocus?: boolean
+  isForOpenFile?: boolean
 }
 
-function MediaField({ field: { key, label }, form, autoFocus }: Props) {
+function MediaField({ field: { key, label }, form, autoFocus, isForOpenFile }: Props) {
   const media = form.media[key]
-  const take = async () => {
+  const [isChoosing, setChoosing] = useState(false)
+  const take = (chosen: PlaceableMedia) =>
+    form.setMedia(key, { ...chosen, fit: media?.fit ?? 'contain', alt: media?.alt ?? '' })
+  const choose = async () => {
+    if (isForOpenFile) return setChoosing(true)
+    // The library would put it into the open project, and the new file may go into another.
     const [file] = await pickFiles('image/*')
-    // No project gets the picture before the slide is made.
     const chosen = file && (await importDroppedMediaFile(file, null))
-    if (chosen) form.setMedia(key, { ...chosen, fit: media?.fit ?? 'contain', alt: media?.alt ?? '' })
+    if (chosen) take(chosen)
   }
-  const thumbnail = media && (
+  const thumbnail = media?.kind === 'image' && (
     <Box component="img" src={media.src} alt="" sx={{ width: 40, height: 24, objectFit: 'cover' }} />
   )
   return (
@@ -32,11 +40,14 @@ function MediaField({ field: { key, label }, form, autoFocus }: Props) {
       <Button
         autoFocus={autoFocus}
         variant="outlined"
-        startIcon={thumbnail ?? <ImageOutlined />}
-        onClick={() => void take()}
+        startIcon={thumbnail || <ImageOutlined />}
+        onClick={() => void choose()}
       >
         {media ? 'Change…' : `Choose ${label.toLowerCase()}…`}
       </Button>
+      <Suspense fallback={null}>
+        {isChoosing && <MediaLibraryDialog onSelect={take} onClose={() => setChoosing(false)} />}
+      </Suspense>
       {media && (
         <>
           <ToggleButtonGroup

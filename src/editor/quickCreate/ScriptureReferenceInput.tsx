@@ -42,8 +42,9 @@ export function ScriptureReferenceInput({ value, onChange, lookup }: Props) {
     }
     if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return
     event.preventDefault()
-    if (isChoosing || !parsePassageReference(value)) return
+    if (isChoosing) return
     event.defaultMuiPrevented = true
+    if (!parsePassageReference(value)) return change(suggestions[0] ?? value, true)
     setOpen(false)
     lookup.askNow()
   }

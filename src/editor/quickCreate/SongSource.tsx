@@ -36,15 +36,18 @@ function SongSearch({ form }: { form: QuickCreateForm }) {
   return (
     <>
       <Autocomplete
-        freeSolo
+        clearOnBlur={false}
+        forcePopupIcon={false}
+        noOptionsText={query ? 'No song of that name' : 'Type a few letters of its title'}
+        isOptionEqualToValue={(a, b) => a.key === b.key}
         autoHighlight
         size="small"
         options={[...ofLibrary, ...((!remote.isPending && remote.answer) || [])]}
         filterOptions={(all) => all}
         groupBy={({ group }) => group}
-        getOptionLabel={(song) => (typeof song === 'string' ? song : song.title)}
+        getOptionLabel={({ title }) => title}
         onInputChange={(_event, text, reason) => reason !== 'reset' && setTyped(text)}
-        onChange={(_event, song) => song && typeof song !== 'string' && setPicked({ song })}
+        onChange={(_event, song) => song && setPicked({ song })}
         renderOption={({ key: _label, ...row }, { key, title, subtitle }) => (
           <li key={key} {...row}>
             <ListItemText primary={title} secondary={subtitle} />
@@ -75,12 +78,10 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
   const key = chartKeyOf(options)
   const keys = keysLike(key)
   const write = (chart: string) => {
-    // Key and rights are those of the song that was here: none of its lines is left when another was pasted over it.
-    const isSameSong = chart.split('\n').some((line) => line.trim().length > 12 && chordPro.includes(line))
-    form.setOptions({
-      chordPro: chart,
-      ...(chordPro.length > 80 && !isSameSong && { key: undefined, song: undefined }),
-    })
+    // Key and rights are those of the song that was here, and say nothing of one that is pasted in its place.
+    const hasKeptLines = chart.split('\n').some((line) => line.trim().length > 12 && chordPro.includes(line))
+    const isOtherSong = Math.abs(chart.length - chordPro.length) > 1 && !hasKeptLines
+    form.setOptions({ chordPro: chart, ...(isOtherSong && { key: undefined, song: undefined }) })
   }
   return (
     <>

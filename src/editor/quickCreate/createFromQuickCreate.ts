@@ -28,5 +28,5 @@ export async function createFromQuickCreate(
   if (location.kind === 'newProject') await createProjectIn(location.name)
   if (location.kind === 'library') await openLibraryProject()
   if (submission.role !== 'lyrics') return addPouredFile(name, submission)
-  return addSongFile({ ...songOfSubmission(submission), title: name }, { themeId: submission.themeId })
+  return addSongFile({ ...songOfSubmission(submission), title: name }, submission.themeId)
 }

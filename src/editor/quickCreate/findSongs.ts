@@ -1,6 +1,7 @@
 import type { SourceOptions } from '../../content/quickCreate/submission.ts'
+import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { toSongLineSlides } from '../../content/songs/songSlides.ts'
-import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
+import { buildChordProFromSlides, songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { HeskFile } from '../../services/projectFolder/model/records.ts'
@@ -21,7 +22,7 @@ async function readLibrarySong(filePath: string): ReturnType<FoundSong['load']> 
   if (file.song?.needsLyrics) return {}
   const slides = toSongLineSlides(loadFileSlides(file, file.id).slides.toSorted((a, b) => a.order - b.order))
   const [main] = file.arrangements ?? []
-  const chordPro = buildChordProFromSlides({ slides }).trim()
+  const chordPro = songToChordProText(parseChordProSong(buildChordProFromSlides({ slides })))
   return {
     chordPro,
     key: file.song?.key,

@@ -6,6 +6,8 @@ export interface QuickCreateOpening {
   type: string
   into: 'open-file' | 'new-file'
   options?: SourceOptions
+  /** What its fields hold from the start. */
+  values?: Record<string, string>
 }
 
 export const useQuickCreate = create<{ opening: QuickCreateOpening | null }>()(() => ({ opening: null }))

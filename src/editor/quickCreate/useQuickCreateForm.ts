@@ -25,12 +25,16 @@ export interface QuickCreateForm extends Entered {
 type Choice = Pick<QuickCreateSubmission, 'role' | 'themeId' | 'formatIds'>
 
 /** Each type keeps what was entered for it while the user looks at another. */
-export function useQuickCreateForm({ role, themeId, formatIds }: Choice, initial?: SourceOptions): QuickCreateForm {
+export function useQuickCreateForm(
+  { role, themeId, formatIds }: Choice,
+  initial?: SourceOptions,
+  initialValues: Entered['values'] = {},
+): QuickCreateForm {
   const [blank] = useState<Entered>(() => {
     const options = { verseNumbers: wantsVerseNumbers(), labels: { leader: 'Leader', all: 'All' }, ...initial }
     return { values: {}, media: {}, options, leftOut: [] }
   })
-  const [byRole, setByRole] = useState<Record<string, Entered>>({})
+  const [byRole, setByRole] = useState<Record<string, Entered>>({ [role]: { ...blank, values: initialValues } })
   const entered = byRole[role] ?? blank
   const change = (patch: (now: Entered) => Partial<Entered>) =>
     setByRole((all) => ({ ...all, [role]: { ...(all[role] ?? blank), ...patch(all[role] ?? blank) } }))

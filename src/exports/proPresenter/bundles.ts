@@ -32,6 +32,8 @@ interface Format {
   label?: string
 }
 
+export const bundlePathOf = (name: string): string => `propresenter/${toSafeName(name, 'Presentation')}.probundle`
+
 async function loadSlides({ project, slides }: BundleProject): Promise<(SlideRecord | null)[]> {
   const loaded = await Promise.all((await slides.getSlideIds()).map((id) => slides.loadSlide(id)))
   const copies = structuredClone(loaded)
@@ -83,7 +85,7 @@ export async function generateProPresenterBundle(
   const language = manifest.settings?.availableLanguages?.[0]?.code ?? 'en'
   const painter = createDesignPainter((hash) => lent.project.assetService.getAssetUrl(hash))
   const bundle = async (name: string, ofFormats: Format[]): Promise<Blob[]> => {
-    const path = `propresenter/${toSafeName(name, 'Presentation')}.probundle`
+    const path = bundlePathOf(name)
     const existing = force ? null : await lent.read(path)
     if (existing) return [existing]
     const { designs, flattenedImages } = await designsOf(lent, slides, language, ofFormats)

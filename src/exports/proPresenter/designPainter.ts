@@ -1,5 +1,7 @@
 import { renderSlideToBlob, type UrlForHash } from '../exportRender.ts'
 import type { Rect } from '../../geometry/transform.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { lookOfLayer } from '../../services/proPresenter/design/convertDesign.ts'
 import type { DesignPainter } from '../../services/proPresenter/design/designSlides.ts'
 
 /** Sharp also where ProPresenter's output is larger than the slide. */
@@ -36,16 +38,31 @@ async function cropToPaint(picture: Blob): Promise<{ blob: Blob; bounds: Rect } 
 
 const png = { imageFormat: 'png', quality: 100 } as const
 
-/** `urlForHash`: for slides of another project than the open one. */
-export const createDesignPainter = (urlForHash?: UrlForHash): DesignPainter => ({
-  whole(layers, { dimensions: { width, height } }, background) {
-    const behind = background && {
-      backgroundEnabled: true,
-      backgroundColor: background.color ?? '#000000',
-      backgroundUrl: background.url,
-    }
-    return renderSlideToBlob(layers, width, height, { ...png, ...behind }, urlForHash)
-  },
-  cutOut: async (layers, { dimensions: { width, height } }) =>
-    cropToPaint(await renderSlideToBlob(layers, width, height, { ...png, scale: cutOutScale }, urlForHash)),
-})
+/** Null where what is seen may follow a layer that isn't, as a box follows its text. */
+function pictureKey(layers: readonly Layer[], ...more: unknown[]): string | null {
+  const seen = layers.filter(({ opacity }) => opacity > 0)
+  if (seen.some(({ type, parentId, anchor, masks }) => type === 'frame' || parentId || anchor || masks?.length))
+    return null
+  return JSON.stringify([seen.map(lookOfLayer), more])
+}
+
+/** For one export, in which most slides have the same background. `urlForHash`: for slides of another project. */
+export function createDesignPainter(urlForHash?: UrlForHash): DesignPainter {
+  const drawn = new Map<string | null, Blob>()
+  return {
+    async whole(layers, { dimensions: { width, height } }, background) {
+      const key = pictureKey(layers, width, height, background)
+      const behind = background && {
+        backgroundEnabled: true,
+        backgroundColor: background.color ?? '#000000',
+        backgroundUrl: background.url,
+      }
+      const picture =
+        drawn.get(key) ?? (await renderSlideToBlob(layers, width, height, { ...png, ...behind }, urlForHash))
+      if (key) drawn.set(key, picture)
+      return picture
+    },
+    cutOut: async (layers, { dimensions: { width, height } }) =>
+      cropToPaint(await renderSlideToBlob(layers, width, height, { ...png, scale: cutOutScale }, urlForHash)),
+  }
+}

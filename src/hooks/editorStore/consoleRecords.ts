@@ -59,6 +59,8 @@ export interface ConsoleBus {
 }
 export interface ConsoleViewPreferences {
   showButtonRow?: boolean
+  /** Slides as their words alone. */
+  textView?: boolean
   outputsView?: 'diagram' | 'list'
   audiencePanelHeight?: number
   videoSkipPresets?: number[]

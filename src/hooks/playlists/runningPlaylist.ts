@@ -1,4 +1,5 @@
 import { toastService } from '../../services/app/toastService.ts'
+import { isPendingRef } from '../../services/playlists/items.ts'
 import type { ItemsChange, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -18,6 +19,18 @@ export const runningPlaylist = (state: EditorState): Playlist | undefined =>
 export function loadedPlaylistItem(state: EditorState): PlaylistItem | undefined {
   const itemId = state.ovcSelectedItemId ?? state.ovcActiveItemId
   return runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+}
+
+/** The id under which the console knows a row's deck; null for a row that has none. */
+export function deckIdOf(item: PlaylistItem | undefined): string | null {
+  if (item?.kind !== 'item' || !item.ref || isPendingRef(item.ref)) return null
+  return (item.ref.source === 'pp' ? `pp:${item.ref.uuid}` : item.ref.fileId) || null
+}
+
+/** That row, once its own deck is the console's: it may still be loading, and a schedule loads decks of no row. */
+export function itemOfLoadedDeck(state: EditorState): PlaylistItem | undefined {
+  const item = loadedPlaylistItem(state)
+  return deckIdOf(item) === state.ovcActivePresentationFileId ? item : undefined
 }
 
 export interface PlaylistThemeContext {

@@ -69,11 +69,13 @@ const pourPassage: Pour = ({ content, options }, setting, mostSlides) => {
   return buildScriptureSlides(passage, setting, { ...options, mostSlides })
 }
 
-const pourFields: Pour = ({ role, content, media, addedFields }, setting) => {
+const pourFields: Pour = async ({ role, content, media, addedFields }, setting) => {
   const ofMedia = (field: 'fit' | 'alt') =>
     Object.fromEntries(Object.entries(media).map(([key, one]) => [key, one[field]]))
   const pictures = { mediaFields: media, mediaFits: ofMedia('fit'), mediaDescriptions: ofMedia('alt') }
-  return pourRoleSlides({ ...setting, role, fields: content, ...pictures }, addedFields)
+  const poured = await pourRoleSlides({ ...setting, role, fields: content, ...pictures }, addedFields)
+  const name = !Object.keys(content).length && Object.values(media)[0]?.name
+  return name ? { ...poured, slides: poured.slides.map((slide) => ({ ...slide, name })) } : poured
 }
 
 const pourReading: Pour = async (submission, setting, mostSlides) => {

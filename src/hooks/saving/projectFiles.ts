@@ -47,3 +47,19 @@ export async function listStoreFiles(service: ProjectFileService, manifest: Proj
   if (isChanged) await service.saveManifest().catch(() => {})
   return files
 }
+
+/** Lists a file that came into the folder after the project was opened, as a song made for a plan does. Null: none is there. */
+export async function adoptProjectFile(
+  service: ProjectFileService,
+  filename: string,
+  known: readonly StoreFile[],
+): Promise<StoreFile | null> {
+  const { session } = service
+  const content = await service.readFile<HeskFile>(filename).catch(() => null)
+  if (!content || service.session !== session) return null
+  const file = storeFileOf({ filename, type: content.type, order: known.length }, content)
+  if (known.some(({ id }) => id === file.id)) file.id = createId(filename)
+  service.addFileToManifest(filename, file.fileType, undefined, file.id)
+  await service.saveManifest().catch(() => {})
+  return service.session === session ? file : null
+}

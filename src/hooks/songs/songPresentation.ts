@@ -3,6 +3,7 @@ import { playOrderOf, rebindArrangements } from '../../content/songs/rebindArran
 import { buildSongBlock, sequenceOf, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
 import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
@@ -15,6 +16,7 @@ import { slidesOfFile } from '../saving/fileContent.ts'
 import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
+import { currentProjectPath } from '../themes/currentProject.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { inProgramLook, styleSongSlides } from './songTheme.ts'
 
@@ -27,7 +29,6 @@ export interface SongBuildRequest extends SongFacts {
   legacyLayout?: boolean
   /** In place of the file's own; null for the program's look. */
   themeId?: string | null
-  streamId?: string | undefined
   linesPerSlide?: number | undefined
   sequence?: readonly string[] | null | undefined
   arrangementName?: string | null | undefined
@@ -120,16 +121,12 @@ export async function regenerateSongSlides(request: {
   const facts = { source: { kind: 'chordpro' as const }, ...song, key: request.key ?? song?.key, title }
   const arrangement = main && playOrderOf(main, slides)
   const chordProSource = buildChordProFromSlides({ ...facts, arrangement, slides: toSongLineSlides(slides) })
-  const streamId = slides.find((slide) => slide.contentSource?.streamId)?.contentSource!.streamId
-  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, streamId, linesPerSlide })
+  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, linesPerSlide })
   return true
 }
 
-/** A new song of the open project, saved and shown. Answers its id. */
-export async function addSongFile(
-  song: Omit<SongBuildRequest, 'fileId'>,
-  { themeId, targetMode }: { themeId: string | null; targetMode?: string },
-): Promise<string> {
+/** A new song of the open project, saved and shown as a chart. Answers its id. */
+export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null): Promise<string> {
   const fileId = get().addFile(song.title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: get().editorMode })
   if (themeId) get().setFileThemeId(fileId, themeId)
   await buildSongPresentationInMemory({ ...song, fileId, themeId }).catch((error: unknown) => {
@@ -137,8 +134,14 @@ export async function addSongFile(
     throw error
   })
   get().clearFileHistory(fileId)
-  get().setEditorMode(targetMode ?? 'design')
+  get().setEditorMode('document')
   await filesPlaced()
   await get().flushAutoSaveNow()
+  const folder = currentProjectPath(get())
+  // Searches find it at once, not when the folder is next looked at.
+  if (folder)
+    void getLibraryService()
+      .indexProjectFolder(folder)
+      .catch(() => {})
   return fileId
 }

@@ -96,7 +96,7 @@ it('changes nothing after a no, and says why a theme has nothing to change', asy
   expect(await getState().requestThemeApplyToFile({ confirm: true })).toBe(false)
   end()
   expect(getState().slides[0]!.layers).toEqual(slides[0]!.layers)
-  setState({ slides: [{ ...slides[0]!, designRole: 'countdown' }] })
+  setState({ slides: [{ ...slides[0]!, designRole: 'blank' }] })
   expect(await getState().requestThemeApplyToFile()).toBe(false)
   expect(toasts).toEqual(['“Stage” has no templates for these slides’ roles, so nothing changed.'])
 })

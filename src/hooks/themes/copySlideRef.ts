@@ -45,7 +45,7 @@ function withCopies(existing: readonly Layer[], copied: readonly Layer[], name: 
 }
 
 /** Each variant gets the source's layers of its own format, else those of another, whole and in the middle. */
-function copySlideOntoTarget(source: StoreSlide, target: StoreSlide): StoreSlide {
+export function copySlideOntoTarget(source: StoreSlide, target: StoreSlide): StoreSlide {
   return Object.entries(target.variants).reduce((slide, [key, { formatId, canvasSize }]) => {
     const [sourceKey, from] = pickVariantEntry(source, formatId) ?? []
     const layers = sourceKey ? getVariantLayers(source, sourceKey) : []
@@ -65,11 +65,17 @@ async function folderOf(ref: TemplateRef): Promise<string | undefined> {
   return themeOfRef(getState, ref)?.projectPath ?? getLibraryService().getProject(projectId)?.folderPath
 }
 
-/** Lays what a slide of a theme, a pack or another project shows onto a slide, with its media. One step for undo. */
-export async function copySlideRefOntoSlide(ref: TemplateRef, targetSlideId: string): Promise<void> {
+/** The slide as its own project holds it, and that project's folder. */
+export async function loadSlideRef(ref: TemplateRef): Promise<{ found: StoreSlide; projectPath: string }> {
   const projectPath = await folderOf(ref)
   const found = projectPath && (await loadProjectSlides(projectPath)).find(({ id }) => id === ref.slideId)
   if (!found) throw new Error(`[slide-copy] source slide not found: ${JSON.stringify(ref)}`)
+  return { found, projectPath }
+}
+
+/** Lays what a slide of a theme, a pack or another project shows onto a slide, with its media. One step for undo. */
+export async function copySlideRefOntoSlide(ref: TemplateRef, targetSlideId: string): Promise<void> {
+  const { found, projectPath } = await loadSlideRef(ref)
   const [source] = await prepareTemplates(getState, { projectPath }, [found])
   const merge = (slides: readonly StoreSlide[]) =>
     slides.filter(({ id }) => id === targetSlideId).map((target) => copySlideOntoTarget(source!, target))

@@ -68,7 +68,7 @@ async function deckOf(
 /** A presentation of a ProPresenter library on this computer as a deck for the console; null when there is none to show. */
 export async function decodeProPresenterPresentation(uuid: string, fallbackName?: string, arrangement?: string) {
   try {
-    const found = await findProPresenterFileByUuid(uuid)
+    const found = await findProPresenterFileByUuid(uuid, fallbackName)
     if (!found) return null
     const presentation = await readPresentationFile(found.path)
     const name = presentation.name || fallbackName || found.name || 'ProPresenter presentation'

@@ -12,6 +12,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
 import {
   createLinkedProFile,
+  deleteLinkedProFile,
   findProPresenterFileByUuid,
   resolveArrangementStartIndex,
 } from '../../services/proPresenter/libraryFiles.ts'
@@ -187,6 +188,9 @@ it('asks before it replaces a presentation, which then keeps its identifier', as
 
   expect((await saveToProPresenterLibrary('song', '../Hymn')).success).toBe(true)
   expect(played(read('Hymn.pro'))).toEqual(['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Blank:'])
+  await retype(2, 'shout')
+  await saveToProPresenterLibrary('song', 'Other')
+  expect(played(read('Other.pro'))).toEqual(['Chorus:sing', 'Verse:Amazng grace', 'Chorus (2):shout', 'Blank:'])
 })
 
 it('finds a presentation that came after the last search, and gives the console its order', async () => {
@@ -203,6 +207,7 @@ it('links a copy for the announcements layer without replacing any file', async 
   const first = (await createLinkedProFile(inLibrary('Grace.pro')))!
   const second = (await createLinkedProFile(first.path))!
   expect([first.name, second.name, readdirSync(inLibrary()).length]).toEqual(['Grace (Linked)', 'Grace (Linked)', 3])
+  expect([await deleteLinkedProFile(second.path), readdirSync(inLibrary()).length]).toEqual([true, 2])
   expect(read('Grace (Linked).pro')).toEqual({
     ...read(),
     uuid: { string: first.uuid },

@@ -1,5 +1,6 @@
 import { deriveArrangementSections } from '../../content/songs/arrangements.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
+import { isEmptyLine } from '../../content/songs/song.ts'
 import { sequenceOf, songFileName } from '../../content/songs/songFacts.ts'
 import { expandSectionLabel } from '../../content/songs/sectionNames.ts'
 import { isSongPresentation, readSongSlide, songLayerOf, toSongLineSlides } from '../../content/songs/songSlides.ts'
@@ -16,6 +17,7 @@ import type { EditorDocument, StoreFile, StoreSlide } from '../../services/proje
 import { rgbOfHex } from '../../services/proPresenter/colors.ts'
 import {
   buildSongPresentation,
+  type SongChunk,
   type SongPresentationInput,
   type SongTextStyle,
 } from '../../services/proPresenter/writing/buildSong.ts'
@@ -47,27 +49,40 @@ function songTextStyleFromSlides(
   return { textStyle, canvasSize: variant.canvasSize }
 }
 
+/** Each section once, under a name of its own, and their names in the order of the song's first arrangement. */
+function sectionsOfSlides(
+  file: StoreFile,
+  slides: StoreSlide[],
+): Pick<SongPresentationInput, 'slideChunks' | 'arrangement'> {
+  if (!slides.some(({ groupId }) => groupId))
+    return { slideChunks: slides.flatMap((slide) => readSongSlide(slide) ?? []) }
+  const slideChunks: SongChunk[] = []
+  const nameByWords = new Map<string, string>()
+  const nameByFirstSlide = new Map<string, string>()
+  for (const { label, slideIds } of deriveArrangementSections(slides)) {
+    const chunks = slides.filter(({ id }) => slideIds.includes(id)).flatMap((slide) => readSongSlide(slide) ?? [])
+    if (chunks.every(({ lines }) => lines.every(isEmptyLine))) continue
+    const words = JSON.stringify(chunks, ['sectionName', 'lines', 'lyrics', 'chords', 'chord', 'position'])
+    if (!nameByWords.has(words)) {
+      nameByWords.set(words, label)
+      slideChunks.push(...chunks.map(({ lines }) => ({ sectionName: label, lines })))
+    }
+    nameByFirstSlide.set(slideIds[0]!, nameByWords.get(words)!)
+  }
+  const order = file.arrangements?.[0]?.slideIds ?? slides.map(({ id }) => id)
+  return { slideChunks, arrangement: order.flatMap((id) => nameByFirstSlide.get(id) ?? []) }
+}
+
 function songOfSlides(file: StoreFile, stored: StoreSlide[]): SongPresentationInput {
   const slides = toSongLineSlides(stored)
-  const byId = new Map(slides.map((slide) => [slide.id, slide]))
-  const arranged = (file.arrangements?.[0]?.slideIds ?? []).flatMap((id) => byId.get(id) ?? [])
-  const sections = deriveArrangementSections(slides)
-  // A section that is sung twice in a row is named twice.
-  const opening = arranged.filter(({ id }) => sections.some(({ slideIds }) => slideIds[0] === id))
   const { key, ccliNumber, author, copyright } = file.song ?? {}
-  const nameOf = (slide: StoreSlide) => {
-    const { sectionName } = readSongSlide(slide) ?? {}
-    return sectionName === undefined ? [] : [sectionName || 'Group']
-  }
-  const isGrouped = slides.some(({ groupId }) => groupId)
   return {
     songTitle: file.name,
     sections: [],
     linesPerSlide: 2,
-    slideChunks: slides.flatMap((slide) => readSongSlide(slide) ?? []),
-    arrangement: isGrouped ? opening.flatMap(nameOf) : [],
     musicKey: key,
     ccli: { ccliNumber, author, copyright },
+    ...sectionsOfSlides(file, slides),
     ...songTextStyleFromSlides(slides),
   }
 }

@@ -1,14 +1,16 @@
-import type { Swatch } from '../../fills/swatchRef.ts'
-import { builtInCanvasFormat, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
+import { styleSwatchId, type TemplateStyle, type ThemeStyle } from '../../content/layouts/style.ts'
 import {
-  buildTemplateSlide,
-  stageStyle,
+  buildMaskSlides,
+  buildStageOnlySlides,
+  buildStageScreenSlides,
+  buildStyleTemplateSlides,
+  questionResultsRole,
   templateRoles,
-  type TemplateLook,
-  type ThemeDecoration,
-  type ThemeStyle,
-} from './builtInSlides.ts'
+  type TemplateFormat,
+} from '../../content/layouts/templateSet.ts'
+import type { Swatch } from '../../fills/swatchRef.ts'
+import { builtInCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
 
 /** A theme's text settings, beside its colours and fonts. */
 export interface BrandSettings {
@@ -17,33 +19,57 @@ export interface BrandSettings {
   lyricsUppercase?: boolean
   [field: string]: unknown
 }
-export interface BuildThemeOptions {
+export interface BuildThemeOptions extends Pick<TemplateStyle, 'name' | 'stagePolicy' | 'washOpacity'> {
   roles: readonly string[]
   formatIds?: readonly string[]
-  decoration?: ThemeDecoration
+  lyricsOverlay?: boolean
 }
 export interface BuiltTheme {
   slides: HeskSlide[]
   swatches: Swatch[]
 }
+
+/** White on black: readable in every room, with whatever light. */
+export const stageStyle: ThemeStyle = {
+  background: '#0b0d12',
+  text: '#ffffff',
+  accent: '#6ea8ff',
+  fontTitle: 'Inter',
+  fontSubtitle: 'Inter',
+  fontBody: 'Inter',
+}
 /** The first is the one that most slides are made in. */
 const themeFormatIds = ['hd', 'ultrawide', 'square', 'portrait', 'vertical', 'broadcast', 'signage-landscape', 'stage']
 
+const formatsOf = (builder: string, ids: readonly string[]): TemplateFormat[] =>
+  ids.map((id) => {
+    const format = builtInCanvasFormat(id)
+    if (!format) throw new Error(`${builder}: unknown format '${id}'`)
+    return format
+  })
+const templateStyleOf = (name: string, { fontBody, background, text, accent }: ThemeStyle): TemplateStyle => ({
+  name,
+  fontFamily: fontBody,
+  backgroundColor: background,
+  textColor: text,
+  accentColor: accent,
+})
+
 /** The six tokens under names of their own, so that the swatches panel of the theme's project shows them. */
-function styleSwatches(style: ThemeStyle): Swatch[] {
+function styleSwatches(themeName: string, style: ThemeStyle): Swatch[] {
   const names: Record<keyof ThemeStyle, string> = {
-    background: 'Background',
-    text: 'Text',
-    accent: 'Accent',
-    fontTitle: 'Title font',
-    fontSubtitle: 'Subtitle font',
-    fontBody: 'Body font',
+    background: 'background',
+    text: 'text',
+    accent: 'accent',
+    fontTitle: 'title font',
+    fontSubtitle: 'subtitle font',
+    fontBody: 'body font',
   }
   const now = Date.now()
   return (Object.keys(names) as (keyof ThemeStyle)[]).map((token) => ({
-    id: `theme-${token}`,
+    id: styleSwatchId(themeName, token),
     kind: token.startsWith('font') ? 'font' : 'color',
-    name: names[token],
+    name: `${themeName} ${names[token]}`,
     value: token.startsWith('font') ? { family: style[token] } : style[token],
     permissions: { editable: true, replaceable: true },
     pinned: true,
@@ -54,54 +80,58 @@ function styleSwatches(style: ThemeStyle): Swatch[] {
 }
 
 /** One template for each role, in every format, from three colours and three fonts. */
-export function buildThemeFromBrand(brand: BrandSettings, style: ThemeStyle, options: BuildThemeOptions): BuiltTheme {
-  const formats = (options.formatIds ?? themeFormatIds).map((id): CanvasFormat => {
-    const format = builtInCanvasFormat(id)
-    if (!format) throw new Error(`buildThemeFromBrand: unknown format '${id}'`)
-    return format
-  })
-  const look: TemplateLook = {
-    style,
-    align: brand.defaultAlign === 'left' ? 'left' : 'center',
-    ...(options.decoration && { decoration: options.decoration }),
-    ...(brand.lyricsUppercase && { lyricsUppercase: true }),
-  }
-  const slides = templateRoles
-    .filter((role) => options.roles.includes(role))
-    .map((role, order) => ({ ...buildTemplateSlide(role, formats, look), order }))
-  return { slides, swatches: styleSwatches(style) }
+export function buildThemeFromBrand(brand: BrandSettings, tokens: ThemeStyle, options: BuildThemeOptions): BuiltTheme {
+  const { name, roles, stagePolicy, washOpacity, lyricsOverlay } = options
+  const formats = formatsOf('buildThemeFromBrand', options.formatIds ?? themeFormatIds)
+  const style = { ...templateStyleOf(name, tokens), lyricsUppercase: brand.lyricsUppercase, stagePolicy, washOpacity }
+  const slides = buildStyleTemplateSlides({ style, formats, tokens, lyricsOverlay })
+    .filter(
+      ({ designRole = '', tier, stageOnly }) =>
+        tier === 'overlay' || stageOnly || [...roles, questionResultsRole].includes(designRole),
+    )
+    .map((slide, order) => (slide.tier === 'overlay' ? slide : { ...slide, order }))
+  return { slides, swatches: styleSwatches(name, tokens) }
 }
 
-interface BuiltInTheme {
+export function buildMasksTheme(): BuiltTheme {
+  const formats = formatsOf('buildMasksTheme', ['hd', 'orvane-fluid', 'portrait', 'broadcast', 'stage'])
+  return { slides: buildMaskSlides({ style: templateStyleOf('Masks', stageStyle), formats }), swatches: [] }
+}
+
+function buildStageScreensTheme(): BuiltTheme {
+  const set = {
+    style: templateStyleOf('Stage Screens', stageStyle),
+    formats: formatsOf('buildStageScreensTheme', ['stage']),
+  }
+  return { slides: [...buildStageScreenSlides(set), ...buildStageOnlySlides(set)], swatches: [] }
+}
+
+export interface BuiltInTheme {
   key: string
   name: string
   brand: BrandSettings
-  style: ThemeStyle
-  decoration: ThemeDecoration
+  build(): BuiltTheme
+}
+function styled(key: string, name: string, colors: Partial<ThemeStyle>, washOpacity: number): BuiltInTheme {
+  const brand = { defaultAlign: 'center' }
+  const options = { name, roles: templateRoles, washOpacity, stagePolicy: { game: 'mirror' as const } }
+  return { key, name, brand, build: () => buildThemeFromBrand(brand, { ...stageStyle, ...colors }, options) }
 }
 /** Raise it when the templates change: workspaces then take over the new ones. */
-export const builtInThemesVersion = 1
+export const builtInThemesVersion = 2
 export const builtInThemes: readonly BuiltInTheme[] = [
-  { key: 'stage', name: 'Stage', brand: { defaultAlign: 'center' }, style: stageStyle, decoration: 'bar' },
-  {
-    key: 'aurora',
-    name: 'Aurora',
-    brand: { defaultAlign: 'left' },
-    style: { ...stageStyle, background: '#14102b', accent: '#8b7bff' },
-    decoration: 'glow',
-  },
-  {
-    key: 'paper',
-    name: 'Paper',
-    brand: { defaultAlign: 'center' },
-    style: { ...stageStyle, background: '#f6f1e7', text: '#2a2622', accent: '#a6482a' },
-    decoration: 'frame',
-  },
+  styled('stage', 'Stage', {}, 0.14),
+  styled('aurora', 'Aurora', { background: '#14102b', accent: '#a596ff' }, 0.5),
+  styled('paper', 'Paper', { background: '#f6f1e7', text: '#2a2622', accent: '#a6482a' }, 0.1),
+  { key: 'stage-screens', name: 'Stage Screens', brand: {}, build: buildStageScreensTheme },
+  { key: 'masks', name: 'Masks', brand: {}, build: buildMasksTheme },
 ]
-export const buildBuiltInTheme = ({ brand, style, decoration }: BuiltInTheme): BuiltTheme =>
-  buildThemeFromBrand(brand, style, { roles: templateRoles, decoration })
+
+/** What shows a slide in a format when its theme has nothing for that. */
+export const buildFailSafeTemplates = (formats: readonly TemplateFormat[], style = stageStyle): HeskSlide[] =>
+  buildStyleTemplateSlides({ style: templateStyleOf('Default', style), formats })
 
 let programDefaults: HeskSlide[] | undefined
 /** For content that has no theme. */
 export const getProgramDefaultTemplates = (): HeskSlide[] =>
-  (programDefaults ??= buildBuiltInTheme(builtInThemes[0]!).slides)
+  (programDefaults ??= buildFailSafeTemplates(formatsOf('getProgramDefaultTemplates', themeFormatIds)))

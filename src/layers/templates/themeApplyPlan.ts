@@ -13,7 +13,9 @@ export function partitionDeckForTheming(slides: readonly StoreSlide[]) {
 /** Slides of a theme that can lend their look: not overlays, and not those that only the stage shows. */
 export const applyableTemplateSlides = (slides: readonly StoreSlide[]): StoreSlide[] =>
   slides.filter((slide) => slide.tier !== 'overlay' && !slide.stageOnly && Object.keys(slide.variants).length > 0)
-export const templateCandidates = (templates: readonly StoreSlide[]): TemplateCandidate[] =>
+export const templateCandidates = (
+  templates: readonly Pick<StoreSlide, 'id' | 'designRole' | 'templateForGame'>[],
+): TemplateCandidate[] =>
   templates.map(({ id, designRole, templateForGame }) => ({
     slideId: id,
     ...(designRole && { role: designRole }),

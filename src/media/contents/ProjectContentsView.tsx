@@ -1,10 +1,12 @@
 import CleaningServicesOutlined from '@mui/icons-material/CleaningServicesOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
+import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { Suspense, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { runCommand } from '../../app/index.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
@@ -26,8 +28,10 @@ import {
 } from './contentItems.ts'
 import { ContentSelectionBar } from './ContentSelectionBar.tsx'
 import { FileCard } from './FileCard.tsx'
-import { groupFiles, type FileSection } from './fileSections.ts'
+import { groupFiles, unloadedEntries, type FileSection } from './fileSections.ts'
+import { ItemFolders } from './ItemFolders.tsx'
 import { MountedWorkspaceView } from './MountedWorkspaceView.tsx'
+import { ActionCard } from './placeCards.tsx'
 import { QuickLookOverlay } from './QuickLookOverlay.tsx'
 
 const { getState } = useEditorStore
@@ -109,59 +113,87 @@ interface Props {
   /** After a file was opened. */
   onOpened?: () => void
 }
-interface ListsProps extends Props {
-  assets: AssetService
-  query: string
+function openFile(fileId: string): void {
+  const { activeFileId, files } = getState()
+  if (fileId !== activeFileId) void getState().setActiveFile(fileId)
+  getState().setEditorMode(files.find(({ id }) => id === fileId)?.fileType === 'document' ? 'document' : 'design')
 }
-function Lists({ assets, query, onOpened }: ListsProps) {
+
+function FileList({ query, onOpened }: Props & { query: string }) {
   const files = useEditorStore((state) => state.files)
-  const sections = groupFiles(files, getProjectFileService().manifest?.files ?? [], query)
-  const media = Object.entries(useMediaItems(assets))
-  const found = media
-    .map(([title, items]) => ({ title, items: items.filter(({ name }) => matches(name, query)) }))
-    .filter(({ items }) => items.length)
-  const [selectedIds, setSelectedIds] = useState<string[]>([])
+  // Only once: the project's list follows a renaming or a deletion a moment later than the editor's.
+  const [unloaded] = useState(() => unloadedEntries(files, getProjectFileService().manifest?.files ?? []))
+  const sections = groupFiles(files, unloaded, query)
+  const leaveFor = (go: () => unknown) => {
+    onOpened?.()
+    void go()
+  }
+  if (!sections.length && query) return <EmptyNote title="No file of this project has that name" />
+  if (!sections.length)
+    return (
+      <Box sx={{ display: 'grid', width: 260, mb: 3 }}>
+        <ActionCard
+          icon={<NoteAddOutlined />}
+          label="New file"
+          subtitle="This project has none yet"
+          onClick={() => leaveFor(() => runCommand('new-file'))}
+        />
+      </Box>
+    )
+  return sections.map((section) => (
+    <Files key={section.title} section={section} onOpen={(fileId) => leaveFor(() => openFile(fileId))} />
+  ))
+}
+
+/** In the order in which they were chosen. */
+function useSelection(items: readonly ContentItem[]) {
+  const [ids, setIds] = useState<string[]>([])
+  return {
+    selected: ids.flatMap((id) => items.find((item) => item.id === id) ?? []),
+    toggle: (id: string) => setIds(ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id]),
+    clear: () => setIds([]),
+  }
+}
+
+function Lists({ assets, query, onOpened }: Props & { assets: AssetService; query: string }) {
+  const media = useMediaItems(assets)
+  const { selected, toggle, clear } = useSelection(Object.values(media).flat())
   const [lookedAt, setLookedAt] = useState<ContentItem | null>(null)
   const { prompt, dialog } = useNamePrompt()
-  const selected = selectedIds.flatMap((id) => media.flatMap(([, items]) => items).find((item) => item.id === id) ?? [])
-  const toggle = (id: string) =>
-    setSelectedIds((ids) => (ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id]))
-  const openFile = (fileId: string) => {
-    const { activeFileId, files: all } = getState()
-    if (fileId !== activeFileId) void getState().setActiveFile(fileId)
-    getState().setEditorMode(all.find(({ id }) => id === fileId)?.fileType === 'document' ? 'document' : 'design')
+  const showMade = (fileId: string) => {
+    openFile(fileId)
     onOpened?.()
   }
+  const card = (item: ContentItem) => (
+    <ContentItemCard
+      key={item.id}
+      {...{ item, assets }}
+      isSelected={selected.includes(item)}
+      onClick={() => toggle(item.id)}
+      onQuickLook={() => setLookedAt(item)}
+    />
+  )
+  const section = (title: string, items: ContentItem[]) =>
+    items.length > 0 && (
+      <Section key={title} title={title} count={items.length}>
+        <ItemFolders items={items} isFlat={query !== ''} card={card} />
+      </Section>
+    )
   return (
     <>
       <Box sx={{ flex: 1, minHeight: 0, overflowY: 'auto', px: 3, pt: 0.5 }}>
-        {!sections.length && !found.length && (
-          <EmptyNote title={query ? 'Nothing in this project has that name' : 'This project is empty'} />
+        <FileList query={query} onOpened={onOpened} />
+        {Object.entries(media).map(([title, items]) =>
+          section(
+            title,
+            items.filter(({ name }) => matches(name, query)),
+          ),
         )}
-        {sections.map((section) => (
-          <Files key={section.title} section={section} onOpen={openFile} />
-        ))}
-        {found.map(({ title, items }) => (
-          <Section key={title} title={title} count={items.length}>
-            <Grid items={items} leastWidth={cardWidth}>
-              {(item) => (
-                <ContentItemCard
-                  key={item.id}
-                  item={item}
-                  assets={assets}
-                  isSelected={selectedIds.includes(item.id)}
-                  onClick={() => toggle(item.id)}
-                  onQuickLook={() => setLookedAt(item)}
-                />
-              )}
-            </Grid>
-          </Section>
-        ))}
       </Box>
       <ContentSelectionBar
         selectedItems={selected}
-        context={{ assets, promptPresentationName: prompt, openFile }}
-        onClearSelection={() => setSelectedIds([])}
+        context={{ assets, promptPresentationName: prompt, openFile: showMade }}
+        onClearSelection={clear}
       />
       {lookedAt && (
         <QuickLookOverlay item={lookedAt} projectPath={assets.getFolderPath()} onClose={() => setLookedAt(null)} />

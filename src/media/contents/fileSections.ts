@@ -27,22 +27,25 @@ const kindLabels: Record<string, string> = {
 const titleOf = (kind: string) => kindLabels[kind] ?? `${kind.charAt(0).toUpperCase()}${kind.slice(1)}s`
 const folderOf = ({ filename }: ListedProjectFile) => splitFilePath(filename).folder ?? ''
 
+type Entries = readonly { filename: string; type: string }[]
+export function unloadedEntries(files: readonly StoreFile[], entries: Entries): Entries {
+  const known = new Set(files.map((file) => foldName(storeFileFilename(file))))
+  return entries.filter(({ filename }) => !known.has(foldName(filename)))
+}
+
 /** By kind, then by folder. */
-export function groupFiles(
-  files: readonly StoreFile[],
-  entries: readonly { filename: string; type: string }[],
-  query: string,
-): FileSection[] {
+export function groupFiles(files: readonly StoreFile[], entries: Entries, query: string): FileSection[] {
   const loaded = files.map((file) => ({
     filename: storeFileFilename(file),
     name: file.name,
     kind: file.fileType,
     file,
   }))
-  const known = new Set(loaded.map(({ filename }) => foldName(filename)))
-  const others = entries
-    .filter(({ filename }) => !known.has(foldName(filename)))
-    .map(({ filename, type }) => ({ filename, name: splitFilePath(filename).stem, kind: type }))
+  const others = unloadedEntries(files, entries).map(({ filename, type }) => ({
+    filename,
+    name: splitFilePath(filename).stem,
+    kind: type,
+  }))
   const listed: ListedProjectFile[] = [...loaded, ...others].filter(({ name }) =>
     name.toLowerCase().includes(query.trim().toLowerCase()),
   )

@@ -1,5 +1,10 @@
 import { create } from 'zustand'
-import { changePlaylistItems, findPlaylist, loadedPlaylistItem } from '../../hooks/playlists/runningPlaylist.ts'
+import {
+  deckIdOf,
+  changePlaylistItems,
+  findPlaylist,
+  loadedPlaylistItem,
+} from '../../hooks/playlists/runningPlaylist.ts'
 import { replaceFileAndReload, versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { autoGenSong, warmPresentationPreviews } from '../../hooks/songs/autoGenSong.ts'
 import { buildSongPresentationFile } from '../../hooks/songs/songFile.ts'
@@ -12,7 +17,7 @@ import { locateItemFile } from '../../services/playlists/libraryFiles.ts'
 import type { HeskRef, PcoOrigin, Playlist, PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { counted } from '../parts.tsx'
-import { deckIdOf, syncConsoleDeck } from '../running/consoleLoader.ts'
+import { syncConsoleDeck } from '../running/consoleLoader.ts'
 
 const { getState } = useEditorStore
 type MissingSong = PresentationItem & { pcoOrigin: PcoOrigin }

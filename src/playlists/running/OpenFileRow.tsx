@@ -2,6 +2,7 @@ import PlaylistAdd from '@mui/icons-material/PlaylistAdd'
 import Box from '@mui/material/Box'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
+import { deckIdOf } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { newPresentationItem } from '../../services/playlists/items.ts'
 import type { Playlist } from '../../services/playlists/records.ts'
@@ -11,7 +12,6 @@ import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilde
 import { refOfFile } from '../adding/refOfFile.ts'
 import { IconAction } from '../parts.tsx'
 import { itemEditsOf } from '../rows/itemEdits.ts'
-import { deckIdOf } from './consoleLoader.ts'
 import { ovcSetSelectedItemId } from './runsheet.ts'
 
 /** The way to slides that were made a moment ago and are in no playlist. */

@@ -1,21 +1,15 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { loadedPlaylistItem, playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
+import { deckIdOf, loadedPlaylistItem, playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcApplyItemKey, ovcApplyItemTheme } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { isPendingRef } from '../../services/playlists/items.ts'
 import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
 import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
 import type { PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
+import { drivenUuidOf } from './driveProPresenter.ts'
 import { loadPlaylistItemPresentation, loadProPresenterRunsheetItem, unloadPresentation } from './loadPresentation.ts'
 
 const { getState } = useEditorStore
-
-/** The id under which the console knows a row's deck; null for a row that has none. */
-export function deckIdOf(item: PlaylistItem | undefined): string | null {
-  if (item?.kind !== 'item' || !item.ref || isPendingRef(item.ref)) return null
-  return (item.ref.source === 'pp' ? `pp:${item.ref.uuid}` : item.ref.fileId) || null
-}
 
 /** Changes with what needs the file read again; a new key or theme does not. */
 function loadKeyOf(item: PlaylistItem | undefined): string {
@@ -54,7 +48,9 @@ async function load(item: PlaylistItem | undefined): Promise<void> {
   if (!item) return void claimPresentationLoad()
   if (item.kind !== 'item' || !deckIdOf(item)) return unloadPresentation()
   if (await loadDeck(item)) return
-  toastService.error(`"${savedPlaylistItemTitle(item)}" could not be loaded. The screens keep what they show.`)
+  // ProPresenter on another computer plays it all the same.
+  if (!drivenUuidOf(getState(), item))
+    toastService.error(`"${savedPlaylistItemTitle(item)}" could not be loaded. The screens keep what they show.`)
   // The slides of the row before would be taken for this row's.
   await unloadPresentation()
 }

@@ -10,6 +10,7 @@ import {
 } from '../../presenting/console/index.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { followLiveSlide } from './driveProPresenter.ts'
 import { drivePcoLive } from './pcoLiveDrive.ts'
 import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
 
@@ -50,6 +51,7 @@ function onChange(state: EditorState, before: EditorState): void {
   const isOtherActive = state.ovcActiveItemId !== before.ovcActiveItemId
   const isOtherList = state.playlists !== before.playlists || state.ovcWorkspace !== before.ovcWorkspace
   if (isOtherActive) onActiveItem(state)
+  if (state.ovcLiveSlide !== before.ovcLiveSlide) followLiveSlide(state, before)
   if (isOtherList) dropLostRows(state)
   if (isOtherActive || isOtherList || state.ovcSelectedItemId !== before.ovcSelectedItemId) syncConsoleDeck()
   if (state.ovcActivePresentationFileId !== before.ovcActivePresentationFileId) schedulePrefetchAdjacentStills()

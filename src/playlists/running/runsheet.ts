@@ -1,9 +1,16 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { findPlaylist, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import {
+  deckIdOf,
+  findPlaylist,
+  itemOfLoadedDeck,
+  loadedPlaylistItem,
+  runningPlaylist,
+} from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { changeWorkspace, ovcActivateSlide, startWorkspace } from '../../presenting/console/index.ts'
 import { isSectionHeader } from '../../services/playlists/items.ts'
-import { deckIdOf, deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
+import { drivenUuidOf, triggerInProPresenter } from './driveProPresenter.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -12,7 +19,7 @@ export function ovcSetSelectedItemId(itemId: string | null): void {
   const wasLoaded = loadedPlaylistItem(getState())?.id === itemId
   setState({ ovcSelectedItemId: itemId, ...(itemId === null && { ovcActiveItemId: null }) })
   // Its file could not be read the last time, or a schedule has loaded another since.
-  const isAway = deckIdOf(loadedPlaylistItem(getState())) !== getState().ovcActivePresentationFileId
+  const isAway = !itemOfLoadedDeck(getState())
   syncConsoleDeck({ reload: wasLoaded && isAway })
 }
 
@@ -31,14 +38,23 @@ export const ovcSelectPrev = (): boolean => selectNeighbour(-1)
 const isWaiting = ({ ovcSelectedItemId, ovcActiveItemId }: EditorState) =>
   ovcSelectedItemId !== null && ovcSelectedItemId !== ovcActiveItemId
 
+/** Of a row whose file is not on this computer: ProPresenter can only be told to begin it and to go on. */
+const remoteUuidOf = (state: EditorState) =>
+  itemOfLoadedDeck(state) ? null : drivenUuidOf(state, loadedPlaylistItem(state))
+
 async function startSelected(itemId: string): Promise<void> {
+  await deckLoaded()
+  // A schedule may have loaded another deck since.
+  if (getState().ovcActivePresentationFileId && !itemOfLoadedDeck(getState())) syncConsoleDeck({ reload: true })
   await deckLoaded()
   const state = getState()
   if (state.ovcSelectedItemId !== itemId || !isWaiting(state)) return
-  const deckId = deckIdOf(loadedPlaylistItem(state))
+  const item = loadedPlaylistItem(state)
+  const remoteUuid = remoteUuidOf(state)
+  if (remoteUuid) triggerInProPresenter(remoteUuid, 0)
   // An item without slides, as a prayer, begins with the screens as they are.
-  if (!deckId) return setState({ ovcActiveItemId: itemId })
-  if (deckId !== state.ovcActivePresentationFileId) return
+  if (remoteUuid || !deckIdOf(item)) return setState({ ovcActiveItemId: itemId })
+  if (!itemOfLoadedDeck(state)) return
   const position = state.ovcCurrentPresentationSlides.findIndex(({ tier }) => tier !== 'overlay')
   if (position >= 0) await ovcActivateSlide(state.ovcCurrentPresentationSlides[position]!.id, position)
 }
@@ -47,7 +63,12 @@ async function startSelected(itemId: string): Promise<void> {
 export function ovcPromoteSelected(): boolean {
   const state = getState()
   const item = loadedPlaylistItem(state)
-  if (!item || !isWaiting(state)) return false
+  if (!item) return false
+  if (!isWaiting(state)) {
+    const remoteUuid = remoteUuidOf(state)
+    if (remoteUuid) triggerInProPresenter(remoteUuid, 'next')
+    return remoteUuid !== null
+  }
   // It went on air as the editor's file, before its row was selected: it goes on from where it is.
   if (state.ovcActiveItemId === null && state.ovcLiveSlide && state.ovcLiveSlide.file.id === deckIdOf(item)) {
     setState({ ovcActiveItemId: item.id })

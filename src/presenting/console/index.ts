@@ -13,7 +13,10 @@ export {
 export { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
 export { materializePresentationAssets } from './deck/deckMedia.ts'
 export { ovcMarkPresentationLive } from './air/presentationTimers.ts'
+export { ovcClearOverlays, ovcShowOverlayFor, ovcToggleOverlay } from './air/overlays.ts'
+export { consoleParts, outputKindSettings } from './screens/parts.ts'
 export { consolePorts } from './ports.ts'
+export { ovcArmDestination, ovcDisarmDestination } from './outputs/destinations.ts'
 export { startOutputs } from './outputs/outputReports.ts'
 export { schedulePrefetchAdjacentStills } from './deck/prefetch.ts'
 export { presentOpenFile } from './deck/presentOpenFile.ts'
@@ -22,4 +25,4 @@ export { resumeSlideOnAir } from './air/resumeSlideOnAir.ts'
 export { changeWorkspace, ovcSetWorkspaceUi, startWorkspace } from './outputs/workspace.ts'
 
 export const loadControlScreen = async () => (await import('./screens/ControlScreen.tsx')).ControlScreen
-export const loadOutputsPanel = async () => (await import('./screens/OutputsPanel.tsx')).OutputsPanel
+export const loadOutputsPanel = async () => (await import('./screens/outputs/OutputsPanel.tsx')).OutputsPanel

@@ -1,7 +1,9 @@
 import { command } from '../../app/commands/index.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { consoleParts } from './screens/parts.ts'
 
 const isPresenting = (state: EditorState) => state.editorMode === 'control'
+const showsButtons = (state: EditorState) => state.ovcWorkspace?.ui.showButtonRow !== false
 // The console comes with its screen: the editor starts without it.
 const load = () => import('./index.ts')
 
@@ -40,5 +42,30 @@ export default [
     menuAfter: 'outputs:open',
     when: isPresenting,
     run: async () => (await load()).ovcClearSlide(),
+  }),
+  command({
+    id: 'present.clear-background',
+    title: 'Clear Background',
+    keys: 'F3',
+    whileTyping: true,
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcClearBackground(),
+  }),
+  command({
+    id: 'present.clear-overlays',
+    title: 'Clear Overlays',
+    keys: 'F4',
+    whileTyping: true,
+    menuAfter: 'outputs:open',
+    when: isPresenting,
+    run: async () => (await load()).ovcClearOverlays(),
+  }),
+  command({
+    id: 'control-toggle-buttons',
+    isThere: () => consoleParts.ButtonRow !== null,
+    when: isPresenting,
+    isOn: showsButtons,
+    run: async ({ getState }) => (await load()).ovcSetWorkspaceUi({ showButtonRow: !showsButtons(getState()) }),
   }),
 ]

@@ -12,6 +12,12 @@ export interface ProviderBinding {
   actionId: string
   options: Record<string, unknown>
 }
+export interface ActionKind extends Pick<ProviderBinding, 'providerId' | 'actionId'> {
+  providerLabel: string
+  name: string
+  /** One without choices is a number. */
+  options: { id: string; label: string; choices?: { value: string; label: string }[]; initial?: number }[]
+}
 export interface OverlayEntry {
   slide: HeskSlide
   source: 'deck' | 'theme' | 'added'
@@ -58,6 +64,7 @@ export const consolePorts = {
     isPlaying: (): boolean => false,
   },
   showControl: {
+    listActions: (): ActionKind[] => [],
     /** An action of a slide that is not the console's own. */
     runAction: (_action: ProviderBinding): Told => {},
     /** Those of themes, of the overlay library and of buttons. */

@@ -33,6 +33,8 @@ export interface LiveRendererOptions {
   onShown?: (state: SlideRenderState) => void
   /** Somebody sees the picture elsewhere, also while the page or the element is out of sight. */
   isWatchedElsewhere?: () => boolean
+  /** It is in the page, but scrolled away. */
+  isOutOfSight?: () => boolean
   /** The window's paints are what a device or a stream gets: they must not stop while the picture rests. */
   isCaptured?: boolean
   /** A small picture beside the page's main one, which alone starts and parks the clips that they share. */
@@ -183,7 +185,8 @@ class OutputRenderer implements LiveRenderer {
     return isPainted
   }
   private isHidden = (): boolean =>
-    !this.options.isWatchedElsewhere?.() && (document.hidden || !this.options.element.isConnected)
+    !this.options.isWatchedElsewhere?.() &&
+    (document.hidden || !this.options.element.isConnected || this.options.isOutOfSight?.() === true)
   readPicture(read: (canvas: HTMLCanvasElement) => void): boolean {
     const { canvas } = this
     if (!canvas?.width || !this.ref.current?.present()) return false

@@ -1,4 +1,5 @@
-import { CanvasSource, Texture } from 'pixi.js'
+import type { Texture } from 'pixi.js'
+import { canvasTexture } from '../gpu/canvasTexture.ts'
 import type { Size } from '../../layers/mask.ts'
 import { geometryPathData, type StrokePass } from '../geometry/strokePasses.ts'
 import { shadowReach, type ResolvedShadow } from '../styles/shadows.ts'
@@ -70,7 +71,7 @@ export function finishShadow(silhouette: OffscreenCanvas, shadow: ResolvedShadow
   if (shadow.blurPx) pen.filter = `blur(${shadow.blurPx * scale}px)`
   pen.drawImage(silhouette, 0, 0)
   paintShadow(pen, shadow, pad, scale)
-  return new Texture({ source: new CanvasSource({ resource: pen.canvas, resolution: scale }) })
+  return canvasTexture(pen.canvas, scale)
 }
 
 export const casterPad = (caster: ShadowCaster, shadow: ResolvedShadow): number =>

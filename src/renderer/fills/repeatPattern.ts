@@ -1,4 +1,5 @@
-import { CanvasSource, FillPattern, Matrix, Texture } from 'pixi.js'
+import { FillPattern, Matrix } from 'pixi.js'
+import { canvasTexture } from '../gpu/canvasTexture.ts'
 import { REPEATER_DEFAULTS } from '../../fills/createFill.ts'
 import type { RepeaterSettings } from '../../fills/fill.ts'
 import { layoutRepeaterInstances } from '../../fills/repeaterLayout.ts'
@@ -15,7 +16,7 @@ export const usesFullTexture = ({ primitive, image, tiling }: RepeatSpec): boole
   (!image && primitive.kind === 'wave' && tiling.mode === 'grid' && !tiling.angle && tiling.scale === 100)
 
 const patternOf = (canvas: OffscreenCanvas, resolution: number): FillPattern =>
-  new FillPattern(new Texture({ source: new CanvasSource({ resource: canvas, resolution }) }), 'repeat')
+  new FillPattern(canvasTexture(canvas, resolution), 'repeat')
 
 function canvasFor({ width, height }: Size, k: number): OffscreenCanvas {
   return new OffscreenCanvas(Math.max(1, Math.round(width * k)), Math.max(1, Math.round(height * k)))

@@ -1,5 +1,6 @@
 import { decorationBars } from './decorationBars.ts'
-import { CanvasSource, Texture } from 'pixi.js'
+import type { Texture } from 'pixi.js'
+import { canvasTexture } from '../gpu/canvasTexture.ts'
 import { preparePen } from '../../services/fonts/canvasFont.ts'
 
 type Pen = OffscreenCanvasRenderingContext2D
@@ -74,7 +75,7 @@ function createSurface(sheet: GlyphSheet, padding: number, resolution: number): 
   return { canvas, pen, scale }
 }
 function finish({ canvas, scale }: Surface): RasterResult {
-  return { canvas, texture: new Texture({ source: new CanvasSource({ resource: canvas, resolution: scale }) }) }
+  return { canvas, texture: canvasTexture(canvas, scale) }
 }
 
 const scaledFont = ({ font, fontSize }: TextSegment, scale: number) => font.replace(/[\d.]+px/, `${fontSize * scale}px`)

@@ -32,7 +32,8 @@ function rectsOfScope(scope: string, { lineBoxes, snugBox, bounds }: TextBoxLayo
   if (scope === 'lines-full') return lines.map((line) => ({ ...line, x: bounds.x, width: bounds.width }))
   if (scope === 'content') {
     const content = snugBox ?? unionOfRects(lineBoxes)
-    return content && [content]
+    // Around no words there is nothing to paint, however wide the padding.
+    return content && (content.width > 0 ? [content] : [])
   }
   return [bounds]
 }

@@ -15,3 +15,9 @@ export function formatLength(seconds: number): string {
   const two = (value: number) => String(value).padStart(2, '0')
   return `${hours ? `${hours}:${two(minutes)}` : minutes}:${two(whole % 60)}`
 }
+
+/** Such as "3:05". */
+export const formatElapsed = (ms: number): string => {
+  const seconds = Math.floor(ms / 1000)
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}

@@ -62,9 +62,9 @@ export const listPackLocalFiles = async (slug: string): Promise<PackFile[]> =>
 export const isVideoType = (type: string): boolean => ['mp4', 'webm', 'mov'].includes(type)
 
 async function findMotionsFolder(): Promise<string> {
-  const { libraryPath, motionsFolder } = await loadConfig()
-  // Without a chosen workspace the default of the configuration lies at the root of the disk.
-  const folder = !libraryPath && motionsFolder === '/Motions' ? `${await getWorkspaceRoot()}/Motions` : motionsFolder
+  const { motionsFolder } = await loadConfig()
+  // Without a chosen workspace the configuration names none, or one at the root of the disk.
+  const folder = ['', '/Motions'].includes(motionsFolder) ? `${await getWorkspaceRoot()}/Motions` : motionsFolder
   await hostFs()!.addAllowedPath(folder)
   return folder
 }

@@ -36,3 +36,16 @@ export function deliverablePathForKind(kind: DeliverableKind, fileName: string):
   if (kind === 'imagesZipTitle') return `final/${name}/images-title.zip`
   return kind === 'imagesZipNoText' ? `final/${name}/images-notext.zip` : `final/${name}/${name}.${kind}`
 }
+
+export const packPsdZipPath = (fileName: string, formatId: string): string =>
+  `psd/${sanitizePackFileName(fileName)}_${formatId}.zip`
+/** Where those archives lay in older versions. */
+export const finalPsdFolder = (fileName: string): string => `final/${sanitizePackFileName(fileName)}/psd`
+
+/** With the project's format ids, also one that holds "_" is read back whole. */
+export function parsePsdZipName(name: string, formatIds: readonly string[] = []) {
+  const known = formatIds.find((id) => id.includes('_') && name.endsWith(`_${id}.zip`))
+  if (known) return { fileSlug: name.slice(0, -`_${known}.zip`.length), formatId: known }
+  const [, fileSlug, formatId] = /^(.+)_([^_]+)\.zip$/i.exec(name) ?? []
+  return fileSlug && formatId ? { fileSlug, formatId } : null
+}

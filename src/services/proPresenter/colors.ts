@@ -18,7 +18,7 @@ export function parseHexColor(text: string | null | undefined, opacity = 1): Col
 }
 
 const toByte = (share: number) => Math.round(Math.min(1, Math.max(0, share)) * 255)
-export const rgbOfColor = ({ red, green, blue }: Color): Rgb => ({ r: toByte(red), g: toByte(green), b: toByte(blue) })
+const rgbOfColor = ({ red, green, blue }: Color): Rgb => ({ r: toByte(red), g: toByte(green), b: toByte(blue) })
 export const colorOfRgb = ({ r, g, b }: Rgb): Color => ({ red: r / 255, green: g / 255, blue: b / 255, alpha: 1 })
 
 export function rgbOfHex(text: string | null | undefined): Rgb | undefined {

@@ -127,8 +127,13 @@ export async function readProPresenterUuid(path: string): Promise<string | undef
   }
 }
 
-export async function findProPresenterFileByUuid(uuid: string): Promise<FoundProPresenterFile | null> {
-  for (const { stamp, ...file } of await listLibraryFiles()) {
+/** `likelyName` is tried first: a library can hold thousands of files that nobody has read yet. */
+export async function findProPresenterFileByUuid(
+  uuid: string,
+  likelyName?: string,
+): Promise<FoundProPresenterFile | null> {
+  const files = await listLibraryFiles()
+  for (const { stamp, ...file } of [...files.filter(({ name }) => name === likelyName), ...files]) {
     const found = await uuidOfFile(file.path, stamp).catch(() => undefined)
     if (found && found === uuid) return { uuid, ...file }
   }

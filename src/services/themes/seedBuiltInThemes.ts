@@ -1,4 +1,4 @@
-import { buildBuiltInTheme, builtInThemes, builtInThemesVersion } from '../../layers/templates/builtInThemes.ts'
+import { builtInThemes, builtInThemesVersion } from '../../layers/templates/builtInThemes.ts'
 import { readProjectManifest } from '../projectFolder/project/libraryFolderService.ts'
 import { getThemesPath, isOnDisk } from '../projectFolder/project/workspaceFolders.ts'
 import { listThemeProjects } from '../projectFolder/project/workspaceListings.ts'
@@ -20,7 +20,7 @@ export async function seedBuiltInThemes(workspacePath: string): Promise<void> {
     const found = known.get(theme.key)
     if (found && found.version >= builtInThemesVersion) continue
     const { name, brand, key: foundationalKey } = theme
-    const spec = { name, brand, foundationalVersion: builtInThemesVersion, ...buildBuiltInTheme(theme) }
+    const spec = { name, brand, foundationalVersion: builtInThemesVersion, ...theme.build() }
     try {
       if (found) await reseedFoundationalTheme(found.path, spec)
       else

@@ -1,5 +1,5 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
-import { buildTemplateSlide } from '../../layers/templates/builtInSlides.ts'
+import { createDefaultSlideForRole } from '../../content/layouts/defaultRoleLayouts.ts'
 import type { Size } from '../../layers/mask.ts'
 import { foldName, freeName, toProjectFolderName } from '../projectFolder/fileNames.ts'
 import { buildRoleDefinitions } from '../projectFolder/library/roles/rolesRegistry.ts'
@@ -118,8 +118,8 @@ export async function createEmptyThemeProject(
 ): Promise<CreatedTheme> {
   console.log('[themeProjectService] createEmptyThemeProject:', { themesFolder, name, size, role })
   needHost('createEmptyThemeProject')
-  const format = { ...formatForCanvasSize(size), width: size.width, height: size.height }
-  return writeNewTheme(themesFolder, { name, slides: [buildTemplateSlide(role, [format])] }, { size })
+  const slide = createDefaultSlideForRole(role, size, { formatId: formatForCanvasSize(size).id })
+  return writeNewTheme(themesFolder, { name, slides: [{ ...slide, name: `${slide.name} Template` }] }, { size })
 }
 
 export async function createTheme(themesFolder: string, spec: ThemeCreationSpec): Promise<CreatedTheme> {

@@ -31,11 +31,11 @@ it('gives a workspace its built-in themes once', async () => {
   await seedBuiltInThemes('/w')
   await seedBuiltInThemes('/w')
   const themes = await loadThemes('/w')
-  expect(themes.map(({ name }) => name).toSorted()).toEqual(['Aurora', 'Paper', 'Stage'])
+  expect(themes.map(({ name }) => name).toSorted()).toEqual(['Aurora', 'Masks', 'Paper', 'Stage', 'Stage Screens'])
   expect(themes[0]).toMatchObject({ source: 'default', readOnly: true })
   const { slides, formats } = templatesOf(themes[0]!.projectPath)
   expect(formats[0]).toBe('hd')
-  expect(new Set(slides.map(({ designRole }) => designRole)).size).toBe(slides.length)
+  expect(slides.map(({ designRole }) => designRole)).toEqual(expect.arrayContaining(['title', 'lyrics', 'scripture']))
 })
 
 it('keeps what the user made of a built-in theme, and leaves it alone while it can’t be read', async () => {

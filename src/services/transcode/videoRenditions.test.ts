@@ -77,6 +77,16 @@ it.each([
   expect(await findScreenRendition(url)).toBeNull()
 })
 
+it('keeps no rendition of a clip that was deleted meanwhile', async () => {
+  const transcodeRendition: typeof host.page.ffmpeg.transcodeRendition = async (job) => {
+    await host.page.ffmpeg.transcodeRendition(job)
+    await assets.deleteAsset((await assets.getAllAssets())[0]!.hash)
+  }
+  vi.stubGlobal('desktopAPI', { ...host.page, ffmpeg: { ...host.page.ffmpeg, transcodeRendition } })
+  await settled((await bring('clip.mov', unplayable)).hash)
+  expect([stored(), await assets.getAllAssets()]).toEqual([[], []])
+})
+
 it('tells why a clip gets no rendition', async () => {
   vi.stubGlobal('desktopAPI', { ...host.page, freeDiskSpace: async () => 0 })
   const problems: unknown[] = []

@@ -31,20 +31,25 @@ function end({ outputAbsPath }: TranscodeJob, problem: string | null): void {
   pending.delete(outputAbsPath)
   endRenditionProgress(outputAbsPath, problem)
 }
-function fail(assetHash: string, error: unknown, job: TranscodeJob): void {
-  console.error('[transcode] rendition failed for', assetHash, error)
+/** The clip can be deleted while its job waits or runs. */
+const isSourceGone = async ({ outputAbsPath, assetHash }: TranscodeJob) =>
+  (await pending
+    .get(outputAbsPath)!
+    .assetService.getAssetEntry(assetHash)
+    .catch(() => undefined)) === null
+
+async function fail(job: TranscodeJob, error: unknown): Promise<void> {
+  if (await isSourceGone(job)) return end(job, null)
+  console.error('[transcode] rendition failed for', job.assetHash, error)
   end(job, 'It could not be converted.')
 }
-async function store(assetHash: string, job: TranscodeJob): Promise<void> {
-  const { outputAbsPath, width, height } = job
-  try {
-    const { assetService } = pending.get(outputAbsPath)!
-    await registerRenditionFile(assetService, assetHash, { kind: 'h264' }, outputAbsPath, { width, height })
-    announceScreenRendition()
-    end(job, null)
-  } catch (error) {
-    fail(assetHash, error, job)
-  }
+async function store(job: TranscodeJob): Promise<void> {
+  const { assetHash, outputAbsPath, width, height } = job
+  const { assetService } = pending.get(outputAbsPath)!
+  if (await isSourceGone(job)) await globalThis.desktopAPI!.fs.deleteFile(outputAbsPath)
+  else await registerRenditionFile(assetService, assetHash, { kind: 'h264' }, outputAbsPath, { width, height })
+  announceScreenRendition()
+  end(job, null)
 }
 
 async function transcode(job: TranscodeJob, onProgress: (percent: number) => void): Promise<void> {
@@ -69,8 +74,8 @@ export const getTranscodeQueue = (): TranscodeQueue =>
     transcode,
     onJobProgress: (_hash, percent, { outputAbsPath }) =>
       setRenditionProgress(outputAbsPath, { ...pending.get(outputAbsPath)!.work, percent }),
-    onJobDone: (assetHash, job) => void store(assetHash, job),
-    onJobError: fail,
+    onJobDone: (_hash, job) => void store(job).catch((error: unknown) => fail(job, error)),
+    onJobError: (_hash, error, job) => void fail(job, error),
     onJobSkipped(assetHash, reason, job) {
       console.warn('[transcode] skipped rendition for', assetHash, '-', reason)
       end(job, skipReasons[reason])

@@ -1,3 +1,4 @@
+import { withCurrentSongLines } from '../../content/songs/songSlides.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
 import { layoutFields, type SongLine } from '../../renderer/text/textLayout.ts'
@@ -74,7 +75,8 @@ export async function translateVariantLayers(
 ): Promise<Layer[]> {
   if (from === to) return layers.map((layer) => ({ ...layer }))
   const languages = { from, to }
-  const total = layers.reduce((count, layer) => count + countTexts(layer, languages), 0)
+  const current = layers.map(withCurrentSongLines)
+  const total = current.reduce((count, layer) => count + countTexts(layer, languages), 0)
   let done = 0
   const translate = async (words: string) => {
     const { translated } = await translateText(words, to, from, { mode })
@@ -82,7 +84,7 @@ export async function translateVariantLayers(
     return translated
   }
   const translated: Layer[] = []
-  for (const layer of layers) {
+  for (const layer of current) {
     const text = countTexts(layer, languages) ? await translateRecord(layer.text!, languages, translate) : layer.text
     translated.push({ ...layer, ...(text && { text }) })
   }

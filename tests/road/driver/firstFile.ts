@@ -12,6 +12,8 @@ export async function openNewFile(app: Program, name: string): Promise<void> {
   await app.key('Enter')
   await within(10, () => app.has(`Rename ${name}`))
   if (!(await app.has('Slide'))) await addBlankSlide(app)
+  // What is dropped while the canvas takes the place of the empty page is lost.
+  await within(20, () => app.has('Slide'))
 }
 
 /** Leaves the cursor in the text. */

@@ -1,6 +1,9 @@
+import { adoptProjectFile } from '../../../hooks/saving/projectFiles.ts'
+import { saveState } from '../../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { foldName, storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../../../services/projectFolder/library/folderPaths.ts'
 import type { LibraryFileEntry } from '../../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../../services/projectFolder/library/LibraryService.ts'
 import type { StoreFile } from '../../../services/projectFolder/model/records.ts'
@@ -16,10 +19,15 @@ const isOpen = (projectPath: string) => {
 /** False when the project can't be opened, or the person kept the one before; null when it has no such file. */
 export async function openProjectFile(projectPath: string, filePath: string): Promise<StoreFile | null | false> {
   if (!isOpen(projectPath) && !(await openProjectAt(projectPath))) return false
-  const state = useEditorStore.getState()
-  const wanted = plain(filePath)
-  const file = state.files.find((one) => plain(`${projectPath}/files/${storeFileFilename(one)}`) === wanted)
-  if (file) await state.setActiveFile(file.id)
+  const { getState, setState } = useEditorStore
+  const isWanted = (one: StoreFile) => plain(`${projectPath}/files/${storeFileFilename(one)}`) === plain(filePath)
+  if (!getState().files.some(isWanted)) {
+    const arrived = await adoptProjectFile(getProjectFileService(), lastSegment(filePath), getState().files)
+    if (arrived && isWanted(arrived) && !getState().files.some(isWanted))
+      saveState.withoutMarks(() => setState(({ files }) => ({ files: [...files, arrived] })))
+  }
+  const file = getState().files.find(isWanted)
+  if (file) await getState().setActiveFile(file.id)
   return file ?? null
 }
 

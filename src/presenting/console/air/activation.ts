@@ -1,5 +1,5 @@
 import type { CarriedBackground, LiveSlide, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
-import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
+import { itemOfLoadedDeck, playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
@@ -58,7 +58,7 @@ function locate(slideId: string, requested?: number | null): Target | null {
     stepIndex: state.ovcActiveStepIndex,
     formatId: state.ovcActiveFormatId,
     projectPath: state.ovcActivePresentationProjectPath,
-    themes: playlistThemeContext(state),
+    themes: itemOfLoadedDeck(state) ? playlistThemeContext(state) : {},
   }
   const isOfDeck = !live || findPosition(loaded.order, slideId) >= 0
   const { order, file, formatId, projectPath, themes, stepIndex: current } = isOfDeck ? loaded : live
@@ -109,10 +109,9 @@ const clampStep = (step: number, count: number) => Math.min(count, Math.max(0, M
 
 function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, options: ActivationOptions): LiveSlide {
   const { origin = 'operator', cueAt } = options
-  const { ovcSelectedItemId, ovcActiveItemId } = getState()
   const count = countBuildSteps(slide, place.formatId)
   const buildStep = count ? clampStep(options.buildStep ?? 0, count) : null
-  const itemId = (isOfDeck ? ovcSelectedItemId : null) ?? ovcActiveItemId
+  const itemId = (isOfDeck ? itemOfLoadedDeck(getState())?.id : null) ?? getState().ovcActiveItemId
   const note = { origin, at: pressedAt, fileId: place.file.id, itemId, slideId: slide.id }
   consolePorts.timeline.noteActivation({ ...note, ...(buildStep !== null && { buildStep }) })
   const live = { ...place, buildStep, pressedAt, ...(cueAt !== undefined && { cueAt }) }

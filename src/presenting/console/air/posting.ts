@@ -9,6 +9,7 @@ import { armedOnBus, buildStageGroups, isServedByBus, type RenderTarget } from '
 import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
 import { buildRenderPlan, finishState, type Picture, type RenderPlan } from './renderPlan.ts'
+import { ensureThemeSwatchTablesFor } from './themeTables.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -30,7 +31,20 @@ interface Shown {
 const lastPosted = new Map<string, Shown>()
 const lastFeeds = new Map<string, RenderTarget>()
 let programFormatId = 'hd'
-export const forgetPosted = (destinationId: string): void => void lastPosted.delete(destinationId)
+const postListeners = new Set<() => void>()
+
+function notePosted(destinationId: string, shown: Shown | null): void {
+  if (shown) lastPosted.set(destinationId, shown)
+  else lastPosted.delete(destinationId)
+  for (const listener of postListeners) listener()
+}
+export const forgetPosted = (destinationId: string): void => notePosted(destinationId, null)
+/** What an output was last sent; while it is held, that is what it shows. */
+export const postedTo = (destinationId: string): Shown | undefined => lastPosted.get(destinationId)
+export function onPosted(listener: () => void): () => void {
+  postListeners.add(listener)
+  return () => void postListeners.delete(listener)
+}
 
 /** The host takes it for every output, and passes it on where a window is open. */
 export async function postOutputPayload(destinationId: string, payload: OutputSlidePayload): Promise<void> {
@@ -52,12 +66,12 @@ async function postToEach(targets: OutputDestination[], post: (destinationId: st
 
 async function send(destinationId: string, shown: Shown, { applyAt, isTraced }: PostOptions = {}): Promise<void> {
   const { slideId, state } = shown
-  lastPosted.set(destinationId, shown)
   const posted = postOutputPayload(destinationId, {
     ...(slideId && { slideId }),
     renderState: applyAt === undefined ? state : { ...state, applyAt },
     ...(isTraced && state.cueAt !== undefined && { trace: tracePost(destinationId, state.cueAt) }),
   })
+  notePosted(destinationId, shown)
   consolePorts.outputs.reportDemand(destinationId, state)
   await posted.catch((error: unknown) => {
     forgetPosted(destinationId)
@@ -138,6 +152,11 @@ export async function postPicture(picture: Picture, options: PostOptions = {}): 
   if (!destinationId && isOfProgram(picture)) await publishProgram(plan, stateFor)
   await posted
   if (!destinationId) await publishFeeds(plan, stateFor, isCurrent)
+  ensureThemeSwatchTablesFor([...plan.themeIds])
+    .then(
+      (hasCome) => hasCome && isCurrent() && postPicture(picture, { ...options, onlyChanged: true, isTraced: false }),
+    )
+    .catch((error: unknown) => console.warn("[ovc] A theme's colours did not reach the outputs:", error))
   return isCurrent()
 }
 

@@ -40,6 +40,8 @@ const { getState } = useEditorStore
 /** What is to be shown. Without a slide: the background alone, or nothing. */
 export interface Picture {
   slide: HeskSlide | null
+  /** What comes after it, for the stage; without it, as in the file. */
+  following?: HeskSlide[]
   file: HeskFile | null
   carried: CarriedBackground
   formatId: string
@@ -60,7 +62,8 @@ export interface RenderPlan {
   programTarget: RenderTarget
   /** Made once for each target, however many outputs share it; with the overlays that are on when it is ready. */
   renderStateFor: (target: RenderTarget) => Promise<SlideRenderState | null>
-  /** Both fill as states are made. */
+  /** These three fill as states are made. */
+  themeIds: Set<string | null>
   renderFormatSources: Record<string, VariantSource>
   renderTemplateInfo: Record<string, RenderTemplateInfo>
 }
@@ -110,23 +113,25 @@ function slideState(picture: Picture, slide: HeskSlide, file: HeskFile, shown: S
   )
 }
 
-type Notes = Pick<RenderPlan, 'renderFormatSources' | 'renderTemplateInfo'>
+type Notes = Pick<RenderPlan, 'themeIds' | 'renderFormatSources' | 'renderTemplateInfo'>
 async function makeState(picture: Picture, target: RenderTarget, notes: Notes): Promise<SlideRenderState | null> {
   const { slide, file, buildStep, themes = {} } = picture
   if (!slide || !file) return clearedState(picture, target)
-  const request = { slide, file, target, themes }
+  const request = { slide, file, target, themes, following: picture.following }
   const shown = await resolveShownVariant(request)
   if (!shown) return null
   const key = formatThemeKey(target.formatId, target.themeId)
   notes.renderFormatSources[key] = shown.source
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
   const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  const { themeId } = themeOfRequest(request)
+  notes.themeIds.add(themeId)
   const { primaryLanguage } = slide
   const activeLanguage = parseVariantKey(shown.variantKey)?.languageCode ?? primaryLanguage
   return resolveRenderStateSwatches(
     consolePorts.audience.dressState(made, { slide, file, formatId: target.formatId }),
     { ...valuesOfProject(picture.projectPath), activeLanguage, primaryLanguage },
-    themeOfRequest(request).themeId,
+    themeId,
   )
 }
 
@@ -150,7 +155,7 @@ export function buildRenderPlan(picture: Picture): RenderPlan {
   }
   const served = renderSources.filter(({ id }) => isServedByBus(buses, id, busId))
   const hasOverlays = busId === null || buses.some((bus, at) => bus.id === busId && (!at || bus.mode === 'follow'))
-  const notes: Notes = { renderFormatSources: {}, renderTemplateInfo: {} }
+  const notes: Notes = { themeIds: new Set(), renderFormatSources: {}, renderTemplateInfo: {} }
   const made = new Map<string, Promise<SlideRenderState | null>>()
   return {
     ...notes,

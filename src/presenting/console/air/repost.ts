@@ -1,5 +1,6 @@
 import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
 import { findPosition, stepFrom } from '../deck/playOrder.ts'
 import { busOfSource } from '../outputs/renderGroups.ts'
 import { postPicture, prewarmPicture, type PostOptions } from './posting.ts'
@@ -11,8 +12,13 @@ const { getState } = useEditorStore
 /** What the buses show that don't follow the program. */
 export const ownScenes = new Map<string, { picture: Picture; cueAt: number }>()
 
+function slidesAfter({ file, order }: LiveSlide, position: number): HeskSlide[] {
+  const byId = new Map(file.slides.map((slide) => [slide.id, slide]))
+  return order.slice(position + 1).flatMap(({ id }) => byId.get(id) ?? [])
+}
 const pictureOf = (live: LiveSlide): Picture => ({
   slide: slideOfLive(live) ?? null,
+  following: slidesAfter(live, findPosition(live.order, live.slideId, live.stepIndex)),
   file: live.file,
   carried: getState().ovcLiveBackground,
   formatId: live.formatId,
@@ -73,5 +79,8 @@ export async function prewarmNextSlide(live: LiveSlide): Promise<void> {
   if (!slide) return
   const buildStep = countBuildSteps(slide, live.formatId) ? 0 : null
   const isWanted = () => getState().ovcLiveSlide?.pressedAt === live.pressedAt
-  await prewarmPicture({ ...pictureOf(live), slide, carried: null, buildStep }, isWanted)
+  await prewarmPicture(
+    { ...pictureOf(live), slide, following: slidesAfter(live, next!), carried: null, buildStep },
+    isWanted,
+  )
 }

@@ -1,10 +1,17 @@
 import type { PlaylistThemes, RenderTemplateInfo, VariantSource } from '../../../hooks/editorStore/consoleRecords.ts'
+import { buildResolverContext } from '../../../hooks/editorStore/resolverContext.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { sameFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { formatIdOfVariantKey } from '../../../services/projectFolder/model/formatLists.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import {
+  findAuthoredVariant,
+  resolveVariantForFormat,
+  type FormatRequest,
+} from '../../../services/content/formatFallback.ts'
 import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../services/projectFolder/model/records.ts'
-import { resolveThemeForContent, type ThemeResolution } from '../../../services/projectFolder/model/themeResolution.ts'
+import {
+  isDeliberateThemeOverride,
+  resolveThemeForContent,
+  type ThemeResolution,
+} from '../../../services/projectFolder/model/themeResolution.ts'
 import type { RenderTarget } from '../outputs/renderGroups.ts'
 
 export interface ShownVariant {
@@ -15,6 +22,7 @@ export interface ShownVariant {
 }
 export interface VariantRequest {
   slide: HeskSlide
+  following?: HeskSlide[] | undefined
   file: HeskFile
   target: Pick<RenderTarget, 'formatId' | 'format' | 'themeId' | 'hasScreenTheme'>
   themes: PlaylistThemes
@@ -32,20 +40,33 @@ export function themeOfRequest({ slide, file, target, themes }: VariantRequest):
   })
 }
 
-/** What the slide itself has for a format; its primary design when that is nothing. */
-function ownVariant({ slide, target }: VariantRequest): ShownVariant | null {
-  const entry = pickVariantEntry(slide, target.formatId)
-  if (!entry) return null
-  const isOwn = sameFormat(formatIdOfVariantKey(entry[0]), target.formatId)
-  return { variantKey: entry[0], variant: entry[1], source: isOwn ? 'authored' : 'primary' }
+function formatRequestOf(request: VariantRequest): FormatRequest {
+  const { slide, file, target } = request
+  const state = useEditorStore.getState()
+  const { themeId, source } = themeOfRequest(request)
+  return {
+    slide,
+    file,
+    following: request.following,
+    formatId: target.formatId,
+    format: target.format,
+    theme: state.getThemeById(themeId),
+    // A slide that has the theme already keeps what was changed on it by hand.
+    forceTheme: isDeliberateThemeOverride(source) && themeId !== slide.themeRef?.themeId,
+    screenThemeOverride: target.hasScreenTheme,
+    values: buildResolverContext(state),
+  }
 }
 
 /** Null when the slide has to be made anew for this screen. */
-export function authoredVariant(request: VariantRequest): ShownVariant | null {
-  const own = ownVariant(request)
-  return own?.source === 'authored' ? own : null
-}
+export const authoredVariant = (request: VariantRequest): ShownVariant | null =>
+  findAuthoredVariant(formatRequestOf(request))
 
 export async function resolveShownVariant(request: VariantRequest): Promise<ShownVariant | null> {
-  return ownVariant(request)
+  const asked = formatRequestOf(request)
+  const found = await resolveVariantForFormat(asked)
+  if (!found?.templateSlideId) return found
+  const { templateSlideId, templateName = '', intentFallback } = found
+  const themeId = found.source === 'theme' ? asked.theme!.id : null
+  return { ...found, template: { templateSlideId, templateName, themeId, ...(intentFallback && { intentFallback }) } }
 }

@@ -15,7 +15,7 @@ it('acts on the clip of the background, here and on every output that is not hel
     })
   const layers = [clip('small', { src: 's' }), clip('behind', { src: 'b', startTime: 10, endTime: 70 }, 'background')]
   const target = findTransportTarget({ layers })!
-  expect(target).toEqual({ fillId: 'behind-fill', startTime: 10, endTime: 70, videoFillCount: 2 })
+  expect(target).toEqual({ fillId: 'behind-fill', startTime: 10, endTime: 70, videoFillCount: 2, isBackground: true })
   expect(playedPart(target, { currentTime: 40, duration: 200 })).toEqual({ length: 60, position: 30 })
   const command = { op: 'seek', fillId: target.fillId, timeSec: 12 } as const
   sendVideoTransport(command)

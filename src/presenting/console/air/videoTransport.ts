@@ -9,6 +9,7 @@ export interface TransportTarget {
   startTime: number
   endTime: number | null
   videoFillCount: number
+  isBackground: boolean
 }
 
 /** The clip that the operator's controls act on: that of the background, else the first one. */
@@ -21,7 +22,8 @@ export function findTransportTarget({ layers }: Pick<SlideRenderState, 'layers'>
   const target = clips.find(({ isBackground }) => isBackground) ?? clips[0]
   if (!target) return null
   const { startTime = 0, endTime = null } = target.fill.video!
-  return { fillId: target.fill.id, startTime: Math.max(0, startTime), endTime, videoFillCount: clips.length }
+  const { fill, isBackground } = target
+  return { fillId: fill.id, startTime: Math.max(0, startTime), endTime, videoFillCount: clips.length, isBackground }
 }
 
 /** To this window's own copy at once, and to every output that follows the slide on air. */
@@ -44,4 +46,11 @@ export function playedPart(
 ): PlayedPart {
   const length = Math.max(0, (endTime ?? duration) - startTime)
   return { length, position: Math.min(length, Math.max(0, currentTime - startTime)) }
+}
+
+const LONGEST_SKIP_SEC = 3600
+/** What is no number of seconds leaves the presets as they are. */
+export function withSkipPreset(presets: number[], index: number, typed: string): number[] {
+  const seconds = Math.round(Number(typed))
+  return seconds > 0 && seconds <= LONGEST_SKIP_SEC ? presets.with(index, seconds) : presets
 }

@@ -15,6 +15,8 @@ import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { materializePresentationAssets } from './deckMedia.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
 import { tellAudience } from '../ports.ts'
+import { ensureThemeSwatchTablesFor } from '../air/themeTables.ts'
+import { healDeckProxies } from './proxyHeal.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -149,6 +151,10 @@ export async function ovcLoadActivePresentation(
   if (!deck) return
   const totalMs = Math.round(performance.now() - startedAt)
   rendererPorts.health.record('ovc.load.phases', { fileId, slides: deck.slides.length, totalMs })
+  const { playlistItemThemeId, playlistThemeId } = playlistThemeContext(getState())
+  const ofSlides = deck.slides.map(({ themeRef }) => themeRef?.themeId)
+  void ensureThemeSwatchTablesFor([deck.themeId, playlistItemThemeId, playlistThemeId, ...ofSlides])
+  void healDeckProxies(replaceDeck)
   await shown
 }
 

@@ -27,6 +27,12 @@ const intentLabels: Record<CanvasIntent, string> = {
 export const screenIntentLabel = (intent: CanvasIntent | null): string =>
   intent ? intentLabels[intent] : 'Follows the view'
 
+export const contentFlagLabels = {
+  showOverlays: 'Overlays',
+  showBackgrounds: 'Backgrounds',
+  showAnimations: 'Animations',
+}
+
 const kindLabels: Record<DestinationKind, string> = {
   'native-display': 'system screen',
   ndi: 'NDI output',

@@ -31,6 +31,7 @@ function followScreenSound(): void {
 }
 
 const watchers = new Set<symbol>()
+const mirrors = new Set<(canvas: HTMLCanvasElement) => void>()
 
 async function whenIdle({ isMoving }: LiveRenderer) {
   const startedAt = performance.now()
@@ -51,6 +52,7 @@ function getLiveOutput(): LiveOutput {
     fps: 60,
     surface: LIVE_OUTPUT_SURFACE,
     isWatchedElsewhere: () => watchers.size > 0,
+    onPainted: (canvas) => mirrors.forEach((mirror) => mirror(canvas)),
   })
   liveOutput = { renderer, frame }
   followScreenSound()
@@ -81,6 +83,15 @@ export function watchLiveOutput(): () => void {
     .then(() => getLiveOutput().renderer.refresh())
     .catch((error: unknown) => console.error('[liveOutputRenderer] No picture can be drawn:', error))
   return () => void watchers.delete(watcher)
+}
+/** Hands over every frame of the program as it is painted. Answers the end of it. */
+export function mirrorLiveOutput(mirror: (canvas: HTMLCanvasElement) => void): () => void {
+  mirrors.add(mirror)
+  const stopWatching = watchLiveOutput()
+  return () => {
+    mirrors.delete(mirror)
+    stopWatching()
+  }
 }
 export const readLiveOutput = (read: (canvas: HTMLCanvasElement) => void): boolean =>
   liveOutput?.renderer.readPicture(read) ?? false

@@ -4,31 +4,43 @@ import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { livePalette, onKeys } from '../../../app/index.ts'
+import { ErrorBoundary, livePalette, onKeys } from '../../../app/index.ts'
+import { loadedPlaylistItem } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { PlaylistPanel } from '../../../playlists/index.ts'
+import { isPendingRef } from '../../../services/playlists/items.ts'
+import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
+import { ovcNextSlide } from '../air/stepping.ts'
 import { isRunningPlaylist } from '../deck/deck.ts'
 import { presentOpenFile } from '../deck/presentOpenFile.ts'
-import { ovcNextSlide } from '../air/stepping.ts'
 import { startOutputs } from '../outputs/outputReports.ts'
-import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
-import { consoleParts } from './parts.ts'
-import { ProgramColumn } from './ProgramColumn.tsx'
-import { SlideGrid } from './SlideGrid.tsx'
+import { OrvanePresentationBar } from './bar/OrvanePresentationBar.tsx'
+import { ProgramColumn } from './column/ProgramColumn.tsx'
+import { ConsoleButtonRow } from './ConsoleButtonRow.tsx'
+import { EmptyPresentationSlot } from './grid/EmptyPresentationSlot.tsx'
+import { SlideGrid } from './grid/SlideGrid.tsx'
+
+const centred = {
+  height: '100%',
+  display: 'grid',
+  placeContent: 'center',
+  justifyItems: 'center',
+  p: 3,
+  textAlign: 'center',
+}
 
 const NothingToPresent = () => (
-  <Box sx={{ height: '100%', display: 'grid', placeItems: 'center', p: 3, textAlign: 'center' }}>
-    <Box>
-      <SlideshowOutlined sx={{ fontSize: 44, color: livePalette.textSecondary }} />
-      <Typography variant="h1" sx={{ my: 1 }}>
-        Nothing to present yet
-      </Typography>
-      <Typography sx={{ mb: 2.5, color: livePalette.textSecondary }}>
-        Open a presentation or make one. Its slides then wait here for you.
-      </Typography>
-      <Button variant="contained" onClick={() => useEditorStore.getState().setEditorMode('design')}>
-        Make slides
-      </Button>
-    </Box>
+  <Box sx={centred}>
+    <SlideshowOutlined sx={{ fontSize: 44, color: livePalette.textSecondary }} />
+    <Typography variant="h1" sx={{ my: 1 }}>
+      Nothing to present yet
+    </Typography>
+    <Typography sx={{ mb: 2.5, color: livePalette.textSecondary }}>
+      Open a presentation or make one. Its slides then wait here for you.
+    </Typography>
+    <Button variant="contained" onClick={() => useEditorStore.getState().setEditorMode('design')}>
+      Make slides
+    </Button>
   </Box>
 )
 
@@ -59,39 +71,62 @@ function nextBySpace({ key, target }: KeyboardEvent): boolean {
   return true
 }
 
-/** Where slides go on air. */
-export function ControlScreen() {
+function WithoutDeck({ isReady }: { isReady: boolean }) {
+  const item = useEditorStore(loadedPlaylistItem)
+  if (item && (item.kind === 'divider' || !item.ref || isPendingRef(item.ref)))
+    return <EmptyPresentationSlot key={item.id} item={item} />
+  if (item)
+    return <Box sx={{ ...centred, color: livePalette.textSecondary }}>The slides of this item are not loaded.</Box>
+  if (isReady) return <NothingToPresent />
+  return (
+    <Box sx={centred}>
+      <CircularProgress aria-label="Loading" size={28} />
+    </Box>
+  )
+}
+
+function Deck() {
   const isReady = useOpenFile()
-  const hasSlides = useEditorStore((state) => state.ovcCurrentPresentationSlides.length > 0)
-  const { PlaylistPanel } = consoleParts
+  const deck = useEditorStore((state) => state.ovcActivePresentationFile)
+  return (
+    <>
+      {deck && <OrvanePresentationBar deck={deck} />}
+      {/* Another presentation begins at its top. */}
+      <Box key={deck?.id} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
+        {deck?.slides.length ? <SlideGrid deck={deck} /> : <WithoutDeck isReady={isReady} />}
+      </Box>
+    </>
+  )
+}
+
+const column = { display: 'flex', flexDirection: 'column', minWidth: 0 }
+
+/** Where slides go on air. A fault in one of its columns leaves the others working. */
+export function ControlScreen() {
   useEffect(() => void startOutputs(), [])
   useEffect(() => onKeys('mode', nextBySpace), [])
   return (
-    <Box sx={{ height: '100%', display: 'flex', bgcolor: livePalette.pageBg, color: livePalette.textPrimary }}>
-      {PlaylistPanel && (
-        <Box
-          sx={{
-            width: 'clamp(220px, 19vw, 300px)',
-            flexShrink: 0,
-            display: 'flex',
-            flexDirection: 'column',
-            bgcolor: livePalette.zoneBg,
-            borderRight: '1px solid var(--border-subtle)',
-          }}
-        >
-          <PlaylistPanel />
-        </Box>
-      )}
-      <Box component="main" aria-label="Slides" sx={{ flex: 1, minWidth: 0, overflowY: 'auto' }}>
-        {hasSlides && <SlideGrid />}
-        {!hasSlides && isReady && <NothingToPresent />}
-        {!hasSlides && !isReady && (
-          <Box sx={{ height: '100%', display: 'grid', placeItems: 'center' }}>
-            <CircularProgress aria-label="Loading" size={28} />
-          </Box>
-        )}
+    <Box
+      sx={{
+        height: '100%',
+        display: 'grid',
+        gridTemplate: 'minmax(0, 1fr) / clamp(220px, 19vw, 300px) minmax(0, 1fr) clamp(280px, 25vw, 420px)',
+        bgcolor: livePalette.pageBg,
+        color: livePalette.textPrimary,
+      }}
+    >
+      <Box sx={{ ...column, bgcolor: livePalette.zoneBg, borderRight: '1px solid var(--border-subtle)' }}>
+        <PlaylistPanel />
       </Box>
-      <ProgramColumn />
+      <Box component="main" aria-label="Slides" sx={column}>
+        <ErrorBoundary componentName="the slides">
+          <Deck />
+          <ConsoleButtonRow />
+        </ErrorBoundary>
+      </Box>
+      <ErrorBoundary componentName="the live controls">
+        <ProgramColumn />
+      </ErrorBoundary>
     </Box>
   )
 }

@@ -1,10 +1,19 @@
 import type { ComponentType } from 'react'
-import { PlaylistPanel } from '../../../playlists/index.ts'
+import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 
 /** What other areas bring to the console; null leaves it out. */
-export const consoleParts: {
-  /** The order of the service, in a column at the left. */
-  PlaylistPanel: ComponentType | null
-} = {
-  PlaylistPanel,
-}
+export const consoleParts: Record<
+  /** The buttons of the console's control page, under the slides. */
+  | 'ButtonRow'
+  /** In the bar: playing and recording a presentation's timing. */
+  | 'TimelineControls'
+  /** Above the program: the live session of the audience service. */
+  | 'SessionHeader'
+  /** Beside the program's picture. */
+  | 'AudioMeters',
+  ComponentType | null
+> = { ButtonRow: null, TimelineControls: null, SessionHeader: null, AudioMeters: null }
+
+/** The settings of outputs beside windows and displays, by their kind. */
+export const outputKindSettings: Partial<Record<DestinationKind, ComponentType<{ destination: OutputDestination }>>> =
+  {}

@@ -4,6 +4,7 @@ import { applyMatrix, decomposeMatrix } from '../../../geometry/transform.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { createLayerTree, type LayerTree } from '../../../layers/layerTree.ts'
 import type { Size } from '../../../layers/mask.ts'
+import { stableLayerSignature } from '../../../layers/signatures.ts'
 import type { ProPresenterTextLayer } from '../writing/buildInput.ts'
 import { analyzeLayer, hasGroupStack, textNeedsGeometryFlatten, type ExportMode } from './analyzeLayer.ts'
 import { toProPresenterTextLayer, type Placement } from './textLayer.ts'
@@ -118,3 +119,9 @@ export function showingOnly(layers: readonly Layer[], isSeen: (layer: Layer) => 
     return layer.type === 'frame' ? withoutPaint(layer) : layer
   })
 }
+
+const unseenKeys = new Set(['name', 'locked', 'collapsed'])
+
+/** Equal for layers that look alike, on whichever slides they lie. */
+export const lookOfLayer = (layer: Layer): string =>
+  stableLayerSignature(layer, unseenKeys).replace(/"id":"[^"]*",?/g, '')

@@ -126,6 +126,14 @@ it('keeps the colour behind a slide, but leaves black clear', async () => {
   await expect(exported('editable')).rejects.toThrow('No designs to export')
 })
 
+it('carries a picture once, however many slides show it', async () => {
+  const designs = ['a', 'b'].map((id) =>
+    convertDesign(design([shape('sky', 0), text(id)], { id, name: id }), 'editable-text'),
+  )
+  const { blob } = await exportDesignsToProPresenter(designs, { name: 'A', format: 'probundle', painter })
+  expect((await ProPresenterImporter.import(blob)).assets.size).toBe(1)
+})
+
 it('translates slides that are drawn already, one group for each section', async () => {
   const flattenedImage = new Blob(['x'], { type: 'image/jpeg' })
   const slides = ['Verse', 'Chorus', 'Verse'].map((sectionGroup, at) => ({

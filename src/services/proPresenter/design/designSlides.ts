@@ -2,7 +2,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import { createLayerTree } from '../../../layers/layerTree.ts'
 import { hexOfColor, parseHexColor } from '../colors.ts'
 import type { Box, ProPresenterImageLayer, ProPresenterSlideInput } from '../writing/buildInput.ts'
-import { pictureBaseName, type MediaStore } from '../writing/mediaStores.ts'
+import type { MediaStore } from '../writing/mediaStores.ts'
 import { showingOnly, type DesignSource, type ProPresenterExportDesign } from './convertDesign.ts'
 
 /** Draws for an export. The render engine lies outside this folder, and behind this. */
@@ -49,7 +49,7 @@ async function drawPicture(
   const layers = showingOnly(design.layers, ({ id }) => ids.includes(id))
   const drawn = layers && (await work.painter.cutOut(layers, design))
   if (!drawn) return []
-  const address = await work.store(drawn.blob, await pictureBaseName(drawn.blob, work.presentationName, name))
+  const address = await work.store(drawn.blob, [work.presentationName, name])
   return [{ name, ...drawn.bounds, ...address }]
 }
 
@@ -71,10 +71,9 @@ export async function slideOfDesign(
     for (const id of ids) apart.add(id)
   }
   const drawn = await drawBackground(design, apart, work)
-  const baseName =
-    drawn && (drawn.baseName ?? (await pictureBaseName(drawn.picture, work.presentationName, name || design.id)))
+  const pictureName = drawn?.baseName ? { exactly: drawn.baseName } : [work.presentationName, name || design.id]
   const background = drawn
-    ? { backgroundMedia: await work.store(drawn.picture, baseName!) }
+    ? { backgroundMedia: await work.store(drawn.picture, pictureName) }
     : { backgroundColor: paintedBackground(design)?.color }
   const textLayers = texts.map(({ text, needsBaking }) => (needsBaking ? { ...text, opacity: 0 } : text))
   return { name, sectionName, notes, slideData: { ...dimensions, textLayers, imageLayers, ...background } }

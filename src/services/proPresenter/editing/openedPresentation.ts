@@ -1,5 +1,4 @@
-import { stableLayerSignature } from '../../../layers/signatures.ts'
-import type { ProPresenterExportDesign } from '../design/convertDesign.ts'
+import { lookOfLayer, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
@@ -22,10 +21,6 @@ export interface OpenedPresentation {
   slides: Map<string, PlayedCue & { name: string; fingerprint: Fingerprint }>
 }
 
-/** What tells nothing about the look, or differs between two layers that were read from one element. */
-const unseenKeys = new Set(['id', 'name', 'locked', 'collapsed'])
-const withoutIds = (signature: string) => signature.replace(/"id":"[^"]*",?/g, '')
-
 function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: ProPresenterExportDesign): Fingerprint {
   const carried = texts.filter(({ needsBaking }) => !needsBaking)
   const artwork = layers.filter(
@@ -33,10 +28,10 @@ function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: Pr
   )
   const signatures = artwork
     .toSorted((a, b) => a.zIndex - b.zIndex)
-    .map((layer) => stableLayerSignature({ ...layer, zIndex: 0 }, unseenKeys))
+    .map((layer) => lookOfLayer({ ...layer, zIndex: 0 }))
   return {
     texts: new Map(carried.map(({ layerId, text }) => [layerId, JSON.stringify({ ...text, role: null })])),
-    artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures.map(withoutIds)]),
+    artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures]),
     notes,
   }
 }

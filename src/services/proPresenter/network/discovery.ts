@@ -48,7 +48,7 @@ export async function probeProPresenter(
   }
 }
 
-export async function scanProPresenterPorts(host = 'localhost', onPort?: OnPort): Promise<FoundProgram | null> {
+async function scanProPresenterPorts(host = 'localhost', onPort?: OnPort): Promise<FoundProgram | null> {
   const startedAt = performance.now()
   const saved = readPPConnectionSettings().port
   const ports = saved === defaultProPresenterPort ? scannedPorts : [saved, ...scannedPorts]

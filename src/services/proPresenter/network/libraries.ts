@@ -19,7 +19,7 @@ export const ppLibraryItemKey = ({ libraryId, uuid }: ProPresenterLibraryPresent
 export const listProPresenterLibraries = async (host: string, port: number): Promise<Named[]> =>
   ((await askProPresenter<Identified[]>({ host, port }, '/v1/libraries')) ?? []).map((library) => namedOf(library))
 
-export async function listLibraryPresentations(host: string, port: number, libraryId: string) {
+async function listLibraryPresentations(host: string, port: number, libraryId: string) {
   type Item = Identified & { presentation_path?: string; path?: string }
   const response = await requestProPresenter({ host, port }, path`/v1/library/${libraryId}`)
   if (!response.ok) throw new Error(`Failed to fetch library presentations: ${response.status}`)

@@ -29,7 +29,7 @@ export type SimpleRtfStyle = Partial<Omit<RtfSegment, 'text'>> & RtfParagraph
 const escapes: Record<string, string> = { '\\': '\\\\', '{': '\\{', '}': '\\}', '\n': '\\\n', '\r': '', '\t': '\\tab ' }
 
 /** No letter is written as a byte of the code page: two in a row, as in "Ã©", would be read back as one of UTF-8. */
-export const escapeRtfText = (text: string): string =>
+const escapeRtfText = (text: string): string =>
   text.replace(/[\\{}]|[^ -~]/g, (unit) => escapes[unit] ?? `\\uc0\\u${(unit.charCodeAt(0) << 16) >> 16} `)
 
 const rtfHeader = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2820\n\\cocoatextscaling0\\cocoaplatform0'

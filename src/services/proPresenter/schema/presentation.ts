@@ -44,7 +44,7 @@ export type Group = MessageOf<typeof Group>
 export const Presentation_CueGroup = message({ group: [1, Group], cueIdentifiers: [2, UUID, repeated] })
 export type Presentation_CueGroup = MessageOf<typeof Presentation_CueGroup>
 
-export const Presentation_Arrangement = message({
+const Presentation_Arrangement = message({
   uuid: [1, UUID],
   name: [2, 'string'],
   groupIdentifiers: [3, UUID, repeated],

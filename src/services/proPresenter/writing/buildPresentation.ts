@@ -11,7 +11,7 @@ import { textElement } from './textElement.ts'
 
 const keyName = /^(?!B#|E#|Fb)([A-G])([b#]?)(m?)$/
 
-export function parseMusicKey(name: string): MusicKeyScale | undefined {
+function parseMusicKey(name: string): MusicKeyScale | undefined {
   const [, note, sign, minor] = keyName.exec(name) ?? []
   if (!note) return undefined
   const member = `MUSIC_KEY_${note}${sign && (sign === '#' ? '_SHARP' : '_FLAT')}` as keyof typeof MusicKey

@@ -5,23 +5,32 @@ import { packFiles } from '../../projectFolder/packages/archive.ts'
 import { toDataUrl } from '../../projectFolder/storage/dataUrl.ts'
 import type { MediaAddress } from './buildInput.ts'
 
-/** Puts a picture where the presentation will find it. */
-export type MediaStore = (picture: Blob, baseName: string) => Promise<MediaAddress>
+/**
+ * Puts a picture where the presentation will find it. `name` is that of the file, or the words to make one from: then the
+ * same picture is stored once, however many slides show it, and no other picture gets its name.
+ */
+export type MediaStore = (picture: Blob, name: { exactly: string } | string[]) => Promise<MediaAddress>
+type Put = (picture: Blob, baseName: string) => Promise<MediaAddress>
 
 export const bytesOf = async (blob: Blob): Promise<Uint8Array<ArrayBuffer>> => new Uint8Array(await blob.arrayBuffer())
 export const proFileOf = (bytes: Uint8Array<ArrayBuffer>): Blob =>
   new Blob([bytes], { type: 'application/octet-stream' })
 
-/** The same picture gets the same name, and no other picture gets it. */
-export async function pictureBaseName(picture: Blob, ...names: string[]): Promise<string> {
-  const words = toSafeName(names.map((name) => Array.from(name).slice(0, 24).join('')).join('_'), 'Slide')
-  return `${words}_${(await hashData(await picture.arrayBuffer())).slice(0, 12)}`
+function storeThrough(put: Put): MediaStore {
+  const stored = new Map<string, MediaAddress>()
+  return async (picture, name) => {
+    if ('exactly' in name) return put(picture, name.exactly)
+    const hash = await hashData(await picture.arrayBuffer())
+    const words = toSafeName(name.map((word) => Array.from(word).slice(0, 24).join('')).join('_'), 'Slide')
+    if (!stored.has(hash)) stored.set(hash, await put(picture, `${words}_${hash.slice(0, 12)}`))
+    return stored.get(hash)!
+  }
 }
 
 /** `files`: what the bundle holds already. Pictures lie beside the presentation, whose paths start there. */
 export function createBundle(files: Record<string, Uint8Array> = {}) {
   let count = 0
-  const store: MediaStore = async (picture, baseName) => {
+  const put: Put = async (picture, baseName) => {
     const extension = getExtensionFromMimeType(picture.type)
     const isTaken = Object.keys(files).some((name) => foldName(name) === foldName(`${baseName}.${extension}`))
     const bundlePath = `${baseName}${isTaken ? `_${count}` : ''}.${extension}`
@@ -30,13 +39,13 @@ export function createBundle(files: Record<string, Uint8Array> = {}) {
     return { bundlePath }
   }
   const pack = (entryName: string, presentation: Uint8Array) => packFiles({ ...files, [entryName]: presentation })
-  return { store, pack }
+  return { store: storeThrough(put), pack }
 }
 
 const mediaFolder = 'ProPresenter/Media/Assets'
 
-/** For names from `pictureBaseName`: a file of that name is that picture, and stays untouched. */
-const storeInMediaFolder: MediaStore = async (picture, baseName) => {
+/** The name holds the picture's hash: a file of that name is that picture, and stays untouched. */
+const storeInMediaFolder: Put = async (picture, baseName) => {
   const host = globalThis.desktopAPI!
   const documentsRelativePath = `${mediaFolder}/${baseName}.${getExtensionFromMimeType(picture.type)}`
   const absolutePath = `${await host.getDocumentsPath()}/${documentsRelativePath}`
@@ -45,7 +54,7 @@ const storeInMediaFolder: MediaStore = async (picture, baseName) => {
   return { absolutePath, documentsRelativePath }
 }
 
-const storeInPresentation: MediaStore = async (picture) => {
+const storeInPresentation: Put = async (picture) => {
   console.warn(
     '[designExporter] .pro export carries rendered slide backgrounds; ProPresenter cannot resolve embedded data: URIs, so these slides will render black. Export as .probundle instead.',
   )
@@ -54,4 +63,4 @@ const storeInPresentation: MediaStore = async (picture) => {
 
 /** For a `.pro` that is no bundle. */
 export const storeBesideLibrary = (): MediaStore =>
-  globalThis.desktopAPI?.proPresenter ? storeInMediaFolder : storeInPresentation
+  storeThrough(globalThis.desktopAPI?.proPresenter ? storeInMediaFolder : storeInPresentation)

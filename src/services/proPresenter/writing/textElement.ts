@@ -51,7 +51,7 @@ const toLineFillMask = (scope = 'box', { padX, padY, offsetX, offsetY }: BoxAdju
   verticalOffset: offsetY,
 })
 
-export const chordAttribute = ({ chord, position }: Chord) => ({ chord, range: { start: position, end: position + 1 } })
+const chordAttribute = ({ chord, position }: Chord) => ({ chord, range: { start: position, end: position + 1 } })
 
 function styleOf(layer: ProPresenterTextLayer) {
   const { fontSize = 42, fontFamily = 'Helvetica', lineHeight, effects: { stroke } = {} } = layer

@@ -35,7 +35,7 @@ async function listProjectFiles(project: StorageBackend, folder = ''): Promise<s
 }
 
 /** Brings along what the project uses of others, and answers what belongs into its package. */
-async function collectContent(projectPath: string, backend: StorageBackend, options: PackageOptions) {
+export async function collectContent(projectPath: string, backend: StorageBackend, options: PackageOptions) {
   const { includeExports = false, onProgress } = options
   onProgress?.('Reading project files...', 0)
   if (!backend.listDirectory) throw new Error('createHeskFile requires a storage backend with directory listing')

@@ -31,7 +31,7 @@ export interface ShippedPackStatus {
 }
 
 /** The draft's slide files as they are on disk. `stampShipped` stores them as `files`. */
-async function summarizePackFiles(service: ProjectService): Promise<PackFileSummary[]> {
+export async function summarizePackFiles(service: ProjectService): Promise<PackFileSummary[]> {
   const project = service.getScopedBackend()
   const entries = (await service.loadProject())?.files ?? []
   return Promise.all(

@@ -1,0 +1,136 @@
+import {
+  buildPackListings,
+  collectUsedFonts,
+  generateDeliverables,
+  offersDeliverable,
+  readPackSlides,
+  writeProPresenterBundles,
+  writeShortcutFiles,
+  type PackSlides,
+  type UsedFont,
+} from '../../exports/packs/index.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { counted } from '../../services/app/amountTexts.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { deliverablesForFileKind, type DeliverableKind } from '../../services/packs/packLayout.ts'
+import {
+  packSourceArchive,
+  prepareSubmissionManifest,
+  readProjectFolderFiles,
+} from '../../services/packs/submission/projectContents.ts'
+import {
+  jsonFile,
+  type SubmissionMetadata,
+  type SubmissionPackage,
+} from '../../services/packs/submission/submissionRecords.ts'
+import type { SubmissionWork } from '../../services/packs/submission/submitPack.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
+import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { SubmitForm } from './submitForm.ts'
+
+export interface PackageJob extends Required<SubmissionWork> {
+  service: ProjectService
+  /** The open file, whose slides the catalogue shows. */
+  pack: PackSlides
+  form: SubmitForm
+  metadata: SubmissionMetadata
+  provenance: ProvenanceOptions
+}
+
+export const fontsOf = ({ formats }: PackSlides): UsedFont[] =>
+  collectUsedFonts(formats.flatMap(({ slides }) => slides.flatMap(({ layers }) => layers)))
+
+const isIncluded = (form: SubmitForm, kind: DeliverableKind) =>
+  offersDeliverable(kind) &&
+  (kind !== 'probundle' || form.includesProPresenter) &&
+  (kind !== 'psd' || form.includesPhotoshop)
+
+/** Always anew: an update must not ship the last version's. A file without slides has none. */
+async function makeFinalOutputs({ service, pack, form, signal, onProgress }: PackageJob): Promise<void> {
+  const shared = prepareSubmissionManifest(pack.manifest).files.map(({ filename }) => filename)
+  const files = useEditorStore
+    .getState()
+    .files.filter((file) => slideBearingKinds.has(file.fileType) && shared.includes(storeFileFilename(file)))
+  const missing: string[] = []
+  for (const [index, file] of files.entries()) {
+    const wanted = deliverablesForFileKind(file.fileType).filter(({ kind }) => isIncluded(form, kind))
+    const slides = await readPackSlides(pack.manifest, file)
+    if (!wanted.length || !slides.formats.length) continue
+    onProgress(`Generating ${counted(wanted.length, 'final output')}…`, (index / files.length) * 40)
+    const job = {
+      project: service.getScopedBackend(),
+      pack: slides,
+      isShownInCatalogue: file.id === pack.file.id,
+      signal,
+    }
+    for (const { kind, reason } of await generateDeliverables(
+      job,
+      wanted.map((one) => one.kind),
+    )) {
+      console.warn(`[SubmitModal] ${kind} of "${file.name}" failed:`, reason)
+      const { required, label } = wanted.find((one) => one.kind === kind)!
+      if (required) missing.push(`${file.name}: ${label}`)
+    }
+  }
+  if (missing.length)
+    throw new Error(
+      `Final outputs required for submission could not be generated automatically. Missing: ${missing.join(', ')}. Produce these via the Export modal and retry.`,
+    )
+}
+
+/** Answers whether the pack has them; it is submitted either way. */
+async function makeProPresenterBundles({ pack, form, onProgress }: PackageJob): Promise<boolean> {
+  if (!form.includesProPresenter) return false
+  onProgress('Generating ProPresenter presentations...', 40)
+  const isMade = await writeProPresenterBundles(pack).catch(() => false)
+  if (!isMade) toastService.warning('⚠️ ProPresenter generation skipped. Continuing submission...')
+  return isMade
+}
+
+/** Everything that goes up for a design project. */
+export async function buildSubmissionPackage(job: PackageJob): Promise<SubmissionPackage> {
+  const { service, pack, form, metadata, provenance, signal, onProgress } = job
+  const [project, fonts] = [service.getScopedBackend(), fontsOf(pack)]
+  await makeFinalOutputs(job)
+  const hasBundles = await makeProPresenterBundles(job)
+  await writeShortcutFiles(project, fonts, metadata.packName)
+  signal.throwIfAborted()
+  const reading = {
+    manifest: { ...pack.manifest, slug: metadata.packName },
+    provenance,
+    onProgress: (percent: number) => onProgress('Reading files...', 50 + percent * 0.25),
+  }
+  // An earlier submission may have left what is switched off now.
+  const isWanted = (path: string) =>
+    path.startsWith('propresenter/')
+      ? hasBundles
+      : path.endsWith('.probundle')
+        ? form.includesProPresenter
+        : !path.startsWith('psd/') || form.includesPhotoshop
+  const files = (await readProjectFolderFiles(service.getStorage(), service.getProjectPath(), reading)).filter(
+    ({ path }) => isWanted(path),
+  )
+  onProgress('Creating .hesk file...', 75)
+  const sourceBlob = await packSourceArchive(project, files)
+  onProgress('Generating website manifest...', 92)
+  const sizes = new Map(files.map(({ path, size }) => [path, size]))
+  const featuredImages = { byFormat: form.featured, primary: form.featured[form.primaryFormatId ?? ''] }
+  const { website, downloads } = buildPackListings({
+    pack,
+    slug: metadata.packName,
+    title: metadata.title,
+    sizes,
+    fonts,
+    featuredImages,
+  })
+  return {
+    files: [...files, jsonFile('previews/manifest.json', website), jsonFile('downloads.json', downloads)],
+    metadata,
+    sourceBlob,
+    selectedPosterPath: featuredImages.primary,
+    fonts,
+    contentHints: prepareSubmissionManifest(pack.manifest).contentHints,
+  }
+}

@@ -1,0 +1,116 @@
+import { projectFolder } from '../../app/index.ts'
+import { readPackSlides, type PackSlides } from '../../exports/packs/index.ts'
+import { runAsTask } from '../../hooks/runAsTask.ts'
+import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import type { SubmissionMetadata } from '../../services/packs/submission/submissionRecords.ts'
+import { submitPack, type Submitted } from '../../services/packs/submission/submitPack.ts'
+import type { ProjectSettings } from '../../services/projectFolder/model/records.ts'
+import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
+import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import {
+  confirmShippedPackDrift,
+  summarizePackFiles,
+  type PackFileSummary,
+} from '../../services/projectFolder/project/shippedPackStatus.ts'
+import { buildSubmissionPackage } from './buildSubmissionPackage.ts'
+import { submissionMetadataFromForm, type SubmitForm } from './submitForm.ts'
+
+const { getState } = useEditorStore
+
+/** What goes up is read from the disk: so the disk must hold what the editor shows, its formats too. */
+export async function saveAndReadOpenFile(service: ProjectService): Promise<PackSlides> {
+  await getState().flushAutoSaveNow()
+  await projectFolder().flushSync()
+  const { files, activeFileId, availableFormats } = getState()
+  const file = files.find(({ id }) => id === activeFileId)
+  if (!file) throw new Error('No active slide for submission')
+  if (describeUnsaved())
+    throw new Error('Project must be saved before submitting. Please wait for auto-save to complete.')
+  if (availableFormats.length)
+    await service.updateSettings({
+      availableFormats: availableFormats as unknown as ProjectSettings['availableFormats'],
+    })
+  const manifest = await service.loadProject()
+  if (!manifest) throw new Error('Project not found')
+  return readPackSlides(manifest, file)
+}
+
+/** The pack is out whatever happens here. */
+async function recordSubmission(
+  service: ProjectService,
+  { packName: slug, mode }: SubmissionMetadata,
+  result: Submitted,
+  files: PackFileSummary[],
+) {
+  const reason = (error: unknown) => errorText(error, 'unknown error')
+  await service
+    .stampSubmissionIdentity(slug, { mode, postId: result.submissionId, status: result.status })
+    .catch((error: unknown) =>
+      toastService.error(
+        `Couldn't save this pack's publish identity to the project (${reason(error)}) — the next submit will need the "Update an existing pack" picker again.`,
+      ),
+    )
+  await service
+    .stampShipped({ slug, submittedAt: new Date().toISOString(), files })
+    .catch((error: unknown) =>
+      toastService.error(
+        `Couldn't record what shipped (${reason(error)}) — this project won't warn about a stale draft next time.`,
+      ),
+    )
+}
+
+export interface SubmissionProgress {
+  /** While it prepares, it reads the open project: that must stay open. */
+  phase: 'preparing' | 'uploading'
+  text: string
+  percent: number
+  taskId: string
+}
+
+/** As a task that goes on when the dialog is closed. Null when the person ended it. */
+export async function runSubmission(
+  service: ProjectService,
+  form: SubmitForm,
+  provenance: ProvenanceOptions,
+  show: (progress: SubmissionProgress) => void,
+): Promise<Submitted | null> {
+  const metadata = submissionMetadataFromForm(form)
+  const featuredImages = { primary: form.featured[form.primaryFormatId ?? ''], byFormat: form.featured }
+  await service.updateProject({ sharing: form.sharing, featuredImages })
+  const pack = await saveAndReadOpenFile(service)
+  if (form.isUpdate && !(await confirmShippedPackDrift(service, 'submit'))) return null
+  const taskId = `upload-submission-${Date.now()}`
+  const task = {
+    id: taskId,
+    kind: 'upload',
+    label: `Submitting "${metadata.title}"`,
+    detail: 'Preparing submission…',
+    progress: 0,
+  } as const
+  return runAsTask(task, async ({ signal, onProgress: report }) => {
+    const half = (phase: SubmissionProgress['phase']) => (text: string, ofHalf: number) => {
+      const percent = (phase === 'uploading' ? 50 : 0) + ofHalf / 2
+      report(text, percent)
+      show({ phase, text, percent, taskId })
+    }
+    half('preparing')('Checking final output deliverables…', 0)
+    const submission = await buildSubmissionPackage({
+      service,
+      pack,
+      form,
+      metadata,
+      provenance,
+      signal,
+      onProgress: half('preparing'),
+    })
+    // Now, since the person may go on working during the upload.
+    const shipped = await summarizePackFiles(service)
+    const result = await submitPack(submission, { signal, onProgress: half('uploading') })
+    if (!result.success) throw new Error(result.error)
+    await recordSubmission(service, metadata, result, shipped)
+    return result
+  })
+}

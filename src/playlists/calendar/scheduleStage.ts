@@ -1,0 +1,59 @@
+import { deckIdOf, findPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import {
+  ovcActivateSlide,
+  ovcArmDestination,
+  ovcClearAll,
+  ovcDisarmDestination,
+  startOutputs,
+} from '../../presenting/console/index.ts'
+import { ScheduleEngine, type ScheduleStage } from '../../services/calendar/ScheduleEngine.ts'
+import type { Schedule } from '../../services/calendar/schedules.ts'
+import { loadSchedules, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
+import { deckLoaded } from '../running/consoleLoader.ts'
+import { followRunsheet } from '../running/followRunsheet.ts'
+import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
+import { ovcSetSelectedItemId, runPlaylist } from '../running/runsheet.ts'
+
+const { getState } = useEditorStore
+const isLoaded = (deckId: string) => getState().ovcActivePresentationFileId === deckId
+
+async function loadPlaylist(playlistId: string): Promise<string> {
+  await followRunsheet()
+  await getState().refreshPlaylists('')
+  const playlist = findPlaylist(getState(), playlistId)
+  if (!playlist) throw new Error(`Playlist ${playlistId} could not be loaded from the library.`)
+  const name = playlist.name || playlist.id
+  const first = playlist.items.find((item) => item.kind === 'item' && deckIdOf(item) && item.ref.source === 'hesk')
+  if (!first) throw new Error(`Playlist "${name}" has no loadable presentation items.`)
+  await runPlaylist(playlist.id)
+  ovcSetSelectedItemId(first.id)
+  await deckLoaded()
+  if (!isLoaded(deckIdOf(first)!)) throw new Error(`Playlist "${name}": first presentation could not be loaded.`)
+  return deckIdOf(first)!
+}
+
+async function loadScheduleContent({ kind, projectId, fileId }: Schedule['content']): Promise<string> {
+  await startOutputs()
+  if (kind !== 'presentation') return loadPlaylist(fileId)
+  if (await loadPlaylistItemPresentation({ projectId, fileId })) return fileId
+  throw new Error(`Presentation ${fileId} could not be loaded from the library.`)
+}
+
+const stage: ScheduleStage = {
+  loadContent: loadScheduleContent,
+  findDestination: (id) => getState().ovcWorkspace?.destinations.find((destination) => destination.id === id),
+  arm: (id) => ovcArmDestination(id),
+  disarm: (id) => ovcDisarmDestination(id),
+  deckLoaded: () => getState().ovcActivePresentationFileId,
+  async playFirstSlide() {
+    const slides = getState().ovcCurrentPresentationSlides
+    const position = slides.findIndex(({ tier }) => tier !== 'overlay')
+    if (position >= 0) await ovcActivateSlide(slides[position]!.id, position, { origin: 'schedule' })
+    return position >= 0
+  },
+  deckOnAir: () => getState().ovcLiveSlide?.file.id ?? null,
+  clearAll: () => ovcClearAll(),
+}
+
+export const scheduleEngine = new ScheduleEngine({ loadSchedules, subscribeSchedules, recordLastRun }, stage)

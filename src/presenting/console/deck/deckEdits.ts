@@ -1,0 +1,209 @@
+import { applySlideOpToPresentationFile, type Presentation } from '../../../hooks/deck/deckWriteBack.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { freshIds } from '../../../layers/templates/lendTemplate.ts'
+import { placeMediaOnSlide } from '../../../services/projectFolder/assets/mediaLayers.ts'
+import type { PlaceableMedia } from '../../../services/projectFolder/assets/placeableMedia.ts'
+import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { remapReferences } from '../../../services/projectFolder/model/idReferences.ts'
+import { remapLayerIds } from '../../../services/projectFolder/model/layerIds.ts'
+import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import type {
+  Arrangement,
+  HeskSlide,
+  HeskSlideVariant,
+  PresentationSettings,
+  SlideFields,
+  StoredTextBuild,
+  StoredTransition,
+} from '../../../services/projectFolder/model/records.ts'
+import { tellAudience, type ProviderBinding } from '../ports.ts'
+import { noteAddedSlides, ovcApplyArrangementChange, replaceDeck } from './deck.ts'
+import { findPosition } from './playOrder.ts'
+import { applyActiveDeckEdit, isDeckInEditor, tellNotSaved, type SlidesEdit } from './writeBack.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
+
+const { getState } = useEditorStore
+
+/** What is undefined is taken away. */
+const withFields = <Fields extends object>(record: Fields, fields: Partial<Fields>): Fields =>
+  Object.fromEntries(Object.entries({ ...record, ...fields }).filter(([, value]) => value !== undefined)) as Fields
+
+const ofSlides =
+  (change: (slide: HeskSlide) => HeskSlide): SlidesEdit =>
+  (slides) => {
+    const changed = slides.map(change)
+    return changed.some((slide, at) => slide !== slides[at]) ? changed : null
+  }
+const ofSlide = (slideId: string, change: (slide: HeskSlide) => HeskSlide): SlidesEdit =>
+  ofSlides((slide) => (slide.id === slideId ? change(slide) : slide))
+function withVariants(slide: HeskSlide, change: (variant: HeskSlideVariant, key: string) => HeskSlideVariant) {
+  const entries = Object.entries(slide.variants).map(([key, variant]) => [key, change(variant, key)] as const)
+  const isSame = entries.every(([key, variant]) => variant === slide.variants[key])
+  return isSame ? slide : { ...slide, variants: Object.fromEntries(entries) }
+}
+
+const setFields = (slideId: string, fields: SlideFields) =>
+  applyActiveDeckEdit(
+    ofSlide(slideId, (slide) => withFields<HeskSlide>(slide, fields)),
+    { rerenders: false },
+  )
+/** How long a slide stays while its presentation runs by itself. */
+export const ovcSetSlideHold = (slideId: string, durationMs: number | null, mode: 'afterVideo' | null) =>
+  setFields(slideId, { displayDurationMs: durationMs ?? undefined, autoAdvance: mode ? { mode } : undefined })
+export const ovcSetSlideTier = (slideId: string, tier: string | null) =>
+  setFields(slideId, { tier: tier === 'overlay' ? tier : undefined })
+export const ovcSetSlideActions = (slideId: string, actions: ProviderBinding[]) =>
+  setFields(slideId, { actions: actions.length ? actions : undefined })
+
+function setInActiveVariant(slideId: string, fields: Partial<HeskSlideVariant>, how?: { rerenders: boolean }) {
+  const { ovcActiveFormatId } = getState()
+  const change = (slide: HeskSlide) => {
+    const [active] = pickVariantEntry(slide, ovcActiveFormatId) ?? []
+    return withVariants(slide, (variant, key) => (key === active ? withFields(variant, fields) : variant))
+  }
+  return applyActiveDeckEdit(ofSlide(slideId, change), how)
+}
+export const ovcSetSlideTransition = (slideId: string, transition?: StoredTransition) =>
+  setInActiveVariant(slideId, { transition })
+export const ovcSetSlideTextBuild = (slideId: string, textBuild?: StoredTextBuild) =>
+  setInActiveVariant(slideId, { textBuild }, { rerenders: false })
+
+const changeEveryVariant = (change: (variant: HeskSlideVariant) => HeskSlideVariant) =>
+  applyActiveDeckEdit(ofSlides((slide) => withVariants(slide, change)))
+export const ovcClearSlideTransitionOverrides = () =>
+  changeEveryVariant((variant) => (variant.transition ? withFields(variant, { transition: undefined }) : variant))
+
+export const hasBackground = ({ backgroundColor, backgroundUrl, layers }: HeskSlideVariant): boolean =>
+  Boolean(backgroundColor ?? backgroundUrl) || layers.some(({ tier }) => tier === 'background')
+export const ovcClearPresentationBackground = () =>
+  changeEveryVariant((variant) => {
+    if (!hasBackground(variant)) return variant
+    const layers = variant.layers.filter(({ tier }) => tier !== 'background')
+    const gone = { backgroundColor: undefined, backgroundColorRef: undefined, backgroundUrl: undefined }
+    return withFields(variant, { ...gone, layers })
+  })
+
+/** Layers are made once: console and file must agree on their ids, or a clip would begin anew with the save. */
+export function placeOnSlide(slideId: string, place: (slide: HeskSlide) => HeskSlide | undefined): Promise<boolean> {
+  const shown = getState().ovcActivePresentationFile?.slides.find(({ id }) => id === slideId)
+  const placed = shown && place(shown)
+  if (!placed) return Promise.resolve(false)
+  const change = (variant: HeskSlideVariant, key: string) => {
+    const [before = [], after = []] = [shown, placed].map((slide) => slide.variants[key]?.layers)
+    // A new background takes the id of the one before.
+    const isKnown = (layer: Layer) =>
+      before.some((old) => (layer.tier === 'background' ? jsonValuesEqual(old, layer) : old.id === layer.id))
+    const added = after.filter((layer) => !isKnown(layer))
+    if (!added.length) return variant
+    const isBackground = ({ tier }: Layer) => tier === 'background'
+    const kept = variant.layers.filter((layer) => !(isBackground(layer) && added.some(isBackground)))
+    return {
+      ...variant,
+      layers: [...added.filter(isBackground), ...kept, ...added.filter((layer) => !isBackground(layer))],
+    }
+  }
+  return applyActiveDeckEdit(ofSlide(slideId, (slide) => withVariants(slide, change)))
+}
+
+export const ovcApplyMediaToSlide = (slideId: string, media: PlaceableMedia, placement: 'background' | 'foreground') =>
+  placeOnSlide(slideId, (slide) => {
+    const alone = { ...getState().ovcActivePresentationFile, slides: [slide] }
+    return placeMediaOnSlide(alone, slideId, media, placement)?.slides?.[0]
+  })
+
+function insertedBefore(slides: HeskSlide[], added: HeskSlide[], beforeId: string | null): HeskSlide[] | null {
+  const at = beforeId === null ? slides.length : slides.findIndex(({ id }) => id === beforeId)
+  return at < 0 ? null : slides.toSpliced(at, 0, ...added)
+}
+
+/** Answers the ids of those that came in. `position` is their place in an arrangement, which repeats slides. */
+export async function ovcInsertSlides(added: HeskSlide[], beforeId: string | null, position?: number) {
+  const { ovcCurrentPresentationSlides: order } = getState()
+  const ids = added.map(({ id }) => id)
+  noteAddedSlides(ids, position ?? (beforeId === null ? order.length : findPosition(order, beforeId)))
+  await applyActiveDeckEdit((slides) => (added.length ? insertedBefore(slides, added, beforeId) : null))
+  return ids.filter((id) => findPosition(getState().ovcCurrentPresentationSlides, id) >= 0)
+}
+
+export async function ovcDuplicateSlide(slideId: string, position?: number): Promise<string | null> {
+  const { ovcActivePresentationFile: deck, ovcCurrentPresentationSlides: order } = getState()
+  const shown = deck?.slides.find(({ id }) => id === slideId)
+  if (!shown) return null
+  const id = generateUuid()
+  const ids = freshIds(shown)
+  const copyOf = (slide: HeskSlide): HeskSlide => ({
+    ...withVariants(slide, (variant) => ({ ...variant, layers: remapLayerIds(variant.layers, ids) })),
+    ...(slide.textFlows && { textFlows: remapReferences(slide.textFlows, ids) }),
+    ...(slide.triggers && { triggers: remapReferences(slide.triggers, ids) }),
+    id,
+    name: `${slide.name} Copy`,
+  })
+  noteAddedSlides([id], findPosition(order, slideId, position) + 1 || order.length)
+  await applyActiveDeckEdit((slides) => {
+    const at = slides.findIndex((slide) => slide.id === slideId)
+    return at < 0 ? null : slides.toSpliced(at + 1, 0, copyOf(slides[at]!))
+  })
+  return id
+}
+
+/** When it is on air the room keeps it until the operator goes on. A presentation keeps its last slide. */
+export const ovcDeleteSlide = (slideId: string) =>
+  applyActiveDeckEdit((slides) => {
+    const kept = slides.filter(({ id }) => id !== slideId)
+    return kept.length && kept.length < slides.length ? kept : null
+  })
+
+export const ovcReorderSlides = (slideId: string, beforeId: string | null) =>
+  applyActiveDeckEdit((slides) => {
+    const moved = slides.filter(({ id }) => id === slideId)
+    const others = slides.filter(({ id }) => id !== slideId)
+    const next = insertedBefore(others, moved, beforeId)
+    return next?.some((slide, at) => slide !== slides[at]) ? next : null
+  })
+
+/** A field of the file itself, from what the file holds then. */
+async function storeInFile(change: (file: Presentation) => Presentation, inEditor: (fileId: string) => void) {
+  const state = getState()
+  const { ovcActivePresentationFileId: fileId, ovcActivePresentationFilePath: filePath } = state
+  if (!isDeckInEditor(state))
+    return (
+      filePath !== null && applySlideOpToPresentationFile(filePath, {}, (file) => (file.slides ? change(file) : null))
+    )
+  inEditor(fileId!)
+  return true
+}
+
+export async function ovcUpdateHeskPresentationSettings(patch: Partial<PresentationSettings>): Promise<void> {
+  const { ovcActivePresentationFile: deck } = getState()
+  if (!deck) return
+  const patched = <File extends Presentation>(file: File): File => ({
+    ...file,
+    presentationSettings: normalizePresentationSettings({ ...file.presentationSettings, ...patch }),
+  })
+  const shown = replaceDeck(patched(deck))
+  if (!(await storeInFile(patched, (fileId) => getState().updatePresentationSettings(fileId, patch))))
+    tellNotSaved(deck.name)
+  await shown
+  tellAudience((audience) => audience.contentChanged())
+}
+
+/** In place of the one of its former name, whose notes and timing it keeps. Answers whether it was stored. */
+export async function saveEditedArrangement(edited: Omit<Arrangement, 'id'> & { name: string }, former: string | null) {
+  const { ovcActivePresentationFile: deck } = getState()
+  const id = generateUuid()
+  const merged = ({ arrangements = [] }: Presentation): Arrangement[] => {
+    const at = arrangements.findIndex(({ name }) => name.trim() === former?.trim())
+    const saved = { id, ...arrangements[at], ...edited } as Arrangement
+    return at < 0 ? [...arrangements, saved] : arrangements.with(at, saved)
+  }
+  if (!deck) return false
+  const isStored = await storeInFile(
+    (file) => ({ ...file, arrangements: merged(file) }),
+    (fileId) => getState().setFileArrangements(fileId, merged(deck)),
+  )
+  if (isStored)
+    await ovcApplyArrangementChange({ fileId: deck.id, arrangements: merged(deck), selectedName: edited.name })
+  return isStored
+}

@@ -1,0 +1,112 @@
+import Notes from '@mui/icons-material/Notes'
+import Box from '@mui/material/Box'
+import Typography from '@mui/material/Typography'
+import type { DragEvent } from 'react'
+import { livePalette } from '../../../../app/index.ts'
+import { PRESENTATION_DRAG_TYPE } from '../../../../app/palette/index.ts'
+import { loadedPlaylistItem } from '../../../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { getLibraryService } from '../../../../services/projectFolder/library/LibraryService.ts'
+import { getCanvasFormat, sameFormat } from '../../../../services/projectFolder/model/canvasFormats.ts'
+import type { HeskFile } from '../../../../services/projectFolder/model/records.ts'
+import { ovcSetActiveFormatId } from '../../deck/deck.ts'
+import { canEditDeck } from '../../deck/writeBack.ts'
+import { ovcSetWorkspaceUi } from '../../outputs/workspace.ts'
+import { caption, ChoiceChip, IconAction } from '../controls.tsx'
+import { consoleParts } from '../parts.ts'
+import { DeckSettings } from './DeckSettings.tsx'
+import { ArrangementChip, ItemThemeChip, KeyChip } from './itemChips.tsx'
+
+const { getState } = useEditorStore
+
+function Position() {
+  const count = useEditorStore((state) => state.ovcCurrentPresentationSlides.length)
+  const index = useEditorStore((state) => state.ovcActiveStepIndex)
+  const slides = count === 1 ? '1 slide' : `${count} slides`
+  return <Box sx={{ ...caption, flexShrink: 0 }}>{index === null ? slides : `${index + 1} / ${count}`}</Box>
+}
+
+function FormatChip({ deck }: { deck: HeskFile }) {
+  const formats = useEditorStore((state) => state.ovcPresentationFormats)
+  const activeId = useEditorStore((state) => state.ovcActiveFormatId)
+  const nameOf = (id: string) => getCanvasFormat(id, deck.availableFormats)?.label ?? id
+  const entries = () => [
+    'Format',
+    ...formats.map(({ id }) => ({
+      label: nameOf(id),
+      isOn: sameFormat(id, activeId),
+      act: () => ovcSetActiveFormatId(id),
+    })),
+  ]
+  const tip = 'Format of the slides here, and of every screen that follows the view'
+  return formats.length > 1 && <ChoiceChip name="Format" tip={tip} label={nameOf(activeId)} entries={entries} />
+}
+
+function TextViewToggle() {
+  const textView = useEditorStore((state) => state.ovcWorkspace?.ui.textView ?? false)
+  return (
+    <IconAction
+      label="Text view"
+      tip="Text view — uniform text-only tiles"
+      data-testid="ovc-text-view-toggle"
+      Icon={Notes}
+      aria-pressed={textView}
+      color={textView ? 'primary' : 'default'}
+      onClick={() => ovcSetWorkspaceUi({ textView: !textView })}
+    />
+  )
+}
+
+/** Into a playlist. */
+function dragPresentation(event: DragEvent, { id: fileId, name }: HeskFile): void {
+  const item = loadedPlaylistItem(getState())
+  const projectId = getLibraryService().resolveFileRef({ fileId })?.meta.projectId
+  const ref = item?.kind === 'item' ? item.ref : projectId && { source: 'hesk', projectId, fileId }
+  if (!ref) return event.preventDefault()
+  event.dataTransfer.effectAllowed = 'copy'
+  event.dataTransfer.setData(PRESENTATION_DRAG_TYPE, JSON.stringify({ ref, name }))
+}
+
+/** Names the presentation that is loaded, and says how it plays. */
+export function OrvanePresentationBar({ deck }: { deck: HeskFile }) {
+  const item = useEditorStore(loadedPlaylistItem)
+  const canEdit = useEditorStore(canEditDeck)
+  const { TimelineControls } = consoleParts
+  return (
+    <Box
+      role="toolbar"
+      aria-label="Presentation"
+      sx={{
+        display: 'flex',
+        flexWrap: 'wrap',
+        alignItems: 'center',
+        gap: '4px 8px',
+        minHeight: 44,
+        px: 1.5,
+        py: 0.5,
+        bgcolor: livePalette.zoneBg,
+        borderBottom: '1px solid var(--border-subtle)',
+      }}
+    >
+      <Box
+        data-testid="ovc-presentation-bar-drag"
+        draggable
+        onDragStart={(event) => dragPresentation(event, deck)}
+        sx={{ flex: '1 1 140px', minWidth: 0, display: 'flex', alignItems: 'baseline', gap: 1, cursor: 'grab' }}
+      >
+        <Typography component="h1" noWrap sx={{ fontSize: 15, fontWeight: 600 }}>
+          {deck.name || 'Presentation'}
+        </Typography>
+        <Position />
+      </Box>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, minWidth: 0 }}>
+        {item?.kind === 'item' &&
+          [ArrangementChip, KeyChip, ItemThemeChip].map((Chip, key) => <Chip key={key} deck={deck} item={item} />)}
+        <FormatChip deck={deck} />
+        {TimelineControls && <TimelineControls />}
+        <TextViewToggle />
+        {canEdit && <DeckSettings deck={deck} />}
+      </Box>
+    </Box>
+  )
+}

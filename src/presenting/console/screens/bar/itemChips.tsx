@@ -1,0 +1,116 @@
+import { Suspense, useState } from 'react'
+import { findArrangement } from '../../../../content/songs/arrangements.ts'
+import { keyDistance, keysLike, parseKey, transposeKey } from '../../../../content/songs/keys.ts'
+import { changeRunningItems, runningPlaylist } from '../../../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { toastService } from '../../../../services/app/toastService.ts'
+import { updateItemById } from '../../../../services/playlists/items.ts'
+import type { PresentationItem } from '../../../../services/playlists/records.ts'
+import type { Arrangement, HeskFile } from '../../../../services/projectFolder/model/records.ts'
+import { ArrangementEditorDialog, type EditedArrangement } from '../../../../songs/index.ts'
+import { saveEditedArrangement } from '../../deck/deckEdits.ts'
+import { canEditDeck } from '../../deck/writeBack.ts'
+import { ChoiceChip, type Entry } from '../controls.tsx'
+import { themeEntries, useThemeName } from '../outputs/screenChoices.ts'
+
+interface Props {
+  deck: HeskFile
+  item: PresentationItem
+}
+
+/** The playlist saves it; the console then follows the playlist. */
+const changeItem = ({ id }: PresentationItem, change: (item: PresentationItem) => PresentationItem) =>
+  changeRunningItems((items) => updateItemById(items, id, (row) => (row.kind === 'item' ? change(row) : row)))
+
+const chooseArrangement = (item: PresentationItem, arrangement: string | undefined) =>
+  changeItem(item, ({ ref: { arrangement: _former, ...ref }, ...row }) => ({
+    ...row,
+    ref: arrangement ? { ...ref, arrangement } : ref,
+  }))
+
+export function ArrangementChip({ deck, item }: Props) {
+  const [editing, setEditing] = useState<{ initial?: Arrangement } | null>(null)
+  const canEdit = useEditorStore(canEditDeck)
+  const chosen = item.ref.arrangement?.trim() || undefined
+  const own = (deck.arrangements ?? []).map(({ name }) => name.trim()).filter(Boolean)
+  const initial = findArrangement(deck.arrangements, chosen)
+  const option = (name: string | undefined) => ({
+    label: name ?? 'Original',
+    isOn: name === chosen,
+    act: () => chooseArrangement(item, name),
+  })
+  const entries = (): Entry[] => [
+    'Arrangement',
+    ...[...new Set([undefined, ...own, chosen])].map(option),
+    canEdit && initial !== undefined && { label: `Edit “${initial.name}”…`, act: () => setEditing({ initial }) },
+    canEdit && { label: 'New arrangement…', act: () => setEditing({}) },
+  ]
+  const save = async (edited: EditedArrangement, former: string | null) => {
+    if (!(await saveEditedArrangement({ ...edited }, former)))
+      return toastService.error('Arrangement could not be saved.')
+    setEditing(null)
+    await chooseArrangement(item, edited.name)
+  }
+  if (!own.length && !chosen && !deck.slides.some(({ groupId }) => groupId)) return null
+  return (
+    <>
+      <ChoiceChip
+        name="Arrangement"
+        label={chosen ?? 'Original'}
+        isWarning={Boolean(chosen) && !initial}
+        entries={entries}
+      />
+      <Suspense fallback={null}>
+        {editing && (
+          <ArrangementEditorDialog
+            open
+            slides={deck.slides.toSorted((a, b) => a.order - b.order)}
+            initial={editing.initial}
+            existingNames={own}
+            onClose={() => setEditing(null)}
+            onSave={(edited, former) => void save(edited, former)}
+          />
+        )}
+      </Suspense>
+    </>
+  )
+}
+
+export function KeyChip({ deck, item }: Props) {
+  const written = [item.pcoOrigin?.keyAtImport, (deck.song as { key?: string } | undefined)?.key].find(parseKey)
+  if (!written) return null
+  const sounding = transposeKey(written, item.transpose ?? 0)
+  const choose = (key: string) =>
+    changeItem(item, ({ transpose: _former, ...row }) => {
+      const transpose = keyDistance(written, key)
+      return transpose ? { ...row, transpose } : row
+    })
+  const entries = () => [
+    'Key',
+    ...keysLike(written).map(({ key, label }) => ({
+      label: keyDistance(written, key) ? label : `${label} (original)`,
+      isOn: !keyDistance(sounding, key),
+      act: () => choose(key),
+    })),
+  ]
+  return <ChoiceChip name="Key" label={`Key of ${sounding}`} entries={entries} />
+}
+
+export function ItemThemeChip({ item }: Props) {
+  const themeId = item.themeOverride?.projectId ?? null
+  const ofPlaylist = useEditorStore((state) => runningPlaylist(state)?.theme?.projectId)
+  const noneLabel = ofPlaylist ? 'Playlist’s theme' : 'Own theme'
+  const choose = (projectId: string | null) =>
+    changeItem(item, ({ themeOverride: _former, ...row }) =>
+      projectId ? { ...row, themeOverride: { projectId } } : row,
+    )
+  const label = useThemeName(themeId) ?? noneLabel
+  return (
+    <ChoiceChip
+      name="Theme"
+      tip="Theme for this item"
+      label={label}
+      entries={() => themeEntries(themeId, noneLabel, choose)}
+    />
+  )
+}

@@ -1,0 +1,139 @@
+import Close from '@mui/icons-material/Close'
+import OpenInNew from '@mui/icons-material/OpenInNew'
+import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
+import Box from '@mui/material/Box'
+import Typography from '@mui/material/Typography'
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { livePalette, openOutputs, showKeys } from '../../../../app/index.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { givenSlideName } from '../../../../services/projectFolder/model/slides.ts'
+import { ovcCancelAutoAdvanceTimer } from '../../air/autoAdvance.ts'
+import type { RendererRow } from '../../health/rendererRows.ts'
+import {
+  isControlPreviewOpen,
+  onControlPreviewChange,
+  openControlPreviewWindow,
+} from '../../program/controlPreviewWindow.ts'
+import { ControlRenderCanvas } from '../../program/ControlRenderCanvas.tsx'
+import { caption, IconAction, oneLine, useChoiceMenu } from '../controls.tsx'
+import { screenTileEntries } from '../outputs/screenChoices.ts'
+import { consoleParts } from '../parts.ts'
+import { hasAnything } from './liveButtons.tsx'
+import { HealthOverlay } from './RendererFeedsRow.tsx'
+
+const { error, surfaceElevated, textSecondary } = livePalette
+
+function AutoAdvanceCountdown({ at }: { at: number }) {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return (
+    <Box
+      sx={{
+        display: 'flex',
+        alignItems: 'center',
+        pl: 1,
+        fontSize: 12,
+        bgcolor: 'rgba(0,0,0,0.75)',
+        borderRadius: '14px',
+      }}
+    >
+      <span role="timer">{`Next in ${Math.max(0, Math.round((at - now) / 1000))}s`}</span>
+      <IconAction label="Stay on this slide" Icon={Close} onClick={ovcCancelAutoAdvanceTimer} />
+    </Box>
+  )
+}
+
+function PopOutPreviewButton() {
+  const isOpen = useSyncExternalStore(onControlPreviewChange, isControlPreviewOpen)
+  const tip = isOpen ? 'Focus control preview window' : 'Pop out preview to a second monitor'
+  return (
+    <IconAction
+      label="Pop out preview"
+      tip={tip}
+      Icon={OpenInNew}
+      color={isOpen ? 'success' : 'default'}
+      onClick={openControlPreviewWindow}
+    />
+  )
+}
+
+function Heading() {
+  const isOnAir = useEditorStore(hasAnything)
+  return (
+    <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.25, mb: 0.5 }}>
+      <Typography component="h2" sx={{ fontSize: 13, fontWeight: 700 }}>
+        Program
+      </Typography>
+      <Box
+        role="status"
+        sx={{
+          ml: 1,
+          mr: 'auto',
+          px: 1,
+          fontSize: 11,
+          fontWeight: 700,
+          lineHeight: '20px',
+          borderRadius: '4px',
+          color: isOnAir ? '#ffffff' : textSecondary,
+          bgcolor: isOnAir ? error : surfaceElevated,
+        }}
+      >
+        {isOnAir ? 'ON AIR' : 'Nothing on air'}
+      </Box>
+      <PopOutPreviewButton />
+      <IconAction
+        label="Configure screens"
+        tip={`Configure screens — open Outputs (${showKeys('Mod+Shift+O')})`}
+        data-testid="program-configure-screens"
+        Icon={SettingsOutlined}
+        onClick={() => openOutputs()}
+      />
+    </Box>
+  )
+}
+
+function OnAir() {
+  const live = useEditorStore((state) => state.ovcLiveSlide)
+  const words = live && [
+    `${live.stepIndex + 1} of ${live.order.length}`,
+    givenSlideName(live.entry.name),
+    live.file.name,
+  ]
+  return <Box sx={{ ...caption, ...oneLine, mt: 0.5, minHeight: 18 }}>{words?.filter(Boolean).join(' · ')}</Box>
+}
+
+/** What the room sees. */
+export function LivePreviewWidget({ row }: { row: RendererRow }) {
+  const isOnAir = useEditorStore(hasAnything)
+  const aspect = useEditorStore(({ ctrlActiveRenderState: { width, height } }) => width / height)
+  const nextAt = useEditorStore((state) => state.ovcAutoAdvanceNextAt)
+  const [openMenu, menu] = useChoiceMenu(() => screenTileEntries(row))
+  const { AudioMeters } = consoleParts
+  return (
+    <Box component="section" aria-label="Program">
+      <Heading />
+      <Box data-testid="program-row" sx={{ display: 'flex', justifyContent: 'center', gap: 1 }}>
+        <Box
+          data-testid="live-preview-frame"
+          data-feed-health={row.health}
+          onContextMenu={openMenu}
+          sx={{
+            position: 'relative',
+            width: `min(100%, ${30 * aspect}vh)`,
+            borderRadius: 'var(--radius-md)',
+            outline: `2px solid ${isOnAir ? error : 'var(--border-default)'}`,
+          }}
+        >
+          <ControlRenderCanvas topRightOverlay={nextAt !== null && <AutoAdvanceCountdown key={nextAt} at={nextAt} />} />
+          <HealthOverlay row={row} />
+        </Box>
+        {AudioMeters && <AudioMeters />}
+      </Box>
+      <OnAir />
+      {menu}
+    </Box>
+  )
+}

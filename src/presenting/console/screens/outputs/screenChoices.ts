@@ -1,0 +1,115 @@
+import { editTheme, openOutputs } from '../../../../app/index.ts'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import type { CanvasIntent } from '../../../../services/projectFolder/model/canvasFormats.ts'
+import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
+import { formatThemeKey } from '../../outputs/destinationFormat.ts'
+import { screenIntentLabel, screenIntents } from '../../outputs/outputWords.ts'
+import {
+  ovcSetDestinationScreenTheme,
+  ovcSetRenderSourceIntent,
+  ovcSetRenderSourceStageTheme,
+} from '../../outputs/routing.ts'
+import { canStart } from '../../outputs/senders.ts'
+import type { Choice, Entry } from '../controls.tsx'
+
+const { getState } = useEditorStore
+
+export const useThemeName = (themeId: string | null): string | null =>
+  useEditorStore((state) => themeId && (state.themes.find(({ id }) => id === themeId)?.name ?? 'Theme missing'))
+
+export function themeEntries(
+  selected: string | null,
+  noneLabel: string,
+  pick: (themeId: string | null) => unknown,
+): Entry[] {
+  const themes = getState().themes.filter(({ projectPath, missing }) => projectPath && !missing)
+  return [
+    'Theme',
+    { label: noneLabel, isOn: !selected, act: () => pick(null) },
+    ...themes
+      .toSorted((a, b) => a.name.localeCompare(b.name))
+      .map(({ id, name }) => ({ label: name, isOn: id === selected, act: () => pick(id) })),
+  ]
+}
+
+/** The usual purposes, then those of the presentation's other formats. */
+export function buildScreenIntentMenuItems({ rendererId, intent: selected, fluid }: RendererRow): Entry[] {
+  const own = (getState().ovcActivePresentationFile?.availableFormats ?? []).map(({ intent }) => intent)
+  const fixed = (intent: CanvasIntent | null): Choice => ({
+    label: screenIntentLabel(intent),
+    testId: `screen-intent-${intent ?? 'follow'}`,
+    isOn: !fluid && intent === selected,
+    act: () => ovcSetRenderSourceIntent(rendererId, intent, { layoutMode: 'fixed' }),
+  })
+  return [
+    'Format',
+    ...[...new Set([...screenIntents, ...own])].filter((intent) => intent && intent !== 'print').map(fixed),
+    (fluid || canStart('broadcast')) && {
+      label: 'Orvane',
+      testId: 'screen-intent-orvane',
+      isOn: fluid,
+      act: () => ovcSetRenderSourceIntent(rendererId, 'presentation', { layoutMode: 'fluid' }),
+    },
+    fixed(null),
+  ]
+}
+
+export function screenThemeEntries({
+  rendererId,
+  screenThemeTargets,
+  stageThemeId,
+  themeIsOverride,
+}: RendererRow): Entry[] {
+  if (!screenThemeTargets.length)
+    return themeEntries(themeIsOverride ? stageThemeId : null, 'No theme', (to) =>
+      ovcSetRenderSourceStageTheme(rendererId, to),
+    )
+  const screens = screenThemeTargets.map(({ destinationId, label, screenThemeId }) => ({
+    label,
+    more: themeEntries(screenThemeId, 'Session’s theme', (to) => ovcSetDestinationScreenTheme(destinationId, to)),
+  }))
+  return screens.length > 1 ? screens : screens[0]!.more
+}
+
+function editTemplateEntry({ formatKey, stageThemeId }: RendererRow): Entry {
+  const template = getState().ovcRenderTemplateInfo[formatThemeKey(formatKey, stageThemeId)]
+  const theme = getState().getThemeById(template?.themeId ?? null)
+  if (!template || !theme) return false
+  const edit = async () => {
+    await editTheme(getState, theme.id)
+    if (!getState().slides.some(({ id }) => id === template.templateSlideId)) return
+    getState().setEditorMode('design')
+    await getState().setActiveSlide(template.templateSlideId)
+  }
+  return {
+    label: `Edit template — ${theme.name} · ${template.templateName}`,
+    testId: 'screen-tile-edit-applied-template',
+    act: edit,
+  }
+}
+
+/** The menu of a screen's picture. */
+export function screenTileEntries(row: RendererRow): Entry[] {
+  const isReal = isRealRenderer(row)
+  const hasTargets = row.localThemeTargets + row.screenThemeTargets.length > 0
+  const why = row.runtimeFed
+    ? 'These screens wear the session’s theme — add an Apple TV screen to give one its own'
+    : 'Add a screen, NDI, SDI or virtual camera to this renderer first'
+  return [
+    row.label,
+    { label: 'Format', testId: 'screen-tile-format', isDisabled: !isReal, more: buildScreenIntentMenuItems(row) },
+    {
+      label: 'Screen theme…',
+      testId: 'screen-tile-theme',
+      isDisabled: !isReal || !hasTargets,
+      note: hasTargets ? undefined : why,
+      more: screenThemeEntries(row),
+    },
+    editTemplateEntry(row),
+    {
+      label: 'Configure screens…',
+      testId: 'screen-tile-configure',
+      act: () => openOutputs(isReal ? { renderSourceId: row.rendererId } : undefined),
+    },
+  ]
+}
