@@ -7,6 +7,7 @@ import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatL
 import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskSlide, HeskSlideVariant } from '../../services/projectFolder/model/records.ts'
 import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { rescueTextForFormat } from './rescueText.ts'
 
 export interface VariantEntry {
   variantKey: VariantKey
@@ -61,7 +62,11 @@ function tryReflow(
       type: 'reflow',
       reflowOptions: { role: slide.designRole ?? null },
     })
-    return reflowed.length === layers.length ? reflowed : null
+    if (reflowed.length !== layers.length) return null
+    // Only a lone text may grow: among others it would run into them.
+    const [text, second] = layers.filter(({ type }) => type === 'text')
+    if (!text || second || text.parentId || text.rotation) return reflowed
+    return reflowed.map((layer) => (layer.id === text.id ? rescueTextForFormat(layer, to, text.text?.fontSize) : layer))
   } catch (err) {
     console.warn('[reformat-rung] reflow failed — falling back to letterbox', { slideId: slide.id, formatId, err })
     return null

@@ -1,3 +1,6 @@
+import { voteAction } from '../components/question.ts'
+import { pollOptionKeys } from '../components/questionSlots.ts'
+
 import { createFill } from '../../fills/createFill.ts'
 import type { Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -23,8 +26,6 @@ import {
   type TextLayerSpec,
 } from './styledText.ts'
 
-export const pollOptionKeys = ['a', 'b', 'c', 'd'] as const
-export const voteAction = (choice: string) => ({ providerId: 'orvane', actionId: 'vote', options: { choice } })
 const { textZ } = layoutTuning
 const optionPlate = { fillOpacity: 0.07, strokeOpacity: 0.26 }
 

@@ -1,3 +1,5 @@
+import type { InteractiveComponent } from '../../content/components/componentGroup.ts'
+
 import { createSwatch } from '../../fills/swatches.ts'
 import {
   captureComponent,
@@ -12,12 +14,11 @@ import {
 } from '../../layers/components.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { getSlideTrivia } from '../../layers/questionGroups.ts'
+import { getSlideTrivia, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { endLayerStep } from './layerSlice.ts'
-import { editorPorts } from './ports.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { writeSlidesOfFiles } from './swatchFills.ts'
 import { writeLayers, writeLayersQuietly } from './write.ts'
@@ -25,7 +26,7 @@ import { writeLayers, writeLayersQuietly } from './write.ts'
 /** Those that answer an id answer an empty text when nothing was done. */
 export interface ComponentActions {
   /** Of a definition, or of one of the interactive presets by its id. */
-  insertComponentGroup(definition: ComponentDefinition | string): string
+  insertComponentGroup(definition: InteractiveComponent | string): Promise<string>
   insertComponentInstance(swatchId: string): string
   saveSelectionAsComponent(name?: string): string
   /** Makes the selected instance the component, and builds all others anew. */
@@ -48,15 +49,19 @@ function insertSet(set: EditorSet, get: EditorGet, built: readonly Layer[]): str
 /** A question that joins a slide which has settings for one takes those over. */
 function withSlideTrivia(get: EditorGet, [root, ...others]: readonly Layer[]): Layer[] {
   if (!root) return []
-  const trivia = root.group?.componentLayout ? getSlideTrivia(get()) : null
+  const trivia = isInteractiveQuestionGroup(root) ? getSlideTrivia(get()) : null
   return [trivia ? { ...root, group: { ...root.group, trivia } } : root, ...others]
 }
 
-function insertGroup(set: EditorSet, get: EditorGet, given: ComponentDefinition | string): string {
-  const { components } = editorPorts
-  const definition = typeof given === 'string' ? components.findPreset(given) : given
+async function insertGroup(set: EditorSet, get: EditorGet, given: InteractiveComponent | string): Promise<string> {
+  const [{ findComponentPreset }, { buildComponentGroupLayers }] = await Promise.all([
+    import('../../content/components/presets.ts'),
+    import('../../content/components/componentGroup.ts'),
+  ])
+  const canvas = getActiveCanvasSize(get())
+  const definition = typeof given === 'string' ? findComponentPreset(given, canvas) : given
   if (!definition) return ''
-  const built = components.buildGroup(definition, getActiveCanvasSize(get()))
+  const built = buildComponentGroupLayers(definition, canvas, { fitToCanvas: true })
   return insertSet(set, get, withSlideTrivia(get, built))
 }
 

@@ -1,3 +1,5 @@
+import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
+
 import { readMaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
@@ -14,7 +16,7 @@ import { findVariantKey, placeKey } from '../../services/projectFolder/model/var
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorFileLists } from './fileLists.ts'
 import { withFormat, type FormatRequest } from './formatVariants.ts'
-import { editorPorts, refitView } from './ports.ts'
+import { refitView } from './ports.ts'
 import { slidesOfActiveFile, writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { removeVariants } from './variantRemoval.ts'
@@ -71,7 +73,7 @@ function removeFormat(set: EditorSet, get: EditorGet, formatId: string): void {
     successorOf: (place) => ({ ...place, formatId: next.id }),
     relay: (variant, layers) => {
       const canvasSize = { width: next.width, height: next.height }
-      return { canvasSize, layers: editorPorts.content.reflowLayers(layers, variant.canvasSize, canvasSize) }
+      return { canvasSize, layers: reflowLayers(layers, variant.canvasSize, canvasSize) }
     },
     lists: { availableFormats: kept },
   })

@@ -1,3 +1,5 @@
+import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
+
 import { buildBroadcastMaskLayers, hasBroadcastMask, type MaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
@@ -10,7 +12,6 @@ import {
   type VariantKeyParts,
 } from '../../services/projectFolder/model/variantKeys.ts'
 import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { editorPorts } from './ports.ts'
 
 /** How the slides of a file get their variants in another format. */
 export interface FormatRequest {
@@ -60,7 +61,7 @@ function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatR
   const canvasSize = { width: format.width, height: format.height }
   const sourceKey = findSource(slide, place, fromFormatId)
   const source = sourceKey ? slide.variants[sourceKey] : undefined
-  let layers = editorPorts.content.reflowLayers(
+  let layers = reflowLayers(
     sourceKey ? getVariantLayers(slide, sourceKey) : [],
     source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
     canvasSize,

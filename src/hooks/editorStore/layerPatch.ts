@@ -1,12 +1,14 @@
+import { relayoutComponentGroup } from '../../content/components/question.ts'
+import { isQuestionLayout } from '../../content/components/questionSlots.ts'
+
 import { inferLayerRole } from '../../content/pour/inferRoles.ts'
 import { resizeFrameChildren } from '../../geometry/frameResize.ts'
 import { recomputeAnchorOffset, resolveLayerAnchors } from '../../layers/anchors.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { contentAtSize } from '../../layers/scaleContent.ts'
-import { componentLayoutRect, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
+import { componentLayoutRect } from '../../layers/questionGroups.ts'
 import { measureInkBounds } from '../../renderer/text/snugBox.ts'
-import { editorPorts } from './ports.ts'
 
 export type LayerPatch = Partial<Layer>
 
@@ -77,7 +79,7 @@ export function withResizedFrame(layers: Layer[], before: Layer, after: Layer): 
 
 /** A question's parts are laid out anew when its layout or its box changes. */
 export function withRelaidComponent(layers: Layer[], before: Layer, patch: LayerPatch, canvas: Size): Layer[] {
-  if (!isInteractiveQuestionGroup(before)) return layers
+  if (!isQuestionLayout(before.group?.componentLayout)) return layers
   const layoutId = patch.group?.componentLayout
   const isNewLayout = layoutId !== undefined && layoutId !== before.group?.componentLayout
   const isNewBox = ['x', 'y', 'width', 'height'].some((key) => key in patch)
@@ -85,7 +87,10 @@ export function withRelaidComponent(layers: Layer[], before: Layer, patch: Layer
   const group = layers.find((layer) => layer.id === before.id)!
   const children = layers.filter((layer) => layer.parentId === before.id)
   const box = isNewLayout ? componentLayoutRect(layoutId, canvas) : group
-  const laid = editorPorts.content.relayoutComponentGroup(group, children, box, {
+  // From where it was, and in the layout that it had: the parts still lie there.
+  const { x, y } = before
+  const was = { ...group, x, y, group: { ...group.group, componentLayout: before.group.componentLayout } }
+  const laid = relayoutComponentGroup(was, children, box, {
     canvas,
     ...(isNewLayout && { layoutId }),
   })

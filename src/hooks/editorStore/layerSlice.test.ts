@@ -244,3 +244,11 @@ it('gives copies fills of their own', () => {
   expect(copy).toMatchObject({ name: 'a copy', x: 20, y: 20 })
   expect(copy.shape!.fills![0]!.id).not.toBe(fill.id)
 })
+
+it('a question that is switched to another layout takes its parts along', async () => {
+  open()
+  const id = await getState().insertComponentGroup('ov-poll')
+  getState().updateLayer(id, { group: { ...layer(id).group, componentLayout: 'lower-third' } })
+  const parts = getState().layers.filter(({ parentId, visible }) => parentId === id && visible)
+  expect(parts.map(({ y }) => y > layer(id).y && layer(id).y > 0)).toEqual(Array(6).fill(true))
+})

@@ -1,7 +1,5 @@
-import { instantiateComponentSwatch, type ComponentDefinition } from '../../layers/components.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 import { editorTuning } from './constants.ts'
 import type { EditorGet, EditorState } from './state.ts'
 
@@ -10,15 +8,6 @@ import type { EditorGet, EditorState } from './state.ts'
  * until then each answers honestly that there is nothing.
  */
 export const editorPorts = {
-  content: {
-    relayoutComponentGroup: (
-      group: Layer,
-      children: Layer[],
-      _box: { x?: number; y?: number; width: number; height: number },
-      _options: { canvas: Size; layoutId?: string; formatId?: string },
-    ): { group: Layer; children: Layer[] } => ({ group, children }),
-    reflowLayers,
-  },
   exports: {
     /** A layer as the text of an SVG file, with what it holds and what its masks follow. */
     writeSvg: (
@@ -32,12 +21,6 @@ export const editorPorts = {
         languageCode?: string
       },
     ): Promise<string> => Promise.reject(new Error('SVG files are not available in this version.')),
-  },
-  components: {
-    /** The ready-made interactive parts, by id. */
-    findPreset: (_id: string): ComponentDefinition | null => null,
-    buildGroup: (definition: ComponentDefinition, canvas: Size): Layer[] =>
-      instantiateComponentSwatch(definition, canvas),
   },
   /** The document editor's own history takes the press first while that mode is open. */
   documentEditor: {

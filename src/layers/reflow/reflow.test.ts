@@ -90,11 +90,21 @@ it('crops artwork to where the user wants it, but never words', () => {
 it('offers what suits the change of shape', () => {
   const offered = (to: Size) =>
     listReflowChoices(wide, to).map(({ type, recommended }) => type + (recommended ? '!' : ''))
-  expect(offered({ width: 3840, height: 2160 })).toEqual(['scale!'])
-  expect(offered(tall)).toEqual(['reflow!', 'scale', 'rotate', 'crop'])
-  expect(offered(square)).toEqual(['reflow!', 'scale', 'crop'])
-  expect(offered({ width: 1440, height: 1080 })).toEqual(['reflow!', 'scale', 'crop'])
+  expect(offered({ width: 3840, height: 2160 })).toEqual(['scale!', 'template'])
+  expect(offered(tall)).toEqual(['reflow!', 'scale', 'rotate', 'crop', 'template'])
+  expect(offered(square)).toEqual(['reflow!', 'scale', 'crop', 'template'])
+  expect(offered({ width: 1440, height: 1080 })).toEqual(['reflow!', 'scale', 'crop', 'template'])
   expect(
     [{ width: 3840, height: 2160 }, { width: 1440, height: 1080 }, tall, square].map((to) => formatChangeOf(wide, to)),
   ).toEqual(['same-shape', 'reflow', 'ask', 'ask'])
+})
+
+it('pours a design into a lower third: its texts share the bar, and none lies on another', () => {
+  const options = { type: 'template', templateOptions: { templateId: 'lower-third-standard' } } as const
+  const [bar, ...layers] = reflowLayers(design, wide, wide, options)
+  expect(bar).toMatchObject({ name: 'Lower Third Bar', x: 96, y: 778, locked: true })
+  const texts = layers.filter(({ type }) => type === 'text')
+  expect(texts.map((text) => isInside(text, bar!))).toEqual([true, true, true])
+  texts.slice(1).forEach((text, index) => expect(text.y).toBeCloseTo(texts[index]!.y + texts[index]!.height))
+  for (const other of layers.filter(({ type }) => type !== 'text')) expect(other.y + other.height).toBeLessThan(bar!.y)
 })

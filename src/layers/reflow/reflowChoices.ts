@@ -95,7 +95,11 @@ export function listReflowChoices(source: Size, target: Size): ReflowChoice[] {
       : 'Uniform scaling may leave empty space or crop content',
     { type: 'scale', scaleOptions: { scaleFactor } },
   )
-  if (isSameRatio) return [scale]
+  const template = choice(false, 'Apply a template layout with designated content regions', {
+    type: 'template',
+    templateOptions: { templateId: '' },
+  })
+  if (isSameRatio) return [scale, template]
   const reflow = choice(true, 'Reflow the design into the new shape — keeps the artwork, re-fits the text', {
     type: 'reflow',
     reflowOptions: { role: null },
@@ -113,5 +117,5 @@ export function listReflowChoices(source: Size, target: Size): ReflowChoice[] {
       : 'Significant aspect ratio difference - may crop substantial content',
     { type: 'crop', cropOptions: { gravity: 'center' } },
   )
-  return [reflow, scale, ...(isOrientationChange ? [turn] : []), crop]
+  return [reflow, scale, ...(isOrientationChange ? [turn] : []), crop, template]
 }

@@ -4,6 +4,8 @@ import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
 import { reflowBlocks } from './reflowBlocks.ts'
 import type { Gravity, ReflowOptions, TurnedTextMode } from './reflowChoices.ts'
+import { reflowIntoTemplate } from './reflowIntoTemplate.ts'
+import { reflowTemplates } from './reflowTemplates.ts'
 import { boxOnCanvas, coverWithUnit, inOrderOf, placeUnit, reflowUnitsOf, type ReflowUnit } from './reflowUnits.ts'
 
 const centre: Gravity = 'center'
@@ -128,7 +130,10 @@ const ways = { reflow: reflowBlocks, scale: reflowByScale, rotate: reflowByRotat
 /** A design for another canvas, in the way that was chosen; without one, whole and in the middle. */
 export function reflowLayers(layers: readonly Layer[], from: Size, to: Size, options?: ReflowOptions): Layer[] {
   if (!options) return fitLayersIntoCanvas(layers, from, to)
-  // No layout templates ship with the program.
-  const way = options.type === 'template' ? reflowByCrop : ways[options.type]
-  return inOrderOf(layers, way(layers, from, to, options))
+  if (options.type !== 'template') return inOrderOf(layers, ways[options.type](layers, from, to, options))
+  const id = options.templateOptions?.templateId ?? ''
+  const template = reflowTemplates.find((one) => one.id === id)
+  if (template) return reflowIntoTemplate(layers, from, to, template)
+  console.warn(`[reflowService] Template '${id}' not found, falling back to crop`)
+  return reflowLayers(layers, from, to, { type: 'crop' })
 }

@@ -10,7 +10,14 @@ import { getShapeStrokes } from '../geometry/strokeSpec.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { liftedSilhouetteIds } from '../styles/layerStyles.ts'
 import { buildOutlineShadows } from '../styles/outlineShadows.ts'
+import { renderTextLayer } from '../text/textNode.ts'
 import { storedFills } from './storedFills.ts'
+
+/** The words on a button. Fills and effects are the shape's: the label gets none of them a second time. */
+function labelOf({ id, name, x, y, width, height, text }: Layer): Layer | null {
+  const plain = { rotation: 0, visible: true, opacity: 1, locked: false, zIndex: 0 }
+  return text?.content ? { ...plain, id: `${id}-label`, type: 'text', name, x, y, width, height, text } : null
+}
 
 export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult> {
   const { id, width, height } = layer
@@ -35,6 +42,9 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   appendResolvedStrokes(ctx, node, passes, { label: `shape-stroke-${id}`, gradW: width, gradH: height })
   // Below the strokes that lie behind, too.
   buildOutlineShadows(ctx, layer, caster).forEach((shadow, index) => node.addChildAt(shadow, index))
+  const label = labelOf(layer)
+  const words = label && (await renderTextLayer(ctx, label))
+  if (words) node.addChild(words.node)
   return { node, contentElement: node }
 }
 

@@ -1,4 +1,5 @@
 import { Container } from 'pixi.js'
+import { formatVariableValue } from '../../text/formatVariableValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 import { whenFontSettingsLoaded } from '../../services/fonts/canvasFont.ts'
@@ -50,9 +51,9 @@ async function waitForFonts(ctx: Pick<BuildContext, 'purpose'>, layer: TextLayer
 /** The words as this pass shows them. */
 function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, layer: TextLayer): TextLayer {
   const { resolver, resolveScope } = ctx
-  const resolve = (reference: unknown) => {
+  const resolve = (reference: unknown, formatAs?: unknown) => {
     const value = rendererPorts.values.resolve(reference, resolver, resolveScope)
-    return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined
+    return typeof value === 'string' || typeof value === 'number' ? formatVariableValue(value, formatAs) : undefined
   }
   const stored = layer.text.content
   const isFilled = typeof stored === 'object' && stored !== null && ('variable' in stored || 'binding' in stored)
@@ -61,7 +62,7 @@ function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, laye
     activeLanguage: resolver.activeLanguage ?? resolver.primaryLanguage,
     primaryLanguage: resolver.primaryLanguage,
     swatchResolver: swatchTexts(resolver),
-    tokens: { resolve: (reference) => resolve(reference) },
+    tokens: { resolve },
     content: bound || (isFilled ? resolve(stored) : undefined),
   })
 }

@@ -3,6 +3,7 @@ import AspectRatio from '@mui/icons-material/AspectRatio'
 import AutoAwesomeMosaic from '@mui/icons-material/AutoAwesomeMosaicOutlined'
 import Crop from '@mui/icons-material/Crop'
 import ScreenRotation from '@mui/icons-material/ScreenRotationOutlined'
+import ViewQuilt from '@mui/icons-material/ViewQuiltOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Dialog from '@mui/material/Dialog'
@@ -24,6 +25,7 @@ import {
   type ReflowOptions,
   type TurnedTextMode,
 } from '../../../layers/reflow/reflowChoices.ts'
+import { reflowTemplates } from '../../../layers/reflow/reflowTemplates.ts'
 import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
 import { FormatPreviewBox } from './FormatPreviewBox.tsx'
 
@@ -35,7 +37,7 @@ const looks: Record<Strategy, [label: string, Icon: ComponentType]> = {
   scale: ['Scale', AspectRatio],
   rotate: ['Rotate', ScreenRotation],
   crop: ['Crop', Crop],
-  template: ['Template', AutoAwesomeMosaic],
+  template: ['Template', ViewQuilt],
 }
 const directions = { cw: 'Clockwise (90°)', ccw: 'Counter-clockwise (-90°)' }
 const textModes: Record<TurnedTextMode, string> = {
@@ -54,6 +56,7 @@ const gravities: Record<Gravity, string> = {
   'bottom-left': 'Bottom left',
   'bottom-right': 'Bottom right',
 }
+const templateNames = Object.fromEntries(reflowTemplates.map(({ id, name }) => [id, name]))
 
 interface ChoiceFieldProps<Value extends string> {
   label: string
@@ -118,13 +121,14 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
   const [direction, setDirection] = useState<'cw' | 'ccw'>('cw')
   const [textMode, setTextMode] = useState<TurnedTextMode>('scale-to-fit')
   const [gravity, setGravity] = useState<Gravity>('center')
+  const [templateId, setTemplateId] = useState(reflowTemplates[0]!.id)
   const scaleFactor = target.width / source.width
   const options: Record<Strategy, Omit<ReflowOptions, 'type'>> = {
     reflow: {},
     scale: { scaleOptions: { scaleFactor } },
     rotate: { rotateOptions: { direction, rotateNonText: true, textMode } },
     crop: { cropOptions: { gravity } },
-    template: { templateOptions: { templateId: '' } },
+    template: { templateOptions: { templateId } },
   }
   const apply = () => {
     onApply({ type: strategy, ...options[strategy] })
@@ -165,6 +169,14 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
         )}
         {strategy === 'crop' && (
           <ChoiceField label="Content Position" value={gravity} choices={gravities} choose={setGravity} />
+        )}
+        {strategy === 'template' && (
+          <>
+            <ChoiceField label="Template" value={templateId} choices={templateNames} choose={setTemplateId} />
+            <Typography color="textSecondary">
+              {reflowTemplates.find(({ id }) => id === templateId)?.description}
+            </Typography>
+          </>
         )}
         {strategy === 'scale' && (
           <Typography>
