@@ -4,10 +4,17 @@ export type EffectParamDef = {
   label: string
   /** "advanced" ones show after "All settings". */
   tier?: 'primary' | 'advanced'
-  /** Shown only while these other parameters have these values. */
-  when?: Record<string, unknown>
 } & (
-  | { kind: 'slider'; min: number; max: number; step: number; suffix: string; default: number }
+  | {
+      kind: 'slider'
+      min: number
+      max: number
+      step: number
+      suffix: string
+      default: number
+      /** 100 for a fraction that is shown in percent. */
+      shownTimes?: number
+    }
   | { kind: 'angle'; default: number }
   | { kind: 'choice'; options: readonly { value: string; label: string }[]; default: string }
   | { kind: 'color'; default: string }
@@ -20,7 +27,7 @@ export const slider = (
   [min, max, step = 1]: readonly [min: number, max: number, step?: number],
   initial: number,
   suffix = '',
-): EffectParamDef => ({ kind: 'slider', key, label, min, max, step, suffix, default: initial })
+) => ({ kind: 'slider' as const, key, label, min, max, step, suffix, default: initial })
 
 export const percent = (key: string, label: string, initial: number, max = 100) =>
   slider(key, label, [0, max], initial, '%')
@@ -36,9 +43,9 @@ export const color = plain<'color', string>('color')
 export const toggle = plain<'toggle', boolean>('toggle')
 
 /** The first of the labels by value is chosen at first. */
-export function choice(key: string, label: string, labels: Record<string, string>): EffectParamDef {
+export function choice(key: string, label: string, labels: Record<string, string>) {
   const options = Object.entries(labels).map(([value, text]) => ({ value, label: text }))
-  return { kind: 'choice', key, label, options, default: options[0]!.value }
+  return { kind: 'choice' as const, key, label, options, default: options[0]!.value }
 }
 
 export const advanced = (param: EffectParamDef): EffectParamDef => ({ ...param, tier: 'advanced' })

@@ -2,7 +2,7 @@ import { AlphaFilter, Container, Sprite, type Texture } from 'pixi.js'
 import type { GradientFill, Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import { shadowOffset, type LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
@@ -33,13 +33,6 @@ interface LongShadow {
   generator?: { steps?: number; fade?: number; taper?: number }
 }
 type StoredShadow = LayerShadow & { transform?: LongShadow; paint?: { gradient?: GradientFill } }
-
-/** To the right for 0°, and downwards for 90°. */
-export function shadowOffset({ offsetX, offsetY, angle, distance }: LayerShadow): Point {
-  if (angle === undefined && distance === undefined) return { x: offsetX ?? 0, y: offsetY ?? 0 }
-  const radians = ((angle ?? 0) * Math.PI) / 180
-  return { x: Math.cos(radians) * (distance ?? 0), y: Math.sin(radians) * (distance ?? 0) }
-}
 
 /** From far to near, so that the nearest copy lies on top. */
 function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['generator']>, offset: Point) {
