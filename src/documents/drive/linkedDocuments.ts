@@ -124,7 +124,7 @@ async function remakeSlides(documentId: string, action: ReuseAction): Promise<vo
   if (!(session instanceof ProseSession)) return
   if (action === 'refresh') return rebuildSlidesFromHighlights(session)
   await get().addNewPresentationCopyForDocument(documentId)
-  await session.slides.makeSlidesFromHighlights('all')
+  await session.slides.makeSlidesFromHighlights()
 }
 
 /** Opens what was picked in Drive. A document that has a presentation already asks what is to become of that. */

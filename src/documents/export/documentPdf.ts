@@ -47,6 +47,7 @@ function printStyles(documentId: string, options: DocumentPdfOptions): string {
     @media print {
       @page {
         size: ${width}px ${height}px;
+        background: #fff;
         margin: ${margins.top}px ${margins.right}px ${margins.bottom}px ${left - markerRoomPx}px;
         ${options.includeTitleHeader ? inMargin('top-right', cssText(name)) : ''}
         ${options.footerText ? inMargin('bottom-left', cssText(options.footerText)) : ''}

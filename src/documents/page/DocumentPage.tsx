@@ -31,6 +31,22 @@ function useZoom(pageWidth: number) {
   return { desk, zoom }
 }
 
+/** Once the dialog that made the document has gone: until then it would take the cursor back. */
+function useCursorInEmptyText({ editor }: EditorSession): void {
+  useEffect(() => {
+    if (editor.state.doc.textContent) return undefined
+    const focus = () => {
+      if (document.querySelector('[role=dialog]')) return
+      observer.disconnect()
+      editor.view.focus()
+    }
+    const observer = new MutationObserver(focus)
+    observer.observe(document.body, { childList: true })
+    focus()
+    return () => observer.disconnect()
+  }, [editor])
+}
+
 function placeCaretNear({ editor }: EditorSession, press: MouseEvent): void {
   if (press.target !== press.currentTarget) return
   const { left, right, top, bottom } = editor.view.dom.getBoundingClientRect()
@@ -88,9 +104,7 @@ export function DocumentPage({ session }: { session: EditorSession }) {
   const isSourceShown = useDocumentView((view) => view.isSourceShown)
   const { desk, zoom } = useZoom(page.width)
   const { top, right, bottom, left } = page.margins
-  useEffect(() => {
-    if (session.editor.isEmpty) session.editor.commands.focus()
-  }, [session])
+  useCursorInEmptyText(session)
   return (
     <Box
       ref={desk}

@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { framePorts } from '../../app/index.ts'
 import {
   anchorOf,
+  followsDocument,
   findSlidesForSource,
   planSlideNoteUpdates,
   slidesOfPresentation,
@@ -24,13 +25,13 @@ import {
   type HighlightRun,
   type OwnerNotes,
 } from '../../services/document/highlights/highlightRuns.ts'
-import { enqueueHighlightSlideTask } from '../../services/document/highlights/highlightTaskQueue.ts'
+import { enqueueHighlightSlideTask, highlightTasksDone } from '../../services/document/highlights/highlightTaskQueue.ts'
 import {
   HighlightTracker,
   type DocumentChange,
   type HighlightChange,
 } from '../../services/document/highlights/HighlightTracker.ts'
-import { isSlideMakingHighlight } from '../../services/document/highlights/highlightTypes.ts'
+import { isSlideMakingHighlight, normalizeHighlightText } from '../../services/document/highlights/highlightTypes.ts'
 import { convertHighlightRange, followersOf, type SlideSourceRef } from '../../services/document/highlights/passages.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { setDocumentView } from '../documentView.ts'
@@ -128,17 +129,24 @@ export class DocumentSlides {
     return createSlideFromMedia(this.ofDocument(), media, followersOf(this.doc, pos))
   }
 
-  /** Highlights and media that have no slide yet. Imported highlights count only with the filter "all". */
-  unmade(originFilter: 'user' | 'all') {
+  /** Highlights and media that have no slide yet, and highlights whose words came in anew after theirs were made. */
+  unmade() {
     const [slides, { liveIds }] = [this.all(), this.ofDocument()]
-    const lacksSlide = (source: SlideSourceRef) => !findSlidesForSource(slides, source, liveIds).length
+    const slidesOf = (source: SlideSourceRef) => findSlidesForSource(slides, source, liveIds)
+    const isOld = (slide: StoreSlide, { text }: HighlightRun) =>
+      followsDocument(slide) && normalizeHighlightText(slide.sourceHighlightText) !== normalizeHighlightText(text)
+    const runs = this.highlights()
     return {
-      runs: this.highlights().filter((run) => (originFilter === 'all' || run.origin === 'user') && lacksSlide(run)),
-      media: collectDocumentMedia(this.doc).filter(({ mediaId }) => lacksSlide({ id: mediaId, text: '' })),
+      missing: runs.filter((run) => !slidesOf(run).length),
+      outdated: runs.filter((run) => slidesOf(run).some((slide) => isOld(slide, run))),
+      media: collectDocumentMedia(this.doc).filter(({ mediaId }) => !slidesOf({ id: mediaId, text: '' }).length),
     }
   }
-  async makeSlidesFromHighlights(originFilter: 'user' | 'all' = 'user'): Promise<void> {
-    const { runs, media } = this.unmade(originFilter)
+  async makeSlidesFromHighlights(): Promise<void> {
+    this.flush()
+    await highlightTasksDone()
+    const { missing, outdated, media } = this.unmade()
+    const runs = [...missing, ...outdated].toSorted((a, b) => a.from - b.from)
     const highlights = runs.length ? [this.pour({ runs, replaced: runs, isAsked: true })] : []
     await Promise.all([...highlights, ...media.map((medium) => this.makeMediaSlide(medium))])
   }

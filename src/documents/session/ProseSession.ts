@@ -129,7 +129,7 @@ export class ProseSession implements EditorSession {
     this.markUnsaved()
     this.sourceEdit.restart(() => {
       const saved = extractHighlights(this.editor.state)
-      const doc = restoreImportedHighlightTypes(markdownToDocumentNode(text), saved, { byPlace: true })
+      const doc = restoreImportedHighlightTypes(markdownToDocumentNode(text), saved, { namesTypes: true })
       this.editor.commands.setContent(contentOf(doc))
     })
   }

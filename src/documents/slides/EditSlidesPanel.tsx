@@ -4,8 +4,7 @@ import PlaylistAdd from '@mui/icons-material/PlaylistAdd'
 import SaveOutlined from '@mui/icons-material/SaveOutlined'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import { useEditorState } from '@tiptap/react'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { framePorts, type MenuOption } from '../../app/index.ts'
 import {
@@ -58,19 +57,45 @@ const Hint = ({ children }: { children: string }) => (
   </Typography>
 )
 
-function MakeMissingSlides({ session: { editor, slides } }: { session: ProseSession }) {
-  useEditorState({ editor, selector: () => editor.state.doc, equalityFn: (a, b) => a === b })
-  const { runs, media } = slides.unmade('all')
-  const count = runs.length + media.length
-  if (!count) return null
-  const label = `Make ${count === 1 ? 'the missing slide' : `${count} missing slides`}`
+/** Longer than slides take to follow an edit by themselves. */
+const quietMs = 1200
+function useUnmadeCounts({ editor, slides }: ProseSession) {
+  const [counts, setCounts] = useState({ missing: 0, outdated: 0 })
+  useEffect(() => {
+    const count = () => {
+      const { missing, media, outdated } = slides.unmade()
+      setCounts({ missing: missing.length + media.length, outdated: outdated.length })
+    }
+    let timer = setTimeout(count)
+    const countLater = (delayMs: number) => {
+      clearTimeout(timer)
+      timer = setTimeout(count, delayMs)
+    }
+    const onEdit = () => countLater(quietMs)
+    const stop = slides.buttons.followSlides(() => countLater(100))
+    editor.on('update', onEdit)
+    return () => {
+      clearTimeout(timer)
+      stop()
+      editor.off('update', onEdit)
+    }
+  }, [editor, slides])
+  return counts
+}
+
+function MakeMissingSlides({ session }: { session: ProseSession }) {
+  const { missing, outdated } = useUnmadeCounts(session)
+  if (!missing && !outdated) return null
+  const label = outdated
+    ? 'Bring the slides up to date'
+    : `Make ${missing === 1 ? 'the missing slide' : `${missing} missing slides`}`
   return (
     <ExportActionButton
       isPrimary
       icon={<AutoAwesomeOutlined />}
       label={label}
       loadingLabel="Making slides..."
-      run={() => slides.makeSlidesFromHighlights('all')}
+      run={() => session.slides.makeSlidesFromHighlights()}
     />
   )
 }
@@ -103,7 +128,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
   )
   const foot = (
     <>
-      <MakeMissingSlides session={session} />
+      <MakeMissingSlides key={fileId} session={session} />
       {slides.length > 0 && (
         <ExportActionButton
           icon={<BrushOutlined />}

@@ -1,8 +1,10 @@
 import Divider from '@mui/material/Divider'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
+import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEditorState } from '@tiptap/react'
+import { useEffect, useLayoutEffect, useState, type KeyboardEvent } from 'react'
 import { addChord, changeChord, chordLayerOf, editChord } from '../../services/document/song/chordLayer.ts'
 import { editorAttributes, type EditorSession } from '../session/editorSession.ts'
 import { useDisplaySettings } from './displaySettings.ts'
@@ -36,7 +38,14 @@ function ChordContextMenu({ view }: { view: EditorView }) {
     action(view, opened.id)
   }
   return (
-    <Menu open anchorReference="anchorPosition" anchorPosition={opened} onClose={() => setOpened(null)}>
+    <Menu
+      open
+      disableRestoreFocus
+      disableEnforceFocus
+      anchorReference="anchorPosition"
+      anchorPosition={opened}
+      onClose={() => setOpened(null)}
+    >
       <MenuItem onClick={run(editChord)}>Edit Chord</MenuItem>
       <MenuItem onClick={run(duplicateChord)}>Duplicate</MenuItem>
       <Divider />
@@ -44,6 +53,46 @@ function ChordContextMenu({ view }: { view: EditorView }) {
         Delete
       </MenuItem>
     </Menu>
+  )
+}
+
+/** Over the chord, and outside the text, which would take its letters. */
+function ChordInput({ editor }: { editor: Editor }) {
+  const editing = useEditorState({
+    editor,
+    selector() {
+      const { chords, editingId } = chordLayerOf(editor.state)
+      return chords.find(({ id }) => id === editingId)
+    },
+  })
+  if (!editing) return null
+  const { id, chord, pos } = editing
+  const { left, top } = editor.view.coordsAtPos(pos)
+  const finish = (typed: string) => {
+    // Brackets would end the chord in the song's text.
+    const name = typed.replace(/[[\]|]/g, '').trim()
+    if (!editor.isDestroyed && chordLayerOf(editor.state).editingId === id)
+      changeChord(editor.view, id, name ? { chord: name } : null)
+  }
+  const takeKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.preventDefault()
+    finish(event.key === 'Enter' ? event.currentTarget.value : chord)
+    editor.view.focus()
+  }
+  return (
+    <input
+      key={id}
+      autoFocus
+      className="chord-input"
+      aria-label="Chord"
+      placeholder="G"
+      defaultValue={chord}
+      onFocus={({ target }) => target.select()}
+      onBlur={({ target }) => finish(target.value)}
+      onKeyDown={takeKey}
+      style={{ left: left - 4, top }}
+    />
   )
 }
 
@@ -60,5 +109,10 @@ export function ChordMode({ session: { editor, documentId } }: { session: Editor
     }
     editor.setOptions({ editorProps: { ...editor.options.editorProps, attributes } })
   }, [editor, showChords, showPageBreaks, columns, fontSize])
-  return <ChordContextMenu view={editor.view} />
+  return (
+    <>
+      <ChordInput editor={editor} />
+      <ChordContextMenu view={editor.view} />
+    </>
+  )
 }

@@ -39,7 +39,7 @@ interface ToolButtonProps {
   onClick: () => unknown
 }
 export const ToolButton = ({ label, Icon, isOn, disabled, onClick }: ToolButtonProps) => (
-  <Tooltip title={label} describeChild>
+  <Tooltip title={label} describeChild disableInteractive>
     <span>
       <IconButton
         size="small"

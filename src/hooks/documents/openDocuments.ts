@@ -3,6 +3,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import type { EditorDocument, StoreFile } from '../../services/projectFolder/model/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
+import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { clearCanvas, leaveOpenSlide } from '../saving/openFileView.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -31,8 +32,10 @@ export async function setActiveDocument(documentId: string): Promise<void> {
   const withSlides = own?.fileType === 'presentation' ? own.id : presentationFileForDocument(get(), documentId)
   set({ activeDocumentId: documentId })
   if (get().editorMode !== 'document') get().setEditorMode('document')
-  if (withSlides) await get().setActiveFile(withSlides, { keepEditorMode: true })
-  else showOwnFile(own?.id ?? null)
+  if (!withSlides) return showOwnFile(own?.id ?? null)
+  // One without slides would be read again, over those that are just being made.
+  if (get().activeFileId !== withSlides || !isFileContentConfirmed(withSlides))
+    await get().setActiveFile(withSlides, { keepEditorMode: true })
 }
 
 /** A record that no file is written from: a song's, whose words are its slides, or a linked document's. */

@@ -112,7 +112,7 @@ class Chart {
     if (!chords && !line.lyrics.trim()) return void (this.y += 4)
     this.makeRoom((chords ? 2 : 1) * size * lineHeight)
     if (chords) this.line(chords, { face: 'monoBold', size })
-    this.line(line.lyrics, { face: 'mono', size })
+    if (line.lyrics.trim()) this.line(line.lyrics, { face: 'mono', size })
   }
 
   writeSections({ sections }: Song): void {

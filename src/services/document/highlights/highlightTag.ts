@@ -105,28 +105,37 @@ export const highlightTag = Mark.create({
   addProseMirrorPlugins: () => [duplicateRepair()],
 })
 
-/**
- * After a text came in anew: highlights whose words are the same get back the type and id that they had. With `byPlace`,
- * where there are as many as before, one whose words changed is taken for the one that stood in its place.
- */
+/** For each run the saved one with its words; those that are left are paired in order, when they are as many. */
+function pairRuns(runs: readonly HighlightRun[], saved: readonly HighlightRun[]): (HighlightRun | undefined)[] {
+  const unused = [...saved]
+  const pairs = runs.map(({ text }) => {
+    const at = unused.findIndex((one) => normalizeHighlightText(one.text) === normalizeHighlightText(text))
+    return at < 0 ? undefined : unused.splice(at, 1)[0]
+  })
+  const unpaired = pairs.filter((pair) => !pair).length
+  // Highlights that were made here never came from outside.
+  const edited = [unused, unused.filter(({ origin }) => origin === 'imported')].find(
+    ({ length }) => length === unpaired,
+  )
+  return pairs.map((pair) => pair ?? edited?.shift())
+}
+
+/** After a text came in anew: its highlights get back their ids, and with those their slides. */
 export function restoreImportedHighlightTypes(
   doc: Node,
   saved: readonly HighlightRun[],
-  { byPlace = false } = {},
+  { namesTypes = false } = {},
 ): Node {
-  const unused = new Set(saved)
-  const runs = extractHighlights({ doc })
-  const take = (found: HighlightRun | undefined) => (found && unused.delete(found) ? found : undefined)
-  const sameWords = runs.map(({ text }) =>
-    take([...unused].find((one) => normalizeHighlightText(one.text) === normalizeHighlightText(text))),
-  )
+  const runs = extractHighlights({ doc }).filter(({ origin }) => origin === 'imported')
   const change = new Transform(doc)
-  runs.forEach((run, at) => {
-    if (run.origin !== 'imported') return
-    const known = sameWords[at] ?? (byPlace && runs.length === saved.length ? take(saved[at]) : undefined)
-    // Markdown names the type itself, and the person may have changed it there.
-    const type = byPlace ? run.type : (known ?? run).type
-    const attributes = { type, hid: known?.id ?? run.id ?? createHighlightId(), origin: (known ?? run).origin }
+  pairRuns(runs, saved).forEach((known, at) => {
+    const run = runs[at]!
+    const isSame = known && !namesTypes && normalizeHighlightText(known.text) === normalizeHighlightText(run.text)
+    const attributes = {
+      type: isSame ? known.type : run.type,
+      hid: known?.id ?? run.id ?? createHighlightId(),
+      origin: (known ?? run).origin,
+    }
     change.addMark(run.from, run.to, doc.type.schema.mark('highlightTag', attributes))
   })
   return change.doc

@@ -47,6 +47,15 @@ function overlapOf(
   return end - start >= Math.max(0.2 * fontSize, 0.5) ? [start - x, end - x] : null
 }
 
+const widthOf = (letter: string) =>
+  /[ijlftrI.,:;!' ]/.test(letter) ? 0.53 : /[mwMW]/.test(letter) ? 1.5 : /[A-Z]/.test(letter) ? 1.25 : 1
+/** Of the letter at this share of a text's width. Equal widths would be a whole word off in the middle of a line. */
+function indexAt(text: string, share: number): number {
+  let sum = 0
+  const middles = text.split('').map((letter) => (sum += widthOf(letter)) - widthOf(letter) / 2)
+  return middles.filter((middle) => middle < share * sum).length
+}
+
 /** Cuts an item at word boundaries, so that only the highlighted words carry a key. */
 export function splitByHighlights(item: PdfTextItem, highlights: readonly PdfHighlight[]): PdfTextItem[] {
   const { text, width, fontSize } = item
@@ -55,7 +64,7 @@ export function splitByHighlights(item: PdfTextItem, highlights: readonly PdfHig
     if (!overlap) continue
     const highlightKey = highlight.key
     if (overlap[0] <= 0.35 * fontSize && width - overlap[1] <= 0.35 * fontSize) return [{ ...item, highlightKey }]
-    let [start = 0, end = 0] = overlap.map((offset) => Math.round((offset / width) * text.length))
+    let [start = 0, end = 0] = overlap.map((offset) => indexAt(text, offset / width))
     // An edge that falls on a space belongs to no word.
     while (start < end && /\s/.test(text[start]!)) start++
     while (end > start && /\s/.test(text[end - 1]!)) end--

@@ -59,32 +59,6 @@ function letterBelow(
   return isAnywhere || isAbove ? pos : null
 }
 
-function createChordInput(view: EditorView, { id, chord }: DocumentChord): HTMLElement {
-  const input = Object.assign(document.createElement('input'), {
-    value: chord,
-    placeholder: 'G',
-    className: 'chord-input',
-  })
-  input.setAttribute('aria-label', 'Chord')
-  const finish = (typed: string) => {
-    if (chordLayerOf(view.state).editingId !== id) return
-    // Brackets would end the chord in the song's text.
-    const name = typed.replace(/[[\]|]/g, '').trim()
-    changeChord(view, id, name ? { chord: name } : null)
-  }
-  input.addEventListener('blur', () => queueMicrotask(() => view.isDestroyed || finish(input.value)))
-  input.addEventListener('keydown', (event) => {
-    event.stopPropagation()
-    if (event.key !== 'Enter' && event.key !== 'Escape') return
-    event.preventDefault()
-    finish(event.key === 'Enter' ? input.value : chord)
-    view.focus()
-  })
-  // After the editor has taken the cursor back from a menu.
-  requestAnimationFrame(() => input.select())
-  return input
-}
-
 function createChordGlyph(view: EditorView, own: DocumentChord): HTMLElement {
   const glyph = Object.assign(document.createElement('span'), { className: 'chord', textContent: own.chord })
   glyph.dataset['chordId'] = own.id
@@ -116,13 +90,11 @@ function chordRow(pos: number, key: string, fill: (view: EditorView) => HTMLElem
 }
 
 function drawChords(state: EditorState): DecorationSet {
-  const { chords, editingId, spot } = chordLayerOf(state)
+  const { chords, spot } = chordLayerOf(state)
   const rows = [...new Set(chords.map(({ pos }) => pos))].map((pos) => {
     const here = chords.filter((one) => one.pos === pos)
-    const key = JSON.stringify(here.map(({ id, chord, offsetX }) => [id, chord, offsetX, id === editingId]))
-    return chordRow(pos, key, (view) =>
-      here.map((one) => (one.id === editingId ? createChordInput : createChordGlyph)(view, one)),
-    )
+    const key = JSON.stringify(here.map(({ id, chord, offsetX }) => [id, chord, offsetX]))
+    return chordRow(pos, key, (view) => here.map((one) => createChordGlyph(view, one)))
   })
   const plus = () => [Object.assign(document.createElement('span'), { className: 'chord-spot', textContent: '+' })]
   return DecorationSet.create(state.doc, spot === null ? rows : [...rows, chordRow(spot, 'spot', plus)])
