@@ -23,9 +23,7 @@ export function RefuseEditDialog() {
       </DialogTitle>
       <DialogContent>
         <DialogContentText sx={{ fontWeight: 600 }}>{slideName}</DialogContentText>
-        <DialogContentText>
-          {note.endsWith('the old text.') ? note : `${note} ${consequence}`}
-        </DialogContentText>
+        <DialogContentText>{note.endsWith('the old text.') ? note : `${note} ${consequence}`}</DialogContentText>
       </DialogContent>
       <DialogActions>
         <Button color="inherit" onClick={dismiss}>
