@@ -1,5 +1,10 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { getAuthState, getValidAccessToken, refreshAccountOrg } from '../services/account/accountSession.ts'
+import {
+  getAccountOrg,
+  getAuthState,
+  getValidAccessToken,
+  refreshAccountOrg,
+} from '../services/account/accountSession.ts'
 import { onAccountSessionChange } from '../services/account/index.ts'
 import {
   getOrgBackend,
@@ -44,7 +49,8 @@ function useSnapshot(orgId: string | undefined, session: unknown) {
 /** The organisation of the signed-in account. Each action answers null, or the text of its failure. */
 export function useOrgMembers() {
   const session = useSyncExternalStore(onAccountSessionChange, getAuthState)
-  const [orgId, myUserId] = [session?.org?.orgId, session?.identity.sub]
+  const { orgId, orgRole } = getAccountOrg() ?? {}
+  const myUserId = session?.identity.sub
   const state = useSnapshot(orgId, session)
   const act = async (operation: Operation<MemberResult>) => {
     const result = await ask(orgId, operation)
@@ -56,7 +62,7 @@ export function useOrgMembers() {
     ...state,
     available: orgId !== undefined,
     myUserId,
-    myRole: state.snapshot?.members.find(({ userId }) => userId === myUserId)?.role ?? session?.org?.orgRole,
+    myRole: state.snapshot?.members.find(({ userId }) => userId === myUserId)?.role ?? orgRole,
     invite: (email: string, role: OrgRole) => act((backend, token, id) => backend.invite(token, id, email, role)),
     approve: (userId: string) => act((backend, token, id) => backend.approve(token, id, userId)),
     remove: (userId: string) => act((backend, token, id) => backend.remove(token, id, userId)),

@@ -9,7 +9,7 @@ import { ExportDialogs } from '../exports/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { PlaylistDialogs } from '../playlists/index.ts'
+import { flushPlaylists, PlaylistDialogs } from '../playlists/index.ts'
 import { PackDialogs } from '../packs/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { MediaDialogHost } from '../media/index.ts'
@@ -45,6 +45,7 @@ function useFlushBeforeQuit(): void {
         .flushAutoSaveNow()
         .catch(() => {})
       await projectFolder().flushSync()
+      await flushPlaylists()
       return describeUnsaved()
     }
     return () => {

@@ -1,1 +1,2 @@
 export { CalendarEventPickerDialog, PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'
+export { flushPlaylists } from './flushPlaylists.ts'

@@ -43,4 +43,10 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await press('Sync to Planning Center')
   await within(patience, () => server.calls.at(-1)!.route.endsWith('item_reorder'))
   expect(server.calls.at(-1)!.body.data!.attributes).toEqual({ sequence: ['a', 'b', 'd', 'c'] })
+
+  // A note that is being typed when the window closes.
+  await press('Note')
+  await app.type('X')
+  await app.quit()
+  expect(app.json<Playlist>('**/Playlists/files/*.hesk').items[2]!.note).toContain('X')
 })

@@ -66,10 +66,14 @@ export function listQuickCreateFields(role: string, template: readonly Layer[] |
   return [...own, ...more]
 }
 
+/** A span of days or hours from a calendar comes in words, which no picker can show. */
+export const isPickedMoment = (control: QuickCreateField['control'], text: string): boolean =>
+  (control === 'date' || control === 'time') && /^[\d:-]*$/.test(text)
+
 /** Date and time fields hold "2026-12-24" and "18:00"; a slide says them in words. */
 function inWords(control: QuickCreateField['control'], text: string, language: string): string {
   const moment = new Date(control === 'date' ? `${text}T12:00` : `2000-01-01T${text}`)
-  if ((control !== 'date' && control !== 'time') || Number.isNaN(moment.getTime())) return text
+  if (!isPickedMoment(control, text) || Number.isNaN(moment.getTime())) return text
   return control === 'date'
     ? moment.toLocaleDateString(language, { weekday: 'long', month: 'long', day: 'numeric' })
     : moment.toLocaleTimeString(language, { hour: 'numeric', minute: '2-digit' })

@@ -6,7 +6,7 @@ import TextField from '@mui/material/TextField'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import { Suspense, useState } from 'react'
-import type { QuickCreateField } from '../../content/quickCreate/fields.ts'
+import { isPickedMoment, type QuickCreateField } from '../../content/quickCreate/fields.ts'
 import { MediaLibraryDialog } from '../../media/index.ts'
 import { pickFiles } from '../../services/app/pickFiles.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
@@ -95,7 +95,7 @@ export function QuickCreateFieldRow({ onText, ...props }: Props & { onText?: ((t
   const { field, form, autoFocus } = props
   const { key, control, label, placeholder, help, rows = 3, isUnplaced } = field
   if (control === 'media') return <MediaField {...props} />
-  const isMoment = control === 'date' || control === 'time'
+  const isMoment = isPickedMoment(control, form.values[key] ?? '')
   return (
     <>
       <TextField

@@ -1,7 +1,9 @@
-import type { Credit } from '../../content/credits.ts'
+import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { errorText } from '../../services/app/errorText.ts'
+import type { ExportedWords } from '../../services/document/export/outline.ts'
 import { deliverablePathForKind, type DeliverableKind } from '../../services/packs/packLayout.ts'
-import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { storeFileFilename, toSafeName } from '../../services/projectFolder/fileNames.ts'
+import type { FileKind } from '../../services/projectFolder/model/records.ts'
 import { packFiles } from '../../services/projectFolder/packages/archive.ts'
 import { toBytes, type StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import { convertDesign } from '../../services/proPresenter/design/convertDesign.ts'
@@ -14,7 +16,7 @@ import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
-import { renderSlidesToPdf } from '../pdf/renderSlidesToPdf.ts'
+import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
 import { createDesignPainter } from '../proPresenter/designPainter.ts'
 import type { PackSlides } from './packSlides.ts'
 import { archiveLevel, entryNameOf, generatePsdZips } from './psdZips.ts'
@@ -76,34 +78,34 @@ async function buildBundle(job: DeliverableJob): Promise<Blob> {
   return (await exportDesignsToProPresenter(designs, request)).blob
 }
 
-async function buildPdf(job: DeliverableJob): Promise<Blob> {
-  const options = { scale: 1, quality: usualQuality, signal: job.signal, creditFooterLines: creditLinesOf(job.pack) }
-  return renderSlidesToPdf(firstFormat(job), { ...options, manager: await managerOf(job) })
-}
-
-function creditLinesOf({ slides }: PackSlides): string[] {
-  const credits = slides.flatMap((slide) => (Array.isArray(slide.credits) ? (slide.credits as Credit[]) : []))
-  const lineOf = ({ title, holder, notice }: Credit) =>
-    [...new Set([title, holder, notice])].filter(Boolean).join(' — ')
-  return [...new Set(credits.map(lineOf))].filter(Boolean)
+/** From the disk: the document may not have been opened. */
+async function buildDocumentDeck({ project, pack: { file } }: DeliverableJob): Promise<Blob> {
+  const document = await project.readJSON<ExportedWords & { chordProContent?: string }>(
+    `files/${storeFileFilename(file)}`,
+  )
+  if (!document) throw new Error(`"${file.name}" can't be read right now`)
+  const song = document.chordProContent ? parseChordProSong(document.chordProContent) : undefined
+  const { exportDocumentAsSlideDeck } = await import('../../services/document/export/slideDeck.ts')
+  return exportDocumentAsSlideDeck({ ...document, name: file.name, song })
 }
 
 type Writer = (job: DeliverableJob) => Promise<Blob>
 const firstFormat = ({ pack }: DeliverableJob) => pack.formats[0]!.slides
-function writerOf(kind: Exclude<DeliverableKind, 'psd'>): Writer | null {
-  const { pptxOfSlides } = exportPorts
+function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Writer | null {
+  const { pptxOfSlides, documentPdf } = exportPorts
+  const deckOfSlides: Writer | null = pptxOfSlides && ((job) => pptxOfSlides(firstFormat(job), job.pack.file.name))
   const writers: Record<typeof kind, Writer | null> = {
     imagesZipTitle: (job) => buildImagesZip(job, 'title'),
     imagesZipNoText: (job) => buildImagesZip(job, 'notext'),
-    pdf: buildPdf,
-    pptx: pptxOfSlides && ((job) => pptxOfSlides(firstFormat(job), job.pack.file.name)),
+    pdf: documentPdf && (({ pack }) => documentPdf.write(pack.file, defaultDocumentOptions)),
+    pptx: fileKind === 'document' ? buildDocumentDeck : deckOfSlides,
     probundle: buildBundle,
   }
   return writers[kind]
 }
 /** A kind that this program can't write is neither offered nor asked for. */
-export const offersDeliverable = (kind: DeliverableKind): boolean =>
-  (kind === 'psd' ? exportPorts.psdOfSlide : writerOf(kind)) !== null
+export const offersDeliverable = (kind: DeliverableKind, fileKind: FileKind): boolean =>
+  (kind === 'psd' ? exportPorts.psdOfSlide : writerOf(kind, fileKind)) !== null
 
 /** Writes finished files of one of the project's files anew, one after the other. Answers those that failed. */
 export async function generateDeliverables(job: DeliverableJob, kinds: readonly DeliverableKind[]) {
@@ -112,7 +114,7 @@ export async function generateDeliverables(job: DeliverableJob, kinds: readonly 
     const path = deliverablePathForKind(kind, job.pack.file.name)
     try {
       if (kind === 'psd') await generatePsdZips(job, exportPorts.psdOfSlide!)
-      else await job.project.writeFile(path, await writerOf(kind)!(job))
+      else await job.project.writeFile(path, await writerOf(kind, job.pack.file.fileType)!(job))
     } catch (error) {
       job.signal.throwIfAborted()
       errors.push({ kind, reason: errorText(error) })

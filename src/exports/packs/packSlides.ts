@@ -21,7 +21,7 @@ export interface PackSlides {
 
 export async function readPackSlides(manifest: ProjectManifest, file: StoreFile): Promise<PackSlides> {
   useEditorStore.getState().saveCurrentLayersToVariant()
-  const slides = (await readSlides(file)).toSorted((a, b) => a.order - b.order)
+  const slides = (file.fileType === 'document' ? [] : await readSlides(file)).toSorted((a, b) => a.order - b.order)
   const state = { ...useEditorStore.getState(), slides }
   const languages = manifest.settings.availableLanguages
   const language = languages[0]?.code ?? 'en'

@@ -107,11 +107,7 @@ export async function hydratePack(slug: string, level: HydrationLevel, options: 
 }
 
 /** The pack's project with its media, and the exports of the chosen variants as the backend bundles them. */
-export async function downloadPackBundles(
-  slug: string,
-  variants: string[],
-  options: MirrorOptions = {},
-): Promise<void> {
+async function downloadPackBundles(slug: string, variants: string[], options: MirrorOptions = {}): Promise<void> {
   let totalSize = 0
   const onProgress = (share: number) =>
     options.onProgress?.({ phase: 'exports', filesDownloaded: share, filesTotal: 1, bytesDownloaded: 0 })

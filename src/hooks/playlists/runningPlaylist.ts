@@ -8,8 +8,6 @@ const { getState } = useEditorStore
 
 export const findPlaylist = (state: EditorState, id: string | null | undefined): Playlist | undefined =>
   state.playlists.find((playlist) => playlist.id === id)
-export const findPlaylistItem = (state: EditorState, playlistId: string, itemId: string): PlaylistItem | undefined =>
-  findPlaylist(state, playlistId)?.items.find(({ id }) => id === itemId)
 
 /** The playlist that the console runs. */
 export const runningPlaylist = (state: EditorState): Playlist | undefined =>

@@ -62,7 +62,7 @@ function Fields({ prepared, ...props }: FormProps & { prepared: PreparedPack }) 
           isOn={form.includesProPresenter}
           set={(isOn) => change({ includesProPresenter: isOn })}
         />
-        {offersDeliverable('psd') && (
+        {offersDeliverable('psd', 'design') && (
           <SwitchRow
             label="Include Photoshop files"
             isOn={form.includesPhotoshop}

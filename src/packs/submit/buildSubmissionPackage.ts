@@ -25,7 +25,7 @@ import {
 } from '../../services/packs/submission/submissionRecords.ts'
 import type { SubmissionWork } from '../../services/packs/submission/submitPack.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
+import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SubmitForm } from './submitForm.ts'
@@ -43,37 +43,42 @@ export const fontsOf = ({ formats }: PackSlides): UsedFont[] =>
   collectUsedFonts(formats.flatMap(({ slides }) => slides.flatMap(({ layers }) => layers)))
 
 const isIncluded = (form: SubmitForm, kind: DeliverableKind) =>
-  offersDeliverable(kind) &&
-  (kind !== 'probundle' || form.includesProPresenter) &&
-  (kind !== 'psd' || form.includesPhotoshop)
+  (kind !== 'probundle' || form.includesProPresenter) && (kind !== 'psd' || form.includesPhotoshop)
 
-/** Always anew: an update must not ship the last version's. A file without slides has none. */
-async function makeFinalOutputs({ service, pack, form, signal, onProgress }: PackageJob): Promise<void> {
-  const shared = prepareSubmissionManifest(pack.manifest).files.map(({ filename }) => filename)
-  const files = useEditorStore
-    .getState()
-    .files.filter((file) => slideBearingKinds.has(file.fileType) && shared.includes(storeFileFilename(file)))
-  const missing: string[] = []
-  for (const [index, file] of files.entries()) {
-    const wanted = deliverablesForFileKind(file.fileType).filter(({ kind }) => isIncluded(form, kind))
-    const slides = await readPackSlides(pack.manifest, file)
-    if (!wanted.length || !slides.formats.length) continue
-    onProgress(`Generating ${counted(wanted.length, 'final output')}…`, (index / files.length) * 40)
-    const job = {
-      project: service.getScopedBackend(),
-      pack: slides,
-      isShownInCatalogue: file.id === pack.file.id,
-      signal,
-    }
-    for (const { kind, reason } of await generateDeliverables(
-      job,
-      wanted.map((one) => one.kind),
-    )) {
-      console.warn(`[SubmitModal] ${kind} of "${file.name}" failed:`, reason)
-      const { required, label } = wanted.find((one) => one.kind === kind)!
-      if (required) missing.push(`${file.name}: ${label}`)
-    }
+/** Answers the required ones that could not be made. A file of slides that has none yet has no outputs. */
+async function makeOutputsOf(
+  file: StoreFile,
+  { service, pack, form, signal, onProgress }: PackageJob,
+  percent: number,
+) {
+  const { fileType, name } = file
+  const wanted = deliverablesForFileKind(fileType).filter(
+    ({ kind }) => offersDeliverable(kind, fileType) && isIncluded(form, kind),
+  )
+  if (!wanted.length) return []
+  const slides = await readPackSlides(pack.manifest, file)
+  if (fileType !== 'document' && !slides.formats.length) return []
+  onProgress(`Generating ${counted(wanted.length, 'final output')}…`, percent)
+  const job = {
+    project: service.getScopedBackend(),
+    pack: slides,
+    isShownInCatalogue: file.id === pack.file.id,
+    signal,
   }
+  const kinds = wanted.map(({ kind }) => kind)
+  const errors = await generateDeliverables(job, kinds)
+  for (const { kind, reason } of errors) console.warn(`[SubmitModal] ${kind} of "${name}" failed:`, reason)
+  const failed = wanted.filter(({ kind, required }) => required && errors.some((error) => error.kind === kind))
+  return failed.map(({ label }) => `${name}: ${label}`)
+}
+
+/** Always anew: an update must not ship the last version's. */
+async function makeFinalOutputs(job: PackageJob): Promise<void> {
+  const shared = prepareSubmissionManifest(job.pack.manifest).files.map(({ filename }) => filename)
+  const files = useEditorStore.getState().files.filter((file) => shared.includes(storeFileFilename(file)))
+  const missing: string[] = []
+  for (const [index, file] of files.entries())
+    missing.push(...(await makeOutputsOf(file, job, (index / files.length) * 40)))
   if (missing.length)
     throw new Error(
       `Final outputs required for submission could not be generated automatically. Missing: ${missing.join(', ')}. Produce these via the Export modal and retry.`,

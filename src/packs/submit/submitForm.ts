@@ -9,7 +9,11 @@ import {
   type SubmissionMetadata,
 } from '../../services/packs/submission/submissionRecords.ts'
 import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
-import { readSharingTerms, type ProjectSharingTerms } from '../../services/projectFolder/model/sharingTerms.ts'
+import {
+  readSharingTerms,
+  withSharingConsent,
+  type ProjectSharingTerms,
+} from '../../services/projectFolder/model/sharingTerms.ts'
 
 export interface SubmitForm {
   title: string
@@ -34,6 +38,7 @@ export interface FormProps {
 }
 
 export function createSubmitForm(manifest: ProjectManifest): SubmitForm {
+  const terms = readSharingTerms(manifest)
   const packSlug = manifest['submission'] ? manifest.slug : undefined
   const { primary, byFormat = {} } = (manifest['featuredImages'] ?? {}) as {
     primary?: string
@@ -44,7 +49,8 @@ export function createSubmitForm(manifest: ProjectManifest): SubmitForm {
     description: '',
     categoryIds: [],
     tags: [],
-    sharing: readSharingTerms(manifest),
+    // The consent in a downloaded pack is its author's.
+    sharing: manifest.role === 'download' ? withSharingConsent(terms, false) : terms,
     isUpdate: packSlug !== undefined,
     packSlug,
     curationPrefetched: false,

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
-import type { KeyboardEvent } from 'react'
+import { useEffect, type KeyboardEvent } from 'react'
 import { dayKeyOf } from '../../services/calendar/dates.ts'
 import type { CalendarEvent } from '../../services/calendar/events.ts'
 import { weekdayNames } from '../../services/calendar/recurrenceForm.ts'
@@ -92,6 +92,9 @@ function Day({ day, ...props }: Props & { day: Date }) {
 
 export function CalendarMonthGrid(props: Props) {
   const { days, selectedDay, onSelectDay } = props
+  useEffect(() => {
+    document.getElementById(`calendar-day-${selectedDay}`)?.scrollIntoView({ block: 'nearest' })
+  }, [selectedDay])
   const onKeyDown = (event: KeyboardEvent) => {
     const step = steps[event.key]
     if (!step) return

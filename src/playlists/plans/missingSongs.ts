@@ -21,7 +21,7 @@ import { syncConsoleDeck } from '../running/consoleLoader.ts'
 
 const { getState } = useEditorStore
 type MissingSong = PresentationItem & { pcoOrigin: PcoOrigin }
-export interface CreatedSongs {
+interface CreatedSongs {
   createdCount: number
   needsLyricsCount: number
   failedTitles: string[]
@@ -65,7 +65,7 @@ async function generate(item: MissingSong, themeProjectId: string | undefined) {
 }
 
 /** Each row is linked as soon as its song is there: what is edited meanwhile stays, and a crash loses no song. */
-export const createAllMissingSongs = (playlist: Playlist, themeProjectId: string | undefined): Promise<CreatedSongs> =>
+const createAllMissingSongs = (playlist: Playlist, themeProjectId: string | undefined): Promise<CreatedSongs> =>
   alone(async () => {
     const result: CreatedSongs = { createdCount: 0, needsLyricsCount: 0, failedTitles: [] }
     // A song that is sung twice is made once.

@@ -1,9 +1,10 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { changeRunningItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcNextSlide } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { startLoopback } from '../../services/planningCenter/loopbackPlanningCenter.ts'
 import { newSectionHeader, newTimedItem, removeItem, updateItemById } from '../../services/playlists/items.ts'
 import type { PlaylistItem } from '../../services/playlists/records.ts'
 import { createLibraryFixture } from '../../services/projectFolder/library/libraryFixture.ts'
@@ -107,4 +108,20 @@ test('a row with a time of its own hands over to the next', async () => {
   await run(row('a', { autoAdvance: { afterMs: 5 } }), row('b'))
   await ovcNextSlide()
   await onAir('b1')
+})
+
+test('a ProPresenter playlist drives a ProPresenter whose files lie on another computer', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const routes = { 'GET /v1/presentation/song/0/trigger': {}, 'GET /v1/trigger/next': {} }
+  const server = await startLoopback(routes)
+  onTestFinished(server.close)
+  useEditorStore.setState({ ppHost: '127.0.0.1', ppPort: Number(new URL(server.address).port), ppStatus: 'connected' })
+  const items = [row('song', { ref: { source: 'pp', uuid: 'song' } })]
+  await runPlaylist(
+    (await state().addPlaylist('', { name: 'PP', playlistType: 'propresenter', content: { items } })).id,
+  )
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(state().ovcActiveItemId).toBe('song'))
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(server.calls.map(({ route }) => route)).toEqual(Object.keys(routes)))
 })

@@ -69,6 +69,8 @@ export const consolePorts = {
     runAction: (_action: ProviderBinding): Told => {},
     /** Those of themes, of the overlay library and of buttons. */
     listOverlays: (): OverlayEntry[] => [],
+    /** True when this window is a remote control in somebody's session, and the press went there. */
+    submitToHost: (_type: string, _payload: object): boolean => false,
     isHotkey: (_key: string): boolean => false,
   },
   /** The audience service. It is told after the room's own screens, and nothing here waits for it. */

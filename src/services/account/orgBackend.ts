@@ -116,7 +116,7 @@ export interface OrgBackendConfig {
   redirectUri: string
   apiBase: string
 }
-export function readOrgBackendConfig(): OrgBackendConfig | null {
+function readOrgBackendConfig(): OrgBackendConfig | null {
   const {
     ORGS_COGNITO_USER_POOL_ID: userPoolId,
     ORGS_COGNITO_CLIENT_ID: clientId,

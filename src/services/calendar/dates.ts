@@ -38,7 +38,7 @@ export const touches = (start: Date, lengthMs: number, range: TimeRange): boolea
 
 const zoneClocks = new Map<string, Intl.DateTimeFormat>()
 /** Milliseconds east of UTC. Fails for a zone that the platform doesn't know. */
-export function timeZoneOffsetAt(instant: Date, timeZone: string): number {
+function timeZoneOffsetAt(instant: Date, timeZone: string): number {
   const numeric = { year: 'numeric', month: 'numeric', day: 'numeric', hour: 'numeric', minute: 'numeric' } as const
   const clock =
     zoneClocks.get(timeZone) ??

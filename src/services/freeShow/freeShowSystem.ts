@@ -39,6 +39,8 @@ export function freeShowAt({ host, port }: Address): PresentationSystem {
   const list = async <Entry>(action: string) => entriesOf<Entry>(await freeShowRequest(host, port, action))
   const names = async (action: string) => (await list(action)).map(({ id, name }) => ({ id, name }))
   const triggerSlide = (showId: string, index: number) => send('index_select_slide', { showId, index })
+  const showOverlay = (id: string) => send('id_select_overlay', { id })
+  const clearOverlay = (id: string) => send('clear_overlay', { id })
   const none = () => Promise.resolve([])
   return {
     getSlideThumbnail: (showId, index) => getFreeShowSlideThumbnail(host, port, showId, index),
@@ -62,6 +64,11 @@ export function freeShowAt({ host, port }: Address): PresentationSystem {
     getTimers: () => getFreeShowTimers(host, port),
     timerOperation: (id, operation) => send(timerActions[operation], { id }),
     getMessages: async () => (await names('get_overlays')).map((overlay) => ({ ...overlay, tokens: [] })),
+    triggerMessage: showOverlay,
+    clearMessage: clearOverlay,
+    getProps: none,
+    triggerProp: showOverlay,
+    clearProp: clearOverlay,
     getMacros: () => names('get_actions'),
     triggerMacro: (id) => send('run_action', { id }),
     getLooks: none,

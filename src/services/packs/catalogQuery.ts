@@ -34,7 +34,7 @@ export interface CatalogQueryItem {
   kind?: string
 }
 /** In place of a list, where the items can't answer the query: the caller falls back to its own choice. */
-export const DECLINED = null
+const DECLINED = null
 
 /** Neither capitals nor accents keep a word from being found. */
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/\s+/g, ' ').trim()
@@ -119,7 +119,7 @@ function testOf(query: CatalogQuery, items: readonly CatalogQueryItem[], now: nu
 }
 
 /** Lists come with the newest first, unless the query names an order of its own. */
-export function runCatalogQuery<Item extends CatalogQueryItem>(
+function runCatalogQuery<Item extends CatalogQueryItem>(
   items: readonly Item[],
   query: CatalogQuery,
   now: number,

@@ -29,7 +29,7 @@ interface DownloadsInput {
   psdFiles?: readonly FormatFile[]
 }
 
-export const byTextThenNumber = (a: ExportFile, b: ExportFile): number =>
+const byTextThenNumber = (a: ExportFile, b: ExportFile): number =>
   Number(a.isNoText) - Number(b.isNoText) || a.slideNumber - b.slideNumber
 export const twoDigits = (number: number): string => String(number).padStart(2, '0')
 export const listFormats = (formats: readonly FormatDefinition[]) =>

@@ -81,14 +81,14 @@ async function deleteMotionCopies({ ppSync }: InstalledPackEntry): Promise<void>
 /** Copies a pack's clips to where other programs look for motions; moved, they would be missing from its slides. */
 export async function syncPackToMotionsFolder(
   slug: string,
-  { enabled, includeImages = false }: { enabled: boolean; includeImages?: boolean },
+  { enabled }: { enabled: boolean },
 ): Promise<InstalledPackEntry> {
   const entry = entryOf(await rebuildInstalledPacks(), slug)
   if (!entry) throw new Error(`Pack "${slug}" is not installed.`)
   await deleteMotionCopies(entry)
   const [source, target] = [await packFolderPath(slug), `${await findMotionsFolder()}/${toSafeName(entry.name, slug)}`]
   const isWanted = ({ path, type }: PackFile) =>
-    enabled && !isAtOrBelow(path, `${source}/previews`) && (isVideoType(type) || includeImages)
+    enabled && !isAtOrBelow(path, `${source}/previews`) && isVideoType(type)
   const taken = (await listFolder(target)).map(({ name }) => name)
   const movedFiles: string[] = []
   const record = () => changePackEntry(slug, (fresh = entry) => ({ ...fresh, ppSync: { enabled, movedFiles } }))

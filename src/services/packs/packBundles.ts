@@ -5,7 +5,7 @@ import { packFolderPath } from './packFolder.ts'
 import { fetchPackJson, noConnectionText, type DownloadListing } from './remotePack.ts'
 
 /** A signed address for one bundle; it lasts a short while. */
-export async function requestPackDownloadLink(bundleAddress: string, slug: string): Promise<string> {
+async function requestPackDownloadLink(bundleAddress: string, slug: string): Promise<string> {
   const token = await getValidBearerToken()
   if (!token) throw new Error('Sign in to Vantry to download packs.')
   const listed = new URL(bundleAddress, backendBase()).searchParams

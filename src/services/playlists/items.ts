@@ -73,7 +73,7 @@ function plannedFields({ lengthSec, note, pcoNotes, color }: PlaylistItem) {
 }
 
 /** A header becomes a presentation's row, in its place and with all that was planned for it. */
-export function attachRefToHeader(header: DividerItem, ref: PlaylistRef): PresentationItem {
+function attachRefToHeader(header: DividerItem, ref: PlaylistRef): PresentationItem {
   return {
     kind: 'item',
     id: header.id,

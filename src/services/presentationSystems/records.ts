@@ -33,6 +33,13 @@ export interface RemoteTimer extends Named {
 export interface RemoteMessage extends Named {
   tokens: { name: string; value: string }[]
 }
+export interface RemoteProp extends Named {
+  isActive: boolean
+}
+export interface RemoteMacro extends Named {
+  /** Each from 0 to 1. */
+  color?: { red: number; green: number; blue: number }
+}
 export interface PresentationDetail {
   name: string
   slideCount: number
@@ -65,7 +72,13 @@ export interface PresentationSystem {
   getTimers(): Promise<RemoteTimer[]>
   timerOperation(timerId: string, operation: TimerOperation): Promise<unknown>
   getMessages(): Promise<RemoteMessage[]>
-  getMacros(): Promise<Named[]>
+  /** Tokens that are not given keep their text. */
+  triggerMessage(messageId: string, tokens: Record<string, string>): Promise<unknown>
+  clearMessage(messageId: string): Promise<unknown>
+  getProps(): Promise<RemoteProp[]>
+  triggerProp(propId: string): Promise<unknown>
+  clearProp(propId: string): Promise<unknown>
+  getMacros(): Promise<RemoteMacro[]>
   triggerMacro(macroId: string): Promise<unknown>
   getLooks(): Promise<Named[]>
   triggerLook(lookId: string): Promise<unknown>

@@ -5,7 +5,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import { ErrorBoundary, livePalette, onKeys } from '../../../app/index.ts'
-import { loadedPlaylistItem } from '../../../hooks/playlists/runningPlaylist.ts'
+import { loadedPlaylistItem, runningPlaylist } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { PlaylistPanel } from '../../../playlists/index.ts'
 import { isPendingRef } from '../../../services/playlists/items.ts'
@@ -19,15 +19,9 @@ import { ProgramColumn } from './column/ProgramColumn.tsx'
 import { ConsoleButtonRow } from './ConsoleButtonRow.tsx'
 import { EmptyPresentationSlot } from './grid/EmptyPresentationSlot.tsx'
 import { SlideGrid } from './grid/SlideGrid.tsx'
-
-const centred = {
-  height: '100%',
-  display: 'grid',
-  placeContent: 'center',
-  justifyItems: 'center',
-  p: 3,
-  textAlign: 'center',
-}
+import { centred } from './controls.tsx'
+import { ProPresenterItemGrid } from './grid/ProPresenterItemGrid.tsx'
+import { savedPlaylistItemTitle } from '../../../services/playlists/libraryFiles.ts'
 
 const NothingToPresent = () => (
   <Box sx={centred}>
@@ -73,10 +67,17 @@ function nextBySpace({ key, target }: KeyboardEvent): boolean {
 
 function WithoutDeck({ isReady }: { isReady: boolean }) {
   const item = useEditorStore(loadedPlaylistItem)
+  const hasPlaylist = useEditorStore((state) => Boolean(runningPlaylist(state)?.items.length))
   if (item && (item.kind === 'divider' || !item.ref || isPendingRef(item.ref)))
     return <EmptyPresentationSlot key={item.id} item={item} />
-  if (item)
-    return <Box sx={{ ...centred, color: livePalette.textSecondary }}>The slides of this item are not loaded.</Box>
+  if (item?.ref.source === 'pp')
+    return <ProPresenterItemGrid ppRef={{ uuid: item.ref.uuid, label: savedPlaylistItemTitle(item) }} />
+  if (item || hasPlaylist)
+    return (
+      <Box sx={{ ...centred, color: livePalette.textSecondary }}>
+        {item ? 'The slides of this item are not loaded.' : 'Select a runsheet item to preview slides'}
+      </Box>
+    )
   if (isReady) return <NothingToPresent />
   return (
     <Box sx={centred}>

@@ -13,6 +13,15 @@ import { livePalette } from '../../../app/index.ts'
 export const focusRing = { '&:focus-visible': { outline: `2px solid ${livePalette.textPrimary}`, outlineOffset: 1 } }
 export const oneLine = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const
 export const caption = { fontSize: 12, color: 'text.secondary' } as const
+export const centred = {
+  height: '100%',
+  display: 'grid',
+  placeContent: 'center',
+  justifyItems: 'center',
+  p: 3,
+  textAlign: 'center',
+}
+export const tileColumns = 'repeat(auto-fill, minmax(min(190px, 100%), 1fr))'
 
 /** Its name is also its tooltip, unless it has another. */
 export function IconAction(props: IconButtonProps & { label: string; tip?: string; Icon: typeof SvgIcon }) {

@@ -17,7 +17,7 @@ const madeFromSlides = /^(exports|final|psd|propresenter)\//
 /** The archive travels as text inside one request. */
 const maxArchiveBytes = 150 * 2 ** 20
 
-export function contentHintsForManifest({ files }: ProjectManifest): string[] {
+function contentHintsForManifest({ files }: ProjectManifest): string[] {
   const has = (...kinds: string[]) => files.some(({ type }) => kinds.includes(type))
   const hints = [
     has('design', 'print', 'presentation') && 'graphics',

@@ -1,11 +1,13 @@
 import {
   originOf,
+  requestLimitMs,
   timerOf,
   withStartIndexes,
   type Address,
   type PlaylistNode,
   type PresentationSystem,
   type ProPresenterStatus,
+  type RemoteMacro,
   type RemoteMessage,
   type RemotePlaylistItem,
   type TimerAnswer,
@@ -47,6 +49,22 @@ interface MessageAnswer extends Identified {
 const messageOf = (message: MessageAnswer): RemoteMessage => ({
   ...namedOf(message),
   tokens: (message.tokens ?? []).map(({ name, text }) => ({ name, value: text?.text ?? '' })),
+})
+
+async function triggerMessage(address: Address, id: string, tokens: Record<string, string>): Promise<void> {
+  const response = await fetch(originOf(address) + path`/v1/message/${id}/trigger`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(Object.entries(tokens).map(([name, text]) => ({ name, text: { text } }))),
+    signal: AbortSignal.timeout(requestLimitMs),
+  })
+  if (!response.ok) throw new Error(`ProPresenter API error: ${response.status}`)
+}
+
+const propOf = (prop: Identified & { is_active?: boolean }) => ({ ...namedOf(prop), isActive: prop.is_active === true })
+const macroOf = ({ color, ...macro }: Identified & Pick<RemoteMacro, 'color'>) => ({
+  ...namedOf(macro),
+  ...(color && { color }),
 })
 
 const layerSets: Record<string, string[]> = {
@@ -118,7 +136,12 @@ export function proPresenterAt(address: Address): PresentationSystem {
       (await list<Identified & TimerAnswer>('/v1/timers')).map((timer) => timerOf(namedOf(timer), timer)),
     timerOperation: (id, operation) => ask(path`/v1/timer/${id}/${operation}`),
     getMessages: async () => (await list<MessageAnswer>('/v1/messages')).map(messageOf),
-    getMacros: () => names('/v1/macros'),
+    triggerMessage: (id, tokens) => triggerMessage(address, id, tokens),
+    clearMessage: (id) => ask(path`/v1/message/${id}/clear`),
+    getProps: async () => (await list('/v1/props')).map(propOf),
+    triggerProp: (id) => ask(path`/v1/prop/${id}/trigger`),
+    clearProp: (id) => ask(path`/v1/prop/${id}/clear`),
+    getMacros: async () => (await list('/v1/macros')).map(macroOf),
     triggerMacro: (id) => ask(path`/v1/macro/${id}/trigger`),
     getLooks: () => names('/v1/looks'),
     triggerLook: (id) => ask(path`/v1/look/${id}/trigger`),

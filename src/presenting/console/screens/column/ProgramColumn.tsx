@@ -11,15 +11,21 @@ import { LivePreviewWidget } from './LivePreviewWidget.tsx'
 import { LiveVideoTransport } from './LiveVideoTransport.tsx'
 import { OverlaysPanel } from './OverlaysPanel.tsx'
 import { RendererFeedsRow } from './RendererFeedsRow.tsx'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { isBackendConnected } from '../../tools/showTools.ts'
 
 const panels = {
   Overlays: OverlaysPanel,
   Destinations: lazy(async () => ({ default: (await import('./LiveDestinationsPanel.tsx')).LiveDestinationsPanel })),
+  Tools: lazy(async () => ({ default: (await import('../tools/ShowToolsPanel.tsx')).ShowToolsPanel })),
 }
 type Name = keyof typeof panels
 
 function Panels() {
-  const [name, choose] = useState<Name>('Overlays')
+  const [chosen, choose] = useState<Name>('Overlays')
+  const hasTools = useEditorStore(isBackendConnected)
+  const names = (Object.keys(panels) as Name[]).filter((name) => name !== 'Tools' || hasTools)
+  const name = names.includes(chosen) ? chosen : 'Overlays'
   const Panel = panels[name]
   return (
     <Box sx={{ flex: '1 0 140px', minHeight: 0, display: 'flex', flexDirection: 'column' }}>
@@ -28,7 +34,7 @@ function Panels() {
         onChange={(_, value: Name) => choose(value)}
         sx={{ flex: 'none', minHeight: 34, borderBottom: '1px solid var(--border-subtle)' }}
       >
-        {Object.keys(panels).map((one) => (
+        {names.map((one) => (
           <Tab
             key={one}
             value={one}

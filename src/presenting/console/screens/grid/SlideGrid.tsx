@@ -19,7 +19,7 @@ import { actionsOf } from '../../air/slideActions.ts'
 import { ovcSetSlideActions } from '../../deck/deckEdits.ts'
 import { groupInstancesOf } from '../../deck/jumpKeys.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
-import { ChoiceMenu, focusRing, placeOfMenu, type MenuPlace } from '../controls.tsx'
+import { ChoiceMenu, focusRing, placeOfMenu, type MenuPlace, tileColumns } from '../controls.tsx'
 import { ConsoleSlideTile } from './ConsoleSlideTile.tsx'
 import { SlideActionsDialog } from './SlideActionsDialog.tsx'
 import { SlideCreditsDialog } from './SlideCreditsDialog.tsx'
@@ -87,7 +87,7 @@ function dropZoneOf(place: DropPlace | null, idx: number, count: number) {
 const gridLook = {
   minHeight: '100%',
   display: 'grid',
-  gridTemplateColumns: 'repeat(auto-fill, minmax(min(190px, 100%), 1fr))',
+  gridTemplateColumns: tileColumns,
   alignContent: 'start',
   gap: 1.5,
   p: 1.5,
