@@ -166,7 +166,6 @@ export function substituteAssignmentsIntoAllVariants<V extends FillableVariant>(
   })
   return Object.fromEntries(entries)
 }
-export const pourItemsIntoVariants = substituteAssignmentsIntoAllVariants
 
 /** Writes what bound texts say now into their boxes, over all boxes of their role where there are several. */
 export function reflowBoundText<V extends FillableVariant>(
