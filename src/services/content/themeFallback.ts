@@ -22,7 +22,7 @@ type Templates = readonly TemplateSlide[]
 const lastLoaded = new Map<string, StoreSlide[]>()
 
 /** A theme whose folder goes away in the middle of a service goes on as it was. */
-export async function loadFallbackThemeTemplates({
+async function loadFallbackThemeTemplates({
   id,
   projectPath,
 }: {
@@ -116,7 +116,7 @@ export async function fromTheme(
 }
 
 /** The program's own look, in the colours and the font of the active brand. */
-export function programDefaultStyle(values: ResolverContext = {}): ThemeStyle {
+function programDefaultStyle(values: ResolverContext = {}): ThemeStyle {
   const color = (token: 'background' | 'text' | 'accent') =>
     resolveColorRef({ brandRole: `colors.${token}` }, stageStyle[token], values)
   const font = resolveValueRef({ brandRole: 'fonts.heading' }, values)
