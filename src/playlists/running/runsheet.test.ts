@@ -50,7 +50,7 @@ test('selecting shows slides and leaves the air alone; "Next" starts the row, th
   await onAir('a1')
   ovcSelectNext()
   await ovcNextSlide()
-  await vi.waitFor(() => expect(state().ovcActiveItemId).toBe('prayer'))
+  await expect.poll(() => state().ovcActiveItemId).toBe('prayer')
   expect([state().ovcActivePresentationFile, state().ovcLiveSlide?.slideId]).toEqual([null, 'a1'])
   ovcSelectNext()
   await ovcNextSlide()
@@ -131,7 +131,7 @@ test('a ProPresenter playlist drives a ProPresenter whose files lie on another c
     (await state().addPlaylist('', { name: 'PP', playlistType: 'propresenter', content: { items } })).id,
   )
   await ovcNextSlide()
-  await vi.waitFor(() => expect(state().ovcActiveItemId).toBe('song'))
+  await expect.poll(() => state().ovcActiveItemId).toBe('song')
   await ovcNextSlide()
-  await vi.waitFor(() => expect(server.calls.map(({ route }) => route)).toEqual(Object.keys(routes)))
+  await expect.poll(() => server.calls.map(({ route }) => route)).toEqual(Object.keys(routes))
 })
