@@ -29,7 +29,7 @@ export { framePorts, type Account, type FramePorts } from './ports.ts'
 export { projectFolder, type ProjectFolder } from './projectFolder.ts'
 export { recordUserAction } from './observability/userActions.ts'
 export { prepareWindow } from './startup/prepareWindow.ts'
-export { projectStarted } from './startup/projectStart.ts'
+export { projectStarted, useProjectStart } from './startup/projectStart.ts'
 export { readSetupAssistantState } from './setup/setupState.ts'
 export { createAppTheme, editorTheme, livePalette, livePaletteLight } from './theme/index.ts'
 
