@@ -41,6 +41,7 @@ export function AddButton({ label, disabled = false, rows, onClose, leavesFocus 
         {label}
       </Button>
       <Menu
+        transitionDuration={0}
         open={anchor !== null}
         anchorEl={anchor}
         onClose={close}
