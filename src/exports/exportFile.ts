@@ -11,7 +11,9 @@ import { formatFolderSlug } from './exportNames.ts'
 import { exportImages } from './images/exportImages.ts'
 import { usualQuality, type ImageChoices } from './images/slideImage.ts'
 import type { OfferedFormat } from './offeredFormats.ts'
+import { pptxOfSlides } from './officeFiles.ts'
 import { renderSlidesToPdf } from './pdf/renderSlidesToPdf.ts'
+import type { Editability } from './powerPoint/writeDeck.ts'
 import { ProjectExports } from './ProjectExports.ts'
 import { saveExport, type SaveTarget } from './saveTarget.ts'
 
@@ -86,36 +88,43 @@ export async function exportFileAsImages(
   if (failed) toastService.warning(`${failed} ${failed === 1 ? 'picture' : 'pictures'} could not be made`)
 }
 
-export async function exportFileAsPdf(
-  { file, formats, languages, target, report, signal }: Run,
-  { rasterFormat, scale }: { rasterFormat: 'jpg' | 'png'; scale: number },
-): Promise<void> {
+function setsToExport({ file, formats, languages }: Run): SlideSet[] {
   useEditorStore.getState().saveCurrentLayersToVariant()
   const sets = slideSets(file, formats, languages, ({ label }) => label)
   if (!sets.length) throw new Error('There are no slides to export')
-  const manager = await managerFor(file)
+  return sets
+}
+
+type WriteDocument = (slides: ExportedSlide[], onSlide: (index: number) => void) => Promise<Blob>
+/** One document of each set; several go into an archive. */
+async function exportDocuments(run: Run, extension: string, write: WriteDocument): Promise<void> {
+  const { file, target, report, signal } = run
+  const sets = setsToExport(run)
   const total = sets.reduce((sum, { slides }) => sum + slides.length, 0)
   let before = 0
   const makeNext = async ({ slides }: SlideSet) => {
-    const onProgress = (index: number, _count: number, name: string) =>
-      report({ share: (before + index) / total, message: name || 'Writing the document...' })
-    const pdf = await renderSlidesToPdf(slides, {
-      rasterFormat,
-      scale,
-      quality: usualQuality,
-      manager,
-      signal,
-      onProgress,
+    const written = await write(slides, (index) => {
+      signal.throwIfAborted()
+      report({ share: (before + index) / total, message: slides[index]?.slideName ?? 'Writing the document...' })
     })
     before += slides.length
     signal.throwIfAborted()
-    return pdf
+    return written
   }
   if (sets.length === 1) return saveExport(target, await makeNext(sets[0]!))
   await saveArchive(target, async (archive) => {
     for (const set of sets) {
       const name = toSafeName([file.name, ...set.parts].join(' - '), 'slides')
-      await archive.add(`${name}.pdf`, await makeNext(set))
+      await archive.add(`${name}.${extension}`, await makeNext(set))
     }
   })
 }
+
+export const exportFileAsPdf = (run: Run, { rasterFormat, scale }: { rasterFormat: 'jpg' | 'png'; scale: number }) =>
+  exportDocuments(run, 'pdf', async (slides, onProgress) => {
+    const [manager, { signal }] = [await managerFor(run.file), run]
+    return renderSlidesToPdf(slides, { rasterFormat, scale, quality: usualQuality, manager, signal, onProgress })
+  })
+
+export const exportFileAsPptx = (run: Run, editability: Editability) =>
+  exportDocuments(run, 'pptx', (slides, onSlide) => pptxOfSlides(slides, { name: run.file.name, editability, onSlide }))

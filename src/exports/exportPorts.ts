@@ -6,7 +6,6 @@ import type { ChordChartPdfOptions, DocumentPdfOptions } from './pdf/pdfOptions.
 export const exportPorts = {
   /** Files for other programs, which a submitted pack carries. */
   psdOfSlide: null as ((slide: ExportedSlide) => Promise<Blob>) | null,
-  pptxOfSlides: null as ((slides: readonly ExportedSlide[], title: string) => Promise<Blob>) | null,
   /** A document file, as a person reads it. */
   documentPdf: null as {
     hasSlideLinks: (file: StoreFile) => boolean

@@ -15,6 +15,7 @@ import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
+import { pptxOfSlides } from '../officeFiles.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
 import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
 import { createDesignPainter } from '../proPresenter/designPainter.ts'
@@ -92,8 +93,13 @@ async function buildDocumentDeck({ project, pack: { file } }: DeliverableJob): P
 type Writer = (job: DeliverableJob) => Promise<Blob>
 const firstFormat = ({ pack }: DeliverableJob) => pack.formats[0]!.slides
 function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Writer | null {
-  const { pptxOfSlides, documentPdf } = exportPorts
-  const deckOfSlides: Writer | null = pptxOfSlides && ((job) => pptxOfSlides(firstFormat(job), job.pack.file.name))
+  const { documentPdf } = exportPorts
+  const deckOfSlides: Writer = (job) =>
+    pptxOfSlides(firstFormat(job), {
+      name: job.pack.file.name,
+      editability: 'editable-text',
+      onSlide: () => job.signal.throwIfAborted(),
+    })
   const writers: Record<typeof kind, Writer | null> = {
     imagesZipTitle: (job) => buildImagesZip(job, 'title'),
     imagesZipNoText: (job) => buildImagesZip(job, 'notext'),

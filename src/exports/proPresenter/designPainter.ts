@@ -1,4 +1,4 @@
-import { renderSlideToBlob, type UrlForHash } from '../exportRender.ts'
+import { renderSlideToBlob, type SlideImageOptions, type UrlForHash } from '../exportRender.ts'
 import type { Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { lookOfLayer } from '../../services/proPresenter/design/convertDesign.ts'
@@ -47,7 +47,7 @@ function pictureKey(layers: readonly Layer[], ...more: unknown[]): string | null
 }
 
 /** For one export, in which most slides have the same background. `urlForHash`: for slides of another project. */
-export function createDesignPainter(urlForHash?: UrlForHash): DesignPainter {
+export function createDesignPainter(urlForHash?: UrlForHash, look: SlideImageOptions = png): DesignPainter {
   const drawn = new Map<string | null, Blob>()
   return {
     async whole(layers, { dimensions: { width, height } }, background) {
@@ -58,11 +58,11 @@ export function createDesignPainter(urlForHash?: UrlForHash): DesignPainter {
         backgroundUrl: background.url,
       }
       const picture =
-        drawn.get(key) ?? (await renderSlideToBlob(layers, width, height, { ...png, ...behind }, urlForHash))
+        drawn.get(key) ?? (await renderSlideToBlob(layers, width, height, { ...look, ...behind }, urlForHash))
       if (key) drawn.set(key, picture)
       return picture
     },
     cutOut: async (layers, { dimensions: { width, height } }) =>
-      cropToPaint(await renderSlideToBlob(layers, width, height, { ...png, scale: cutOutScale }, urlForHash)),
+      cropToPaint(await renderSlideToBlob(layers, width, height, { ...look, ...png, scale: cutOutScale }, urlForHash)),
   }
 }
