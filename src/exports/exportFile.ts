@@ -1,5 +1,6 @@
 import { folderState } from '../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { counted } from '../services/app/amountTexts.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { toSafeName } from '../services/projectFolder/fileNames.ts'
 import type { StoreFile } from '../services/projectFolder/model/records.ts'
@@ -11,10 +12,11 @@ import { formatFolderSlug } from './exportNames.ts'
 import { exportImages } from './images/exportImages.ts'
 import { usualQuality, type ImageChoices } from './images/slideImage.ts'
 import type { OfferedFormat } from './offeredFormats.ts'
-import { pptxOfSlides } from './officeFiles.ts'
+import { pptxOfSlides, psdOfSlide } from './officeFiles.ts'
 import { renderSlidesToPdf } from './pdf/renderSlidesToPdf.ts'
 import type { Editability } from './powerPoint/writeDeck.ts'
 import { ProjectExports } from './ProjectExports.ts'
+import { psdFileName } from './psd/psdNames.ts'
 import { saveExport, type SaveTarget } from './saveTarget.ts'
 
 export interface ChosenFormat {
@@ -128,3 +130,26 @@ export const exportFileAsPdf = (run: Run, { rasterFormat, scale }: { rasterForma
 
 export const exportFileAsPptx = (run: Run, editability: Editability) =>
   exportDocuments(run, 'pptx', (slides, onSlide) => pptxOfSlides(slides, { name: run.file.name, editability, onSlide }))
+
+/** A layered file of each slide, in one archive. One that fails is left out, and the person told. */
+export async function exportFileAsPsd(run: Run, { includeEffects }: { includeEffects: boolean }): Promise<void> {
+  const { target, report, signal } = run
+  const projectName = useEditorStore.getState().currentProjectName
+  const entries = setsToExport(run).flatMap(({ parts, slides }) =>
+    slides.map((slide) => ({ slide, path: [...parts, psdFileName(projectName, slide)].join('/') })),
+  )
+  const failures: unknown[] = []
+  await saveArchive(target, async (archive) => {
+    for (const [index, { slide, path }] of entries.entries()) {
+      report({ share: index / entries.length, message: slide.slideName })
+      const layered = await psdOfSlide(slide, { includeEffects, signal }).catch((error: unknown) => {
+        signal.throwIfAborted()
+        console.error(`[ExportManager] Failed to generate PSD for ${path}:`, error)
+        failures.push(error)
+      })
+      if (layered) await archive.add(path, layered)
+    }
+    if (failures.length === entries.length) throw failures[0]
+  })
+  if (failures.length) toastService.warning(`${counted(failures.length, 'slide')} could not be made`)
+}

@@ -3,6 +3,7 @@ import type { ExportedSlide } from './exportedSlides.ts'
 import { usualQuality } from './images/slideImage.ts'
 import type { DeckRequest } from './powerPoint/writeDeck.ts'
 import { createDesignPainter } from './proPresenter/designPainter.ts'
+import type { PsdOptions } from './psd/exportSlideToPsd.ts'
 
 const valuesFor = (slide: ExportedSlide | undefined) => ({
   ...previewPorts.resolverContext(),
@@ -20,4 +21,9 @@ export async function pptxOfSlides(
   })
   const look = { imageFormat: 'jpg', quality: usualQuality, languageCode: slides[0]?.languageCode } as const
   return writeDeck(designs, { ...request, painter: createDesignPainter(undefined, look), values: valuesFor(slides[0]) })
+}
+
+export async function psdOfSlide(slide: ExportedSlide, options: Omit<PsdOptions, 'values'>): Promise<Blob> {
+  const { exportSlideToPsd } = await import('./psd/exportSlideToPsd.ts')
+  return exportSlideToPsd(slide, { ...options, values: valuesFor(slide) })
 }

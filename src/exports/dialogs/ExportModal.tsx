@@ -6,7 +6,7 @@ import { shownFileId } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import { slidesForExport } from '../exportedSlides.ts'
-import { exportFileAsImages, exportFileAsPdf, exportFileAsPptx } from '../exportFile.ts'
+import { exportFileAsImages, exportFileAsPdf, exportFileAsPptx, exportFileAsPsd } from '../exportFile.ts'
 import { offeredFormats } from '../offeredFormats.ts'
 import type { Editability } from '../powerPoint/writeDeck.ts'
 import { saveExport } from '../saveTarget.ts'
@@ -17,7 +17,7 @@ import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { FormatRows } from './FormatRows.tsx'
 import { ImageOptionsPanel, usualImageOptions } from './ImageOptionsPanel.tsx'
 import { LanguageChoice, useLanguageChoice } from './LanguageChoice.tsx'
-import { PowerPointOptionsPanel } from './OfficeOptionsPanels.tsx'
+import { PowerPointOptionsPanel, PsdOptionsPanel } from './OfficeOptionsPanels.tsx'
 import { PdfOptionsPanel, usePdfOptions } from './PdfOptionsPanel.tsx'
 import { SaveToLocationRow } from './SaveToLocationRow.tsx'
 import { useExportRun } from './useExportRun.ts'
@@ -28,6 +28,7 @@ const kinds = [
   { value: 'images', label: 'Images' },
   { value: 'pdf', label: 'PDF' },
   { value: 'pptx', label: 'PowerPoint' },
+  { value: 'psd', label: 'PSD' },
 ] as const
 type Kind = (typeof kinds)[number]['value']
 
@@ -39,6 +40,7 @@ function useExportChoices(file: StoreFile, startKind: Kind) {
   const [images, setImages] = useState(usualImageOptions)
   const pdf = usePdfOptions(file, formats.length > 0)
   const [editability, setEditability] = useState<Editability>('editable-text')
+  const [includeEffects, setIncludeEffects] = useState(true)
   const chosen = choices.selected.map((format) => ({
     format,
     snapshotIds: format.variants.map(({ id }) => id).filter((id) => choices.variantIdsOf(format.id).includes(id)),
@@ -46,10 +48,10 @@ function useExportChoices(file: StoreFile, startKind: Kind) {
   }))
   const setCount = languages.codes.length * chosen.reduce((sum, { snapshotIds }) => sum + snapshotIds.length, 0)
   const isOfSlides = kind !== 'pdf' || pdf.panel === 'slides'
-  const isArchive = kind === 'images' || (isOfSlides ? setCount > 1 : pdf.hasSeveralVersions)
+  const isArchive = kind === 'images' || kind === 'psd' || (isOfSlides ? setCount > 1 : pdf.hasSeveralVersions)
   const ending = isArchive ? '.zip' : `.${kind}`
   const canExport = isOfSlides ? setCount > 0 : pdf.canExport
-  const options = { images, setImages, pdf, editability, setEditability }
+  const options = { images, setImages, pdf, editability, setEditability, includeEffects, setIncludeEffects }
   return { kind, setKind, formats, choices, languages, ...options, chosen, isOfSlides, ending, canExport }
 }
 
@@ -65,6 +67,7 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       const job = { file, formats: chosen, languages: languages.codes, target: target!, report, signal }
       if (kind === 'images') await exportFileAsImages(job, images)
       else if (kind === 'pptx') await exportFileAsPptx(job, all.editability)
+      else if (kind === 'psd') await exportFileAsPsd(job, all)
       else if (isOfSlides) await exportFileAsPdf(job, pdf.slides)
       else await saveExport(target!, await pdf.writeWords())
     }).then((isDone) => isDone && onClose())
@@ -100,6 +103,7 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       {kind === 'images' && <ImageOptionsPanel options={images} onChange={all.setImages} />}
       {kind === 'pdf' && <PdfOptionsPanel pdf={pdf} />}
       {kind === 'pptx' && <PowerPointOptionsPanel value={all.editability} onChange={all.setEditability} />}
+      {kind === 'psd' && <PsdOptionsPanel value={all.includeEffects} onChange={all.setIncludeEffects} />}
       {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )

@@ -2,6 +2,7 @@ import Typography from '@mui/material/Typography'
 import type { Editability } from '../powerPoint/writeDeck.ts'
 import { Choice } from './Choice.tsx'
 import { Section } from './ExportDialogFrame.tsx'
+import { Tick } from './ExportOptionsPanel.tsx'
 
 interface Props<Value> {
   value: Value
@@ -23,5 +24,12 @@ export const PowerPointOptionsPanel = ({ value, onChange }: Props<Editability>) 
   <Section title="Editable in PowerPoint">
     <Choice label="What stays editable" value={value} options={editabilities} onChange={onChange} />
     <Note>{editabilities.find((one) => one.value === value)!.note}</Note>
+  </Section>
+)
+
+export const PsdOptionsPanel = ({ value, onChange }: Props<boolean>) => (
+  <Section title="Layers">
+    <Note>Each slide becomes one layered file. Text stays editable, and groups become folders.</Note>
+    <Tick label="Keep shadows and glows as layer styles" checked={value} onChange={onChange} />
   </Section>
 )

@@ -41,7 +41,8 @@ async function readSlide(
   const theme = find((await deck.related(master, 'theme'))?.root, 'a:themeElements')
   const defaultTextStyle = find(presentation.root, 'p:defaultTextStyle')
   const layers = mapSlideToLayers(canvasSize, { slide, layout, master, theme, defaultTextStyle, scale, ...calls })
-  return { canvasSize, layers, backgroundColor: '#000000' }
+  const color = layers.find(({ tier }) => tier === 'background')?.shape?.fills?.[0]?.color
+  return { canvasSize, layers, backgroundColor: color ?? '#000000' }
 }
 
 /** Fails only when the file is no archive; whatever else is wrong becomes a warning. */
