@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { toProtocolUrl } from '../bridge/desktopApi.ts'
 import { answerAssetRequest, assetPathOf, parseRange } from './assetProtocol.ts'
@@ -81,4 +81,14 @@ it('refuses what is no media of a project, and waits for no dead share', async (
   ]).toEqual([200, 403, 403, 403, 404, 404, 404, 403])
   vi.restoreAllMocks()
   expect(assetPathOf('C%3A%5CShows%5Ca.png', 'win32')).toBe('C:/Shows/a.png')
+})
+
+it('follows no link out of a chosen folder, nor to a file that is no media', async () => {
+  mkdirSync(host.at('private'))
+  for (const name of ['private/me.png', 'other/logo.png']) writeFileSync(host.at(name), 'x')
+  const links = { 'in.png': 'other/logo.png', 'out.png': 'private/me.png', 'text.png': 'other/secret', door: 'private' }
+  for (const [name, target] of Object.entries(links)) symlinkSync(host.at(target), host.at('other', name))
+  const names = ['logo.png', 'in.png', 'out.png', 'text.png', 'door/me.png', '../private/me.png']
+  const answers = await Promise.all(names.map((name) => ask(`${host.at('other')}/${name}`)))
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 403, 403, 403, 403])
 })

@@ -1,7 +1,7 @@
-import { open, stat } from 'node:fs/promises'
+import { open, realpath, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Host } from './host.ts'
-import { isServableAssetPath, normalizeAssetPath } from './pathContainment.ts'
+import { isPathUnderRoot, isServableAssetPath, normalizeAssetPath } from './pathContainment.ts'
 import type { AddressAnswer, AddressRequest } from './shell/shell.ts'
 
 const contentTypes: Record<string, string> = {
@@ -72,6 +72,21 @@ export interface AssetRoots {
   mediaOnly?(): readonly string[]
 }
 
+const typeOf = (path: string): string | undefined => contentTypes[extname(path).toLowerCase()]
+
+/** Others fill such folders too: a link in one may lead neither out of it nor to a file that is no media. */
+async function isChosenMedia(path: string, roots: AssetRoots): Promise<boolean> {
+  if (!typeOf(path) || roots.dead().some((root) => isPathUnderRoot(path, root))) return false
+  // Only those that hold the path are looked at: another one may lie on a drive that doesn't answer.
+  const folders = (roots.mediaOnly?.() ?? []).filter((folder) => isPathUnderRoot(path, folder))
+  if (!folders.length) return false
+  const target = await realpath(path).catch(() => null)
+  // It is told as missing.
+  if (target === null) return true
+  const realFolders = await Promise.all(folders.map((folder) => realpath(folder).catch(() => folder)))
+  return typeOf(target) !== undefined && realFolders.some((folder) => isPathUnderRoot(target, folder))
+}
+
 export async function answerAssetRequest(request: AddressRequest, roots: AssetRoots): Promise<AddressAnswer> {
   let path: string
   try {
@@ -79,9 +94,8 @@ export async function answerAssetRequest(request: AddressRequest, roots: AssetRo
   } catch {
     return { status: 404, body: `Asset not found: ${request.path}` }
   }
-  const type = contentTypes[extname(path).toLowerCase()]
-  const mediaRoots = (type && roots.mediaOnly?.()) || []
-  if (!isServableAssetPath(path, [...roots.servable(), ...mediaRoots], roots.dead()))
+  const type = typeOf(path)
+  if (!isServableAssetPath(path, roots.servable(), roots.dead()) && !(await isChosenMedia(path, roots)))
     return { status: 403, body: 'Forbidden: not an asset path' }
   const entry = await stat(path).catch(() => null)
   if (!entry?.isFile()) {

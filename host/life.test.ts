@@ -85,6 +85,25 @@ it('keeps the editor open when something could not be saved and the person wants
   expect(await main.close()).toBe(true)
 })
 
+it.each([
+  { saving: 'ends late', saveMs: 6000, left: null, hasUnsaved: true, asked: 0 },
+  { saving: 'fails late', saveMs: 6000, left: 'Not saved: Sunday.', hasUnsaved: true, asked: 1 },
+  { saving: 'goes on and on', saveMs: 60_000, left: null, hasUnsaved: true, asked: 1 },
+  { saving: 'hangs with nothing to save', saveMs: 60_000, left: null, hasUnsaved: false, asked: 0 },
+])('loses nothing unasked when saving $saving', async ({ saveMs, left, hasUnsaved, asked }) => {
+  const { shell, main } = await startHost()
+  vi.useFakeTimers()
+  main.answerScript = (script) =>
+    script.includes('Flush') ? new Promise((resolve) => setTimeout(resolve, saveMs, left)) : hasUnsaved
+  shell.answers.ask.push(0)
+  const closing = main.close()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(main.destroyed).toBe(!hasUnsaved)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([await closing, shell.asked.length]).toEqual([!asked, asked])
+  main.answerScript = () => null
+})
+
 it('saves before it loads the editor anew, and before it ends the second one', async () => {
   const { shell, host, main } = await startHost()
   const steps: string[] = []

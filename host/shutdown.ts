@@ -22,14 +22,32 @@ export const flushWithinMs = 3000
 const writeWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 
+/** The editor's page writes what is unsaved. One that hangs or crashed must not keep the program from ending. */
+export async function flushEditor(win: Win | null): Promise<void> {
+  if (win && !win.destroyed) await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
+}
+
+const stillSavingWithinMs = 10_000
+const unsavedScript = 'window.__heskHasUnsavedWork?.() === true'
+const stillSaving = 'Your latest changes have not been saved yet: saving takes unusually long.'
+
 /**
- * The editor's page writes what is unsaved, and answers with a sentence when something could not be written. A page
- * that hangs or crashed must not keep the program from ending.
+ * When a person closes the window and can be asked: answers in a sentence what is not written. A busy computer or a
+ * slow drive outlasts the first wait, so silence counts as saved only when the page says that it holds nothing unsaved.
  */
-export async function flushEditor(win: Win | null): Promise<string | null> {
-  if (!win || win.destroyed) return null
-  const answer = await Promise.race([win.run(flushScript).catch(() => {}), pause(flushWithinMs)])
-  return typeof answer === 'string' ? answer : null
+export async function flushBeforeClosing(win: Win): Promise<string | null> {
+  if (win.destroyed) return null
+  const flushed = win.run(flushScript).then(
+    (answer) => (typeof answer === 'string' ? answer : null),
+    () => null,
+  )
+  const answer = await Promise.race([flushed, pause(flushWithinMs)])
+  if (answer !== undefined) return answer
+  const settled = win.run(unsavedScript).then(
+    (hasUnsaved) => (hasUnsaved ? flushed : null),
+    () => null,
+  )
+  return Promise.race([flushed, settled, pause(stillSavingWithinMs).then(() => stillSaving)])
 }
 
 /** A page that ran out of time may have handed its files over already, and a slow drive still takes them. */

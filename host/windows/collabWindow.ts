@@ -2,7 +2,7 @@ import { desktopApi } from '../../bridge/contract.ts'
 import { readPageSettings, writePageSettings } from '../../bridge/pageSettings.ts'
 import type { Host } from '../host.ts'
 import type { Win } from '../shell/shell.ts'
-import { flushEditor } from '../shutdown.ts'
+import { flushBeforeClosing, flushEditor } from '../shutdown.ts'
 import { createClosingQuestion } from './closing.ts'
 import { editorWindowOptions } from './mainWindow.ts'
 import { keepOnOwnPages } from './navigation.ts'
@@ -28,8 +28,9 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     current = win
     keepOnOwnPages(win, shell)
     win.on('close', async () => {
-      const unsaved = await flushEditor(win)
-      return !unsaved || isQuitting() || question.mayLose(unsaved)
+      if (isQuitting()) return flushEditor(win).then(() => true)
+      const unsaved = await flushBeforeClosing(win)
+      return !unsaved || question.mayLose(unsaved)
     })
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())

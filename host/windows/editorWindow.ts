@@ -1,6 +1,6 @@
 import type { Launch } from '../launch.ts'
 import type { Shell, Win } from '../shell/shell.ts'
-import { flushEditor } from '../shutdown.ts'
+import { flushBeforeClosing, flushEditor } from '../shutdown.ts'
 import { createClosingQuestion } from './closing.ts'
 import { openMainWindow } from './mainWindow.ts'
 
@@ -24,7 +24,7 @@ export function createEditorWindow({ shell, launch, address, isQuitting, quit }:
   const mayClose = async (win: Win) => {
     if (!(await question.mayClose())) return false
     isGoing = true
-    const unsaved = await flushEditor(win)
+    const unsaved = await flushBeforeClosing(win)
     if (unsaved) isGoing = await question.mayLose(unsaved)
     return isGoing
   }

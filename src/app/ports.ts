@@ -20,6 +20,13 @@ export interface Account {
   LoginModal: ComponentType<{ open: boolean; onClose: () => void }> | null
 }
 
+/** The forms on the phones of a live session. Opening and closing fail with a sentence for the user. */
+export interface PhoneForms {
+  openIds: readonly string[]
+  ovOpenForm(id: string): Promise<void>
+  ovCloseForm(id: string): Promise<void>
+}
+
 /** What the frame wants from areas that join it later. Null: the feature isn't there, and nothing offers it. */
 export interface FramePorts {
   account: Account
@@ -29,6 +36,7 @@ export interface FramePorts {
   /** Lets the user pick a theme and puts it on a file. */
   chooseThemeFor: ((fileId: string) => unknown) | null
   OutputsPanel: ComponentType<{ focus: Partial<OutputFocus>; onClose: () => void }> | null
+  phoneForms: PhoneForms | null
 }
 
 export const framePorts = joined<FramePorts>({
@@ -45,4 +53,5 @@ export const framePorts = joined<FramePorts>({
   caretSlideId: null,
   chooseThemeFor: null,
   OutputsPanel: null,
+  phoneForms: null,
 })

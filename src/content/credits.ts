@@ -30,3 +30,24 @@ export function buildSongCredit(song: {
     source: ccli ? { provider: 'ccli', id: ccli } : { provider: 'song', id: title ?? '' },
   }
 }
+
+/** Each once, in the order of the slides. */
+export function collectRequiredCredits(slides: readonly { credits?: unknown[] }[]): Credit[] {
+  const required = slides.flatMap(({ credits }) => (credits ?? []) as Credit[]).filter((credit) => credit?.required)
+  return [...new Map(required.map((credit) => [JSON.stringify([credit.source, credit.notice]), credit])).values()]
+}
+export const noticesOf = (credits: readonly Credit[]): string[] => [
+  ...new Set(credits.flatMap(({ notice }) => notice?.trim() || [])),
+]
+
+/** What a handout prints at its end. The church's licence number belongs there only beside a song. */
+export function buildCreditFooterLines(credits: readonly Credit[], ccliLicense?: string): string[] {
+  const songs = credits.filter(({ kind }) => kind === 'song')
+  const songLines = songs.map(({ title, holder, notice, source }) =>
+    [...new Set([title, holder, notice, source?.provider === 'ccli' && `CCLI Song #${source.id}`])]
+      .filter(Boolean)
+      .join(' · '),
+  )
+  const others = noticesOf(credits.filter(({ kind }) => kind !== 'song'))
+  return [...songLines, ...others, ...(songs.length && ccliLicense ? [`CCLI License #${ccliLicense}`] : [])]
+}

@@ -1,3 +1,4 @@
+import type { ResolveScope } from '../fills/resolveValue.ts'
 import { slidesOfFile } from '../hooks/saving/fileContent.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
 import type { Layer } from '../layers/layer.ts'
@@ -23,6 +24,8 @@ export interface ExportedSlide {
   backgroundColor?: string
   backgroundEnabled: boolean
   backgroundUrl?: string
+  /** What its bound texts read, in place of what is live in the window. */
+  resolveScope?: ResolveScope
 }
 
 /** The slides of a file that are made to be seen, each with its number. */

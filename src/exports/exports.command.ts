@@ -1,5 +1,6 @@
 import { command } from '../app/index.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
+import { useTakeawayDialog } from './takeaway/useTakeawayDialog.ts'
 
 const hasFile = ({ activeFileId }: EditorState) => activeFileId !== null
 const hasSlide = ({ activeSlideId }: EditorState) => activeSlideId !== null
@@ -19,6 +20,11 @@ export default [
     menuAfter: 'export-images',
     when: hasSlide,
     run: ({ getState }) => getState().openMultiFormatExportModal(),
+  }),
+  command({
+    id: 'share-takeaway',
+    when: hasFile,
+    run: () => useTakeawayDialog.setState({ isOpen: true, wasOpened: true }),
   }),
   command({ id: 'export', when: hasFile, run: ({ getState }) => getState().openExportModal() }),
 ]

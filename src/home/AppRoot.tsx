@@ -1,16 +1,14 @@
 import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
 import { ShareDialogHost, startAccount } from '../account/index.ts'
-import { EditorFrame, filePorts, framePorts, projectFolder, projectStarted, startWantedServers } from '../app/index.ts'
+import { EditorFrame, filePorts, framePorts, projectStarted, startWantedServers } from '../app/index.ts'
 import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { DeckImportDialogs } from '../interchange/decks/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
-import { describeUnsaved } from '../hooks/saving/leaveProject.ts'
-import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { flushPlaylists, PlaylistDialogs } from '../playlists/index.ts'
+import { PlaylistDialogs } from '../playlists/index.ts'
 import { PackDialogs } from '../packs/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
 import { MediaDialogHost } from '../media/index.ts'
@@ -19,6 +17,7 @@ import { Gates } from './Gates.tsx'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
 import { receiveArrivals } from './openArrived.ts'
 import { tellHowLastSessionEnded } from './startNotices.ts'
+import { useFlushBeforeQuit } from './useFlushBeforeQuit.ts'
 
 const ImportProjectDialog = lazy(async () => ({
   default: (await import('./ImportProjectDialog.tsx')).ImportProjectDialog,
@@ -32,28 +31,6 @@ framePorts.join({
   })),
 })
 void startAccount()
-
-declare global {
-  /** Asked by the host before it closes, quits or reloads the window. */
-  var __heskFlushBeforeQuit: (() => Promise<string | null>) | undefined
-}
-function useFlushBeforeQuit(): void {
-  useEffect(() => {
-    globalThis.__heskFlushBeforeQuit = async () => {
-      // What this leaves behind, the host asks about before it closes the window.
-      await useEditorStore
-        .getState()
-        .flushAutoSaveNow()
-        .catch(() => {})
-      await projectFolder().flushSync()
-      await flushPlaylists()
-      return describeUnsaved()
-    }
-    return () => {
-      delete globalThis.__heskFlushBeforeQuit
-    }
-  }, [])
-}
 
 /** The host offers what only administrators may do. */
 function useAdminReport(): void {

@@ -23,8 +23,10 @@ export const TopMenuBar = () => (
       borderBottom: '1px solid var(--border-default)',
     }}
   >
-    {/* Both sides are equally wide, so that the modes stand in the middle. */}
-    <Box sx={{ flex: '1 1 0', display: 'flex', minWidth: 'min-content' }}>
+    {/* Both sides are equally wide, so that the modes stand in the middle, unless that leaves the name no room. */}
+    <Box
+      sx={{ flex: '1 1 0', display: 'flex', minWidth: 'min-content', '@media (max-width: 1279px)': { flexGrow: 0 } }}
+    >
       <MenuBar />
     </Box>
     <ModeSwitcher />

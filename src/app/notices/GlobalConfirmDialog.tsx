@@ -37,7 +37,15 @@ export function GlobalConfirmDialog() {
     setOpen(false)
   }
   if (!request) return null
-  const { title = '', body = '', confirmLabel, cancelLabel, confirmColor, dontShowAgainKey } = request.options
+  const {
+    title = '',
+    body = '',
+    confirmLabel,
+    cancelLabel,
+    confirmColor,
+    isCancelFocused,
+    dontShowAgainKey,
+  } = request.options
   const label = request.options.dontShowAgainLabel ?? "Don't show this again"
   return (
     <Dialog
@@ -62,10 +70,15 @@ export function GlobalConfirmDialog() {
             control={<Checkbox size="small" checked={isTicked} onChange={(event) => setTicked(event.target.checked)} />}
           />
         )}
-        <Button color="inherit" onClick={() => answer(false)}>
+        <Button autoFocus={isCancelFocused} color="inherit" onClick={() => answer(false)}>
           {cancelLabel ?? 'Cancel'}
         </Button>
-        <Button variant="outlined" autoFocus color={confirmColor ?? 'primary'} onClick={() => answer(true)}>
+        <Button
+          variant="outlined"
+          autoFocus={!isCancelFocused}
+          color={confirmColor ?? 'primary'}
+          onClick={() => answer(true)}
+        >
           {confirmLabel ?? 'Confirm'}
         </Button>
       </DialogActions>

@@ -22,16 +22,10 @@ export function RefuseEditDialog() {
         {lacksTheme ? "This slide's theme isn't in this library." : "This slide can't be re-flowed on this version."}
       </DialogTitle>
       <DialogContent>
-        <DialogContentText>
-          <strong>{slideName}</strong> {note.endsWith('the old text.') ? note : `${note} ${consequence}`}
-        </DialogContentText>
+        <DialogContentText sx={{ fontWeight: 600 }}>{slideName}</DialogContentText>
+        <DialogContentText>{note.endsWith('the old text.') ? note : `${note} ${consequence}`}</DialogContentText>
       </DialogContent>
       <DialogActions>
-        {!lacksTheme && (
-          <Button variant="outlined" size="small" sx={{ mr: 'auto' }} onClick={dismiss}>
-            Update Hesk Editor
-          </Button>
-        )}
         <Button color="inherit" onClick={dismiss}>
           Cancel
         </Button>

@@ -1,3 +1,4 @@
+import AssignmentOutlined from '@mui/icons-material/AssignmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CloudOutlined from '@mui/icons-material/CloudOutlined'
@@ -58,6 +59,13 @@ export const settingsSections: readonly SettingsSection[] = [
     label: 'Theme',
     Icon: PaletteOutlined,
     Panel: from(async () => (await import('./ThemeTokenEditor.tsx')).ThemeTokenEditor),
+    group: 'app',
+  },
+  {
+    id: 'forms',
+    label: 'Forms',
+    Icon: AssignmentOutlined,
+    Panel: from(async () => (await import('./forms/PhoneFormsPanel.tsx')).PhoneFormsPanel),
     group: 'app',
   },
   {

@@ -50,7 +50,7 @@ function slotKeyOf(child: Layer): string | undefined {
   return pollOptionKeys.some((key) => key === choice) ? `tally:${choice}` : undefined
 }
 
-export function matchComponentChildren(children: readonly Layer[]): Map<string, Layer> {
+function matchComponentChildren(children: readonly Layer[]): Map<string, Layer> {
   const matched = new Map<string, Layer>()
   const waiting: Layer[] = []
   for (const child of children) {

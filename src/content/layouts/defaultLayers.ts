@@ -61,7 +61,6 @@ export function createDefaultTextLayer(spec: DefaultTextSpec): Layer {
     },
   }
 }
-export const createRoleTextLayer = createDefaultTextLayer
 
 /** A faint box that waits for a picture. */
 export const createMediaPlaceholderLayer = (spec: LayerSpec, { color = '#ffffff', fit = 'contain' } = {}): Layer =>
@@ -69,4 +68,3 @@ export const createMediaPlaceholderLayer = (spec: LayerSpec, { color = '#ffffff'
     createFill('color', { color, opacity: 0.12 }),
     createFill('image', { image: { src: '', fit } }),
   ])
-export const createDefaultMediaLayer = createMediaPlaceholderLayer

@@ -5,7 +5,7 @@ import { familyMetrics, layoutTuning, type LayoutContext } from './style.ts'
 import { createStyledTextLayer, shrinkTo, type TextLayerSpec } from './styledText.ts'
 
 /** The card, and the sizes of name, role and detail in size units. */
-export function nameplateGeometry({ family, size }: Pick<LayoutContext, 'family' | 'size'>) {
+function nameplateGeometry({ family, size }: Pick<LayoutContext, 'family' | 'size'>) {
   if (family === 'broadcast' || family === 'stage')
     return { card: shareOf(size, 0.055, 0.665, 0.58, 0.235), ems: [0.05, 0.026, 0.021], align: 'left', wash: false }
   if (family === 'portrait' && size.height / size.width > 1.4)

@@ -29,7 +29,7 @@ const card = (title: string, primaryRole: string, ...fields: Field[]): RoleConte
 })
 const series: Field = ['subheading', 'Subtitle', 'Series name']
 
-export const roleContentSpecs: Readonly<Record<string, RoleContentSpec>> = {
+const roleContentSpecs: Readonly<Record<string, RoleContentSpec>> = {
   title: card('Add a Title slide', 'heading', ['heading', 'Title', 'Sermon title'], series),
   nameplate: card(
     'Add a Nameplate slide',

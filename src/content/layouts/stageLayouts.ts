@@ -30,7 +30,7 @@ const chordDisplay = () => ({
 })
 const sung = ({ style }: LayoutContext) => ({ uppercase: style.lyricsUppercase, zIndex: 0 })
 
-export const createNextUpLine = (context: LayoutContext): Layer =>
+const createNextUpLine = (context: LayoutContext): Layer =>
   stageText(context, 'Next Up', 'next-up', [0.05, 0.91, 0.9, 0.06], 0.032, {
     ...oneLine,
     fontWeight: 500,

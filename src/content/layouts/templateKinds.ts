@@ -51,7 +51,7 @@ const label: More = { fontWeight: 600, tracked: true, reflow: shrinkTo(1) }
 const accentLabel: More = { ...label, colorToken: 'accent' }
 const source: More = { ...label, muted: true, rule: true }
 
-export function eventBands(
+function eventBands(
   event: Record<'heading' | 'date' | 'time' | 'location' | 'cta', string> & { details?: string },
 ): TemplateBand[] {
   const fact = (broadcast: number, flex: number): More => ({ familyEm: { broadcast }, inlineGroup: 1, flex })

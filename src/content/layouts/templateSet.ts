@@ -55,7 +55,7 @@ const fixedLayouts: Record<string, Layout> = {
 /** The design roles that the built-in themes have templates for. */
 export const templateRoles = slideRoles.map(([id]) => id).filter((id) => id in templateKindBands || id in fixedLayouts)
 
-export function layoutForRole(family: LayoutFamily, role: string): Layout {
+function layoutForRole(family: LayoutFamily, role: string): Layout {
   if (family === 'stage' && role === 'lyrics') return buildStageLyricsLayout
   const bands = templateKindBands[role] ?? templateKindBands['generic']!
   return (

@@ -4,20 +4,10 @@ import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
 import type { TextFlow } from '../../services/projectFolder/model/records.ts'
-import { resolveTextContent } from '../../text/resolveText.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
-import {
-  applyPourItemToLayer,
-  bindingOf,
-  fitTextAfterFill,
-  isLiveBound,
-  refersToVariables,
-  withWords,
-  type DataBinding,
-  type PourItem,
-} from './pourItem.ts'
-import { areRolesCompatible, normalizeRoleId, roleOfLayer, textBoxesOfRole } from './roles.ts'
-import { flowItemOverBoxes, spreadItems } from './spreadItems.ts'
+import { applyPourItemToLayer, isLiveBound, withWords, type PourItem } from './pourItem.ts'
+import { areRolesCompatible, normalizeRoleId, roleOfLayer } from './roles.ts'
+import { spreadItems } from './spreadItems.ts'
 import type { TextEngine } from './textSlots.ts'
 
 export interface FillableVariant {
@@ -165,31 +155,4 @@ export function substituteAssignmentsIntoAllVariants<V extends FillableVariant>(
     return [key, jsonValuesEqual(filled.layers, variant.layers) ? variant : filled] as const
   })
   return Object.fromEntries(entries)
-}
-export const pourItemsIntoVariants = substituteAssignmentsIntoAllVariants
-
-/** Writes what bound texts say now into their boxes, over all boxes of their role where there are several. */
-export function reflowBoundText<V extends FillableVariant>(
-  variant: V,
-  resolve: (content: string, binding: DataBinding | undefined) => string | null | undefined,
-  { engine, forceShrinkToFloor = true }: { engine: TextEngine; forceShrinkToFloor?: boolean },
-): V {
-  const texts = new Map<string, PourItem>()
-  const context = { measure: engine.measure, language: variant.languageCode, forceShrinkToFloor }
-  for (const layer of variant.layers) {
-    const [stored, binding] = [resolveTextContent(layer.text?.content), bindingOf(layer)]
-    if (texts.has(layer.id) || !(binding?.enabled || refersToVariables(stored))) continue
-    const item = { role: roleOfLayer(layer), content: resolve(stored, binding) ?? '', targetLayerId: layer.id }
-    const open = variant.layers.filter((one) => !texts.has(one.id) && (one === layer || !isLiveBound(one)))
-    const boxes = item.role ? textBoxesOfRole(open, item.role) : []
-    for (const share of boxes.length > 1 ? flowItemOverBoxes(item, boxes, context) : [item])
-      texts.set(share.targetLayerId!, share)
-  }
-  const layers = variant.layers.map((layer) => {
-    const item = texts.get(layer.id)
-    return item
-      ? fitTextAfterFill({ ...layer, text: { ...layer.text!, content: item.content } }, engine, item.fitFontSize)
-      : layer
-  })
-  return jsonValuesEqual(layers, variant.layers) ? variant : { ...variant, layers }
 }

@@ -222,4 +222,3 @@ export function packVersesIntoChunks(
   }
   return chunks.slice(0, maxChunks)
 }
-export const packPassageIntoSlot = packVersesIntoChunks

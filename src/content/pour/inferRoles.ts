@@ -1,6 +1,5 @@
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { createLayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { normalizeRoleId, roleOfLayer } from './roles.ts'
@@ -139,8 +138,3 @@ export function inferSlideKind(layers: readonly Layer[]): SlideKind | undefined 
   if (roles.includes('reference')) return 'scripture'
   return roles.includes('heading') && texts.every((text) => text.length < 80) ? 'title' : 'generic'
 }
-
-export const collectDescendantLayerIds = (layers: readonly Layer[], layerId: string): string[] =>
-  createLayerTree(layers)
-    .descendantsOf([layerId])
-    .map(({ id }) => id)

@@ -40,7 +40,7 @@ export interface LyricFlow {
   gap: number
   lookahead?: 'fill'
 }
-export const defaultLyricFlow: LyricFlow = { anchor: 0, dimOpacity: 0.45, showGroupLabels: true, gap: 28 }
+const defaultLyricFlow: LyricFlow = { anchor: 0, dimOpacity: 0.45, showGroupLabels: true, gap: 28 }
 /** The first row is the current slide, whose words are those of the box. */
 export interface LyricRow {
   slideId: string
@@ -57,7 +57,7 @@ export interface LyricRowMeta {
 export type HeightOf = (layer: Layer) => number
 
 /** Null when not even the first line fits. */
-export function trimLyricLinesToHeight(layer: Layer, limit: number, heightOf: HeightOf) {
+function trimLyricLinesToHeight(layer: Layer, limit: number, heightOf: HeightOf) {
   const lines = resolveTextContent(layer.text?.content).split('\n')
   const songLines = songLinesOf(layer.text)
   for (let count = lines.length; count > 0; count--) {
@@ -70,7 +70,7 @@ export function trimLyricLinesToHeight(layer: Layer, limit: number, heightOf: He
 }
 
 const labelScale = 0.5
-export function createGroupLabelLayer(lyric: Layer, label: string, y: number, opacity: number): Layer {
+function createGroupLabelLayer(lyric: Layer, label: string, y: number, opacity: number): Layer {
   const fontSize = Math.max(12, Math.round((lyric.text?.fontSize || 24) * labelScale))
   const words = { content: label, fontSize, fontWeight: 600, textCase: 'upper', letterSpacing: 0.08 }
   const { chordDisplay: _chords, ...text } = withWords(lyric, words).text!
@@ -113,4 +113,3 @@ export function stackLyricRows(box: Layer, rows: readonly LyricRow[], heightOf: 
   }
   return stacked
 }
-export const layoutLyricFlow = stackLyricRows

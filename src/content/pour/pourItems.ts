@@ -27,7 +27,7 @@ export function reportUnplaced(unplaced: UnplacedField[], role: string, kind: Un
 }
 
 /** Until its values come, a bound text shows their names. */
-export function wordsOfField(text: string): Pick<PourItem, 'content' | 'dataBinding'> {
+function wordsOfField(text: string): Pick<PourItem, 'content' | 'dataBinding'> {
   if (!refersToVariables(text)) return { content: text }
   return { content: text.replace(/\{[\w-]+[.:]([^{}\s]+)\}/g, '[$1]'), dataBinding: bindTo(text) }
 }

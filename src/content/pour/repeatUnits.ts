@@ -13,7 +13,7 @@ const maxUnits = 100
 export const unitCountOf = (fields: PourFields): number =>
   Math.min(maxUnits, unitCountKeys.map((key) => Number(fields[key])).find((count) => count > 0) ?? 0)
 
-export function renumberUnitLayer(layer: Layer, from: number, to: number): Layer {
+function renumberUnitLayer(layer: Layer, from: number, to: number): Layer {
   if (from === to) return layer
   const [old, next] = [String(from), String(to)]
   const renumbered = { ...layer, name: layer.name.replace(new RegExp(`\\b${old}\\b`), next) }

@@ -55,7 +55,7 @@ function themeTexts({ slides = [], templateSlideId, designRole, pourLike = [], f
     .filter((layer) => layer.type === 'text' && layer.text)
 }
 
-export function resolveRoleTextStyle(context: StyleContext, wanted: string): RoleTextStyle {
+function resolveRoleTextStyle(context: StyleContext, wanted: string): RoleTextStyle {
   const role = normalizeRoleId(wanted)
   const texts = themeTexts(context)
   const firstOf = (one: string) => texts.find((layer) => roleOfLayer(layer) === one)
@@ -82,7 +82,7 @@ function placeBelow(existing: readonly Layer[], fontSize: number, canvas: Size):
 const overlap = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
-export function buildRoleFieldTextLayer(
+function buildRoleFieldTextLayer(
   id: string,
   role: string,
   content: string,

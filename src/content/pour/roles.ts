@@ -40,7 +40,6 @@ const kinds = new Map(
 )
 /** Decides how small a text may get and how many lines it may take. */
 export const roleCategoryOf = (role: string | undefined): TextKind => kinds.get(role?.toLowerCase() ?? '') ?? 'other'
-export const textKindOfRole = roleCategoryOf
 export const roleFamilyOf = (role: string | undefined): TextKind => roleCategoryOf(normalizeRoleId(role))
 
 /** Side text that says where the main text comes from. */

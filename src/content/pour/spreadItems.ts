@@ -24,7 +24,7 @@ function slotsInOrder(boxes: readonly Layer[], role: string, context: SpreadCont
 }
 
 /** One item for each box. No word is left out: the last box takes what the flow has no room for. */
-export function flowItemOverBoxes(item: PourItem, boxes: readonly Layer[], context: SpreadContext): PourItem[] {
+function flowItemOverBoxes(item: PourItem, boxes: readonly Layer[], context: SpreadContext): PourItem[] {
   const slots = slotsInOrder(boxes, item.role, context)
   if (!slots.length) return [item]
   const { structuredText: _styled, ...plain } = item

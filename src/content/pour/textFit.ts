@@ -27,7 +27,7 @@ export function legibilityFloor(kind: TextKind, canvasHeight: number): number {
   const [points, share] = limits[kind] ?? running
   return Math.max(points, Number.isFinite(canvasHeight) ? share * canvasHeight : 0)
 }
-export const maxLinesForKind = (kind: TextKind): number => (limits[kind] ?? running)[2]
+const maxLinesForKind = (kind: TextKind): number => (limits[kind] ?? running)[2]
 export const snapToHalfPoint = (value: number): number => Math.round(value * 2) / 2
 
 export function textFitsBox(
@@ -84,7 +84,6 @@ export function sharedSlotScale(
   const lead = filled[0]
   return lead ? snapToHalfPoint(lead.fontSize * Math.min(1, ...ratios)) / lead.fontSize : 1
 }
-export const commonShrinkRatio = sharedSlotScale
 
 /** What becomes of the words that are left for the last box of a flow. */
 export function decideLastBoxOverflow(input: {

@@ -1,6 +1,3 @@
-import type { FlowBlock, FlowSpec } from './flowText.ts'
-import { tokenizeWords } from './wordTokens.ts'
-
 /** A book, a chapter and a verse, anywhere in a text. */
 export const containsReference = (text: string): boolean => /\p{Lu}\p{L}+\s+\d+:\d+/u.test(text)
 
@@ -9,9 +6,7 @@ const trailingReference = new RegExp(
   String.raw`(${book} +\d+(:\d+(?: ?[-–,] ?\d+(?::\d+)?)*)?(?: \([A-Z]{2,6}\)| [A-Z]{2,6})?)[)\]”’]?\.?\s*$`,
   'u',
 )
-export function findTrailingReference(
-  text: string,
-): { reference: string; passage: string; position: 'trailing' } | null {
+function findTrailingReference(text: string): { reference: string; passage: string; position: 'trailing' } | null {
   const tail = Math.max(0, text.length - 120)
   const match = trailingReference.exec(text.slice(tail))
   if (!match) return null
@@ -45,18 +40,6 @@ export function splitBlockByKind(text: string, kind: string): BlockPart[] {
   if (kind === 'title') return [{ layerRole: 'heading', text }]
   const keepsLines = ['bullets', 'lyrics', 'liturgy'].includes(kind)
   return [{ layerRole: 'body', text, ...(keepsLines && { preserveFormatting: true }) }]
-}
-export const splitTextByContentKind = splitBlockByKind
-
-const maxTitleWords = 10
-export type BlockKind = 'reference' | 'lowerThird' | 'verse' | 'verseRange' | 'point' | 'title' | 'prose'
-export function classifyBlockKind(block: FlowBlock, { role }: Pick<FlowSpec, 'role'>): BlockKind {
-  if (role === 'reference' || role === 'lowerThird') return role
-  const verses = block.structure?.verses?.length ?? 0
-  if (role === 'scripture' || verses) return verses > 1 ? 'verseRange' : 'verse'
-  if (role === 'point') return role
-  const isShort = tokenizeWords(block.text, block.locale).length <= maxTitleWords
-  return (role === 'title' || role === 'subtitle') && isShort && !/[.!?]\s+\S|\.$/.test(block.text) ? 'title' : 'prose'
 }
 
 /** A heading in at most `count` parts: by its lines, else at a colon or a dash. */

@@ -36,7 +36,7 @@ const slugOf = (name: string) =>
     .match(/[\p{L}\p{N}]+/gu)
     ?.join('-') ?? 'section'
 
-export function chordMarksForLine({ chords = [] }: LyricLine, blockId: string, text: string): ContentMark[] {
+function chordMarksForLine({ chords = [] }: LyricLine, blockId: string, text: string): ContentMark[] {
   return chords.map(({ chord = '', position = 0, anchorWord, offsetWithinWord = 0 }, index) => ({
     id: `${blockId}#c${index}`,
     type: 'chord',

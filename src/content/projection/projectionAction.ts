@@ -27,7 +27,7 @@ export interface ProjectionDecision {
 }
 
 const oldText = 'so editing the words here would leave the slide showing the old text.'
-export const refusalNotes: Record<ImpossibleReason, string> = {
+const refusalNotes: Record<ImpossibleReason, string> = {
   'projector-older': `This slide was laid out by a newer version of Hesk Editor, ${oldText}`,
   'theme-missing': `This slide's theme isn't in this library, ${oldText}`,
   'source-too-new': `This slide was written by a newer version of Hesk Editor, ${oldText}`,

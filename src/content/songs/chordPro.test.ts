@@ -4,7 +4,6 @@ import { detectSongKey, keyDistance, prefersFlats, transposeKey } from './keys.t
 import { parseChordProSong, removeLyricHyphens } from './parseChordPro.ts'
 import { formatSequenceSummary, readSectionHeading } from './sectionNames.ts'
 import type { Song } from './song.ts'
-import { parseSongFromRichText, songToRichText } from './songRichText.ts'
 import { transposeChart } from './transpose.ts'
 import { lineToChordPro, songToChordProText } from './writeChordPro.ts'
 
@@ -60,11 +59,9 @@ describe('writing', () => {
     '{title: Hymn}\n{key: G}\n{time: 3/4}\n\nINTRO\n[G][D/F#]\n\nVERSE 1\n[G|ox12][C]Sing it [G|ox-3]out[D]\n\nAgain',
     '{start_of_verse: Call to Worship}\nCome\n{end_of_verse}\n\n{start_of_chorus: Chorus}\nSing\n{end_of_chorus}',
   ]
-  test.each(texts)('%j survives the text and the chart', (text) => {
+  test.each(texts)('%j is written as it was read', (text) => {
     const song = parseChordProSong(text)
     expect(songToChordProText(song)).toBe(text)
-    const { doc, chords } = songToRichText(song)
-    expect(songToChordProText(parseSongFromRichText(doc, chords, song.metadata))).toBe(text)
   })
   test('a sequence in short', () => {
     expect(formatSequenceSummary(['Verse 1', 'Chorus', 'chorus', 'Bridge', 'Prayer 2'])).toBe('V1, C×2, B, Prayer 2')

@@ -169,7 +169,7 @@ function readSections(lines: readonly string[]): SongSection[] {
   return sections.map((section) => ({ ...section, lines: withoutEmptyEnd(section.lines) }))
 }
 
-export const withoutEmptyEnd = (lines: readonly SongLine[]): SongLine[] =>
+const withoutEmptyEnd = (lines: readonly SongLine[]): SongLine[] =>
   lines.slice(0, lines.findLastIndex((line) => !isEmptyLine(line)) + 1)
 
 /** Reads ChordPro, charts with chords above the words, and plain lyrics. It never fails. */

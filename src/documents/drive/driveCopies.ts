@@ -38,7 +38,7 @@ export async function convertDriveCopyToLink(candidate: DriveCopyCandidate): Pro
   const linked = await readWorkingCopy(link.id)
   if (linked && hasLocalChanges(linked) && hasLocalChanges(copy)) throw new Error('its link has changes of its own')
   if (!linked || !hasLocalChanges(linked)) keepWorkingCopy(link.id, { ...copy, linkId: link.id })
-  await workingCopiesWritten()
+  if (!(await workingCopiesWritten())) throw new Error('its words could not be kept on this computer')
   transferDocumentHandoffLinks(id, link.id, externalId)
   get().deleteFile(id)
 }

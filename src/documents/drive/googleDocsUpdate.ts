@@ -29,6 +29,7 @@ const askToUpdate = ({ name }: EditorDocument) =>
     body: `“${name}” was edited in Google Docs, and you have changes here too. Updating replaces this document with the Google Docs version.`,
     confirmLabel: 'Update from Google Docs',
     cancelLabel: 'Keep mine',
+    isCancelFocused: true,
     confirmColor: 'error',
   })
 

@@ -47,7 +47,7 @@ async function withStoredPictures(node: RichTextNode): Promise<RichTextNode> {
 }
 
 /** Answers the new file's id; null when no project could take it. */
-export async function landImportedDocument(document: ImportedDocument): Promise<string | null> {
+async function landImportedDocument(document: ImportedDocument): Promise<string | null> {
   if (!(await ensureProjectForDocuments())) return null
   const content = await withStoredPictures(document.content)
   const fileId = get().addFile(document.name, 'document', pageSizes.letter)

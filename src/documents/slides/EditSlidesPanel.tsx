@@ -17,11 +17,11 @@ import { adoptablePresentation } from '../../hooks/documents/highlightSlides.ts'
 import { isSongPresentationId } from '../../hooks/documents/songHolders.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { highlightLabel } from '../../services/document/highlights/highlightTypes.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { EditorSession } from '../session/editorSession.ts'
 import { ProseSession } from '../session/ProseSession.ts'
 import type { SongSession } from '../session/SongSession.ts'
 import { useHeldSong } from '../song/useHeldSong.ts'
+import { FormatSwitcherChips } from './FormatSwitcherChips.tsx'
 import { HighlightSlidePreview, type PreviewSlide } from './HighlightSlidePreview.tsx'
 import { ExportActionButton } from './panelParts.tsx'
 import {
@@ -124,6 +124,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
     <>
       {fileId && <PresentationHeader fileId={fileId} entries={entries} />}
       <ThemeChoice documentId={documentId} fileId={fileId} />
+      {slides.length > 0 && <FormatSwitcherChips />}
     </>
   )
   const foot = (
@@ -188,7 +189,15 @@ function SongSlides({ session }: { session: SongSession }) {
     </>
   )
   return (
-    <Frame head={<ThemeChoice documentId={fileId} fileId={fileId} />} foot={foot}>
+    <Frame
+      head={
+        <>
+          <ThemeChoice documentId={fileId} fileId={fileId} />
+          <FormatSwitcherChips />
+        </>
+      }
+      foot={foot}
+    >
       <SlideList slides={slides} session={session} />
     </Frame>
   )
@@ -196,10 +205,9 @@ function SongSlides({ session }: { session: SongSession }) {
 
 function ChartWithoutSlides({ session }: { session: SongSession }) {
   const make = async () => {
-    const { buildSongPresentationInMemory } = await import('../../hooks/songs/songPresentation.ts')
+    const { addSongFile } = await import('../../hooks/songs/songPresentation.ts')
     const [chordProSource, title] = [session.readSource(), findDocument(get(), session.documentId)!.name]
-    const fileId = get().addFile(title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: 'document' })
-    await buildSongPresentationInMemory({ fileId, chordProSource, title, key: session.currentKey() })
+    await addSongFile({ chordProSource, title, key: session.currentKey() }, get().activeThemeId)
   }
   return (
     <Frame

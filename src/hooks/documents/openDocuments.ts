@@ -64,11 +64,12 @@ export async function followActiveFile(): Promise<void> {
   const owner = state.documents.find((document) => documentKeyOf(document) === key)
   if (owner) return setActiveDocument(owner.id)
   if (key && fileOf(state, key)) return get().setActiveFile(key)
-  const isUnread = file && !slidesOfFile(state, file.id).length
+  // It may turn out to be a song, when it is read or its words are made.
+  const isEmpty = file && slidesOfFile(state, file.id).every(({ layers }) => !layers.length)
   const active = findDocument(state, state.activeDocumentId)
   // A document without slides leaves another presentation open, which may then take them.
   const hasSlides = active && (active.type === 'song' || presentationFileForDocument(state, active.id))
-  if (active && hasSlides && !isUnread) await setActiveDocument(active.id)
+  if (active && hasSlides && !isEmpty) await setActiveDocument(active.id)
 }
 
 /** False when its words could not be saved; then it stays. */

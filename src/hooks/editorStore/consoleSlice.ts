@@ -39,8 +39,6 @@ export interface ConsoleDeckFields {
   ovcActiveOverlayIds: string[]
   ovcOverlayLeaving: Record<string, OverlayLeave>
   ovcActiveLayersAction: { fileId: string | null; targets: LayerTargets } | null
-  ovcLivePreviews: Record<string, string>
-  ovcStagePreviews: Record<string, string>
   ovcStageRenderStates: Record<string, SlideRenderState>
   /** By render source: the state that it showed last. */
   ovcFeedRenderStates: Record<string, SlideRenderState>
@@ -104,8 +102,6 @@ export const initialConsoleDeck = (): ConsoleDeckFields => ({
   ovcActiveOverlayIds: [],
   ovcOverlayLeaving: {},
   ovcActiveLayersAction: null,
-  ovcLivePreviews: {},
-  ovcStagePreviews: {},
   ovcStageRenderStates: {},
   ovcFeedRenderStates: {},
   ovcRenderFormatSources: {},

@@ -23,7 +23,7 @@ type Asker = Parameters<ProjectionDeps['resolveTemplate']>[0]
 type Lender = Pick<Theme, 'id' | 'projectPath' | 'groupTemplates'>
 
 /** The template for a slide's words, at the size of its variant. */
-export function resolveRoleTemplate(
+function resolveRoleTemplate(
   slide: Asker,
   key: VariantKey,
   themeSlides: readonly StoreSlide[],
@@ -102,4 +102,3 @@ export function buildProjectionDeps(get: EditorGet, fileId: string, appliedTheme
     newSlideId: () => `slide_${Date.now()}_${randomBase36(9)}`,
   }
 }
-export const createThemeProjectionContext = buildProjectionDeps

@@ -1,8 +1,6 @@
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
-import { playOrderOf, rebindArrangements } from '../../content/songs/rebindArrangements.ts'
+import { rebindArrangements } from '../../content/songs/rebindArrangements.ts'
 import { buildSongBlock, sequenceOf, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
-import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
-import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
 import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
@@ -96,34 +94,6 @@ async function build(request: SongBuildRequest): Promise<void> {
 /** Gives a presentation of the editor the slides, facts and arrangements of a chart, in its theme. One step for undo. */
 export const buildSongPresentationInMemory = (request: SongBuildRequest): Promise<void> =>
   withKeyLock(`build the song ${request.fileId}`, () => build(request))
-
-function refusal(fileId: string, slides: readonly StoreSlide[]): string | null {
-  if (fileOf(fileId)?.fileType !== 'presentation') return 'target file is not a presentation'
-  if (!slides.length) return 'no slides to source from'
-  return isSongPresentation(slides) ? null : 'file is not a song-presentation'
-}
-
-/** Makes a song's slides anew from their own words. False when the file holds no song. */
-export async function regenerateSongSlides(request: {
-  fileId: string
-  linesPerSlide?: number | undefined
-  key?: string | undefined
-}): Promise<boolean> {
-  const { fileId, linesPerSlide } = request
-  leaveOpenSlide(get)
-  const slides = inSlideOrder(slidesOfFile(get(), fileId))
-  const refused = refusal(fileId, slides)
-  if (refused) {
-    console.info(`[regenerateSongSlides] ${refused}`, { fileId })
-    return false
-  }
-  const { name: title, song, arrangements: [main] = [] } = fileOf(fileId)!
-  const facts = { source: { kind: 'chordpro' as const }, ...song, key: request.key ?? song?.key, title }
-  const arrangement = main && playOrderOf(main, slides)
-  const chordProSource = buildChordProFromSlides({ ...facts, arrangement, slides: toSongLineSlides(slides) })
-  await buildSongPresentationInMemory({ ...facts, fileId, chordProSource, linesPerSlide })
-  return true
-}
 
 /** A new song of the open project, saved and shown as a chart. Answers its id. */
 export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null): Promise<string> {

@@ -8,7 +8,7 @@ import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
 import { openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { buildSongHeskFile, buildSongPresentationFile } from './songFile.ts'
-import { buildSongPresentationInMemory, regenerateSongSlides } from './songPresentation.ts'
+import { buildSongPresentationInMemory } from './songPresentation.ts'
 
 const { getState, setState } = useEditorStore
 const chordProSource = `{key: G}
@@ -91,7 +91,8 @@ it('keeps words, chords, arrangements and timing when the slides are made anew, 
   getState().setFileArrangements('f', [...file().arrangements!, short])
   const before = new TextDecoder().decode((await buildSongHeskFile())!.bytes).match(/"(chord|lyrics)": .*/g)
 
-  expect(await regenerateSongSlides({ fileId: 'f', linesPerSlide: 4 })).toBe(true)
+  const sequence = ['Chorus', 'Verse 1']
+  await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource, sequence, linesPerSlide: 4 })
   expect([played('Default'), played('Short')]).toEqual([['Chorus', 'Verse 1'], ['Verse 1']])
   expect(file().arrangements![1]).toMatchObject({ timeline: { cues: [{ slideId: getState().slides[1]!.id }] } })
   expect(getState().activeSlideId).toBe(getState().slides[0]!.id)
@@ -101,9 +102,4 @@ it('keeps words, chords, arrangements and timing when the slides are made anew, 
 
   getState().undo()
   expect(played('Short')).toEqual(['Verse 1 (1/2)', 'Verse 1 (2/2)'])
-})
-
-it('leaves a presentation that is no song as it is', async () => {
-  expect(await regenerateSongSlides({ fileId: 'f' })).toBe(false)
-  expect(getState().slides.map(({ id }) => id)).toEqual(['empty'])
 })

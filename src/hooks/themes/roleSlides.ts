@@ -37,7 +37,7 @@ export function lendingBrand(get: EditorGet) {
     : null
 }
 
-export async function loadActiveThemeRoleTemplates(get: EditorGet): Promise<RoleTemplates> {
+async function loadActiveThemeRoleTemplates(get: EditorGet): Promise<RoleTemplates> {
   const theme = get().getActiveTheme()
   const none = { templates: [], themeProjectPath: null, cacheKey: 'none' }
   if (!theme?.projectPath || theme.projectPath === currentProjectPath(get())) return none

@@ -13,7 +13,7 @@ const centre: Gravity = 'center'
 const textRoom = { width: 0.85, height: 0.8, middle: 0.45, margin: 0.05 }
 
 /** Texts as one, smaller where they don't fit and never larger. */
-export function fitTextGroup(units: readonly ReflowUnit[], to: Size, mode: TurnedTextMode = 'scale-to-fit'): Layer[] {
+function fitTextGroup(units: readonly ReflowUnit[], to: Size, mode: TurnedTextMode = 'scale-to-fit'): Layer[] {
   if (!units.length) return []
   const box = unionOfRects(units.map((unit) => unit.box))
   const fits =

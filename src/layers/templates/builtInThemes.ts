@@ -93,7 +93,7 @@ export function buildThemeFromBrand(brand: BrandSettings, tokens: ThemeStyle, op
   return { slides, swatches: styleSwatches(name, tokens) }
 }
 
-export function buildMasksTheme(): BuiltTheme {
+function buildMasksTheme(): BuiltTheme {
   const formats = formatsOf('buildMasksTheme', ['hd', 'orvane-fluid', 'portrait', 'broadcast', 'stage'])
   return { slides: buildMaskSlides({ style: templateStyleOf('Masks', stageStyle), formats }), swatches: [] }
 }

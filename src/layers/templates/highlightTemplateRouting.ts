@@ -10,10 +10,10 @@ export const templateLayers = (slide: StoreSlide): Layer[] =>
   (slide.variants[getPrimaryKey(slide)] ?? Object.values(slide.variants)[0])?.layers ?? slide.layers ?? []
 
 /** A template that nobody gave a role has the one that its layers suggest. */
-export const effectiveTemplateRole = (slide: StoreSlide): string | undefined =>
+const effectiveTemplateRole = (slide: StoreSlide): string | undefined =>
   slide.designRole || inferSlideKind(templateLayers(slide))
 
-export const buildTemplateCandidates = (themeSlides: readonly StoreSlide[]): TemplateCandidate[] =>
+const buildTemplateCandidates = (themeSlides: readonly StoreSlide[]): TemplateCandidate[] =>
   applyableTemplateSlides(themeSlides).map((slide) => ({ slideId: slide.id, role: effectiveTemplateRole(slide) }))
 
 /** The template for a highlighted passage; null when the theme has none at all. */

@@ -17,8 +17,6 @@ import { getLayerFills, withLayerFills } from '../fillLists.ts'
 import { fitLayersIntoCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
 import { assetHashOf, findTemplateVariant, freshIds, lendLayers, mediaFillOf } from './lendTemplate.ts'
-import { pickTemplateForSlide } from './pickTemplate.ts'
-import { applyableTemplateSlides, templateCandidates } from './themeApplyPlan.ts'
 
 export interface MergeOptions {
   engine: TextEngine
@@ -220,20 +218,4 @@ export function mergeTemplateIntoTarget(target: StoreSlide, template: StoreSlide
   }
   const primary = variants[getPrimaryKey(target)]
   return { variants, ...(primary && primary !== target.variants[getPrimaryKey(target)] && { layers: primary.layers }) }
-}
-
-/** Each slide in the template that a theme has for it. */
-export function applyTemplatesToSlides(
-  slides: readonly StoreSlide[],
-  themeSlides: readonly StoreSlide[],
-  groupTemplates: Readonly<Record<string, { slideId: string }>> | null | undefined,
-  options: MergeOptions,
-): StoreSlide[] {
-  const templates = applyableTemplateSlides(themeSlides)
-  const candidates = templateCandidates(templates)
-  return slides.map((slide, index) => {
-    const picked = pickTemplateForSlide(slide, candidates, index, groupTemplates?.[slide.groupId ?? '']?.slideId)
-    const template = templates.find(({ id }) => id === picked?.slideId && id !== slide.id)
-    return template ? { ...slide, ...mergeTemplateIntoTarget(slide, template, options) } : slide
-  })
 }

@@ -65,7 +65,7 @@ const reasons = {
   restyled: 'A design: re-styled from this theme’s template, and its words are kept.',
 }
 /** A slide that matches nothing keeps its look: the theme's first template would turn songs into title pages. */
-export const pickOptionsForApply = (): { noLastResort: true } => ({ noLastResort: true })
+const pickOptionsForApply = (): { noLastResort: true } => ({ noLastResort: true })
 
 function planDesigned(slide: StoreSlide, index: number, input: ThemeApplyPlanInput): Outcome {
   const { templates, groupTemplates, pickTemplate } = input

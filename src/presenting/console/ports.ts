@@ -35,6 +35,14 @@ interface TimelineNote {
 }
 type Told = Promise<unknown> | void
 
+/** The program's sound, channel by channel. */
+export interface ProgramMix {
+  /** Minus infinity for silence. */
+  mixChannelPeaksDbfs(): number[]
+  mixChannelMuted(channel: number): boolean
+  setMixChannelMuted(channel: number, isMuted: boolean): void
+}
+
 /**
  * What the console wants from parts that join it. Until then every gate is open, commands are not
  * relayed and notes are ignored.
@@ -47,6 +55,8 @@ export const consolePorts = {
     /** So that clocks and timers run only while an output shows one. */
     reportDemand: (_destinationId: string, _state: SlideRenderState): void => {},
   },
+  /** Without it the program has no meters. */
+  programMix: null as ProgramMix | null,
   /** True when another machine drives the show and took the command. */
   relay: (_command: RelayedCommand): boolean => false,
   runsheet: {

@@ -6,6 +6,8 @@ export interface ConfirmOptions {
   confirmLabel?: string
   cancelLabel?: string
   confirmColor?: 'primary' | 'secondary' | 'error' | 'warning' | 'info' | 'success'
+  /** For a question that may come up while the person types: the next space must not say yes. */
+  isCancelFocused?: boolean
   /** Offers "Don't show this again", remembered under this key. */
   dontShowAgainKey?: string
   dontShowAgainLabel?: string

@@ -4,7 +4,7 @@ import { pourLikeChain } from '../projectFolder/library/roles/roleRecords.ts'
 import { getRoles } from '../projectFolder/library/roles/rolesRegistry.ts'
 
 /** The design roles whose templates a role uses, as the workspace has them. */
-export const pourLikeRoles = (role: string): string[] => pourLikeChain(role, getRoles()).slice(1)
+const pourLikeRoles = (role: string): string[] => pourLikeChain(role, getRoles()).slice(1)
 export const pickOptions = { fallbackRoles: (role: string) => fallbackRolesOf(role, pourLikeRoles(role)) }
 
 /** The template that new slides of a role are made from. An overlay takes one that is made to lie over other content. */

@@ -8,7 +8,7 @@ type TextMark = NonNullable<RichTextNode['marks']>[number]
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 const fences: Record<string, string> = { bold: '**', italic: '*', strike: '~~', code: '`' }
 
-export function markToMarkdown(text: string, { type, attrs = {} }: TextMark): string {
+function markToMarkdown(text: string, { type, attrs = {} }: TextMark): string {
   // Stars beside a space would be read as stars.
   if (fences[type]) return text.replace(/\S(?:[^]*\S)?/, (words) => `${fences[type]}${words}${fences[type]}`)
   if (type === 'underline') return `<u>${text}</u>`
@@ -87,7 +87,7 @@ const blockWriters: Record<string, (node: RichTextNode) => string> = {
   image: mediaToMarkdown,
   documentVideo: mediaToMarkdown,
 }
-export const blockToMarkdown = (node: RichTextNode): string => (blockWriters[node.type] ?? blocks)(node)
+const blockToMarkdown = (node: RichTextNode): string => (blockWriters[node.type] ?? blocks)(node)
 export const documentToMarkdown = blocks
 
 export const markdownToDocumentNode = (text: string): Node =>

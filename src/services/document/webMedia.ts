@@ -13,9 +13,9 @@ export function normalizeWebAddress(typed: string): string | null {
   const url = URL.canParse(address) ? new URL(address) : null
   return url?.hostname && /^https?:$/.test(url.protocol) ? url.href : null
 }
-export const displayHost = (address: string): string =>
+const displayHost = (address: string): string =>
   (URL.canParse(address) && new URL(address).host.replace(/^www\./, '')) || address
-export const screenshotFileName = (address: string): string =>
+const screenshotFileName = (address: string): string =>
   `${displayHost(address).replace(/[/\\:*?"<>|]/g, '-') || 'website'}.png`
 
 export type VideoArgument = { kind: 'browse' } | { kind: 'link'; url: string } | { kind: 'refused'; raw: string }

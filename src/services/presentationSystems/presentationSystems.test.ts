@@ -3,7 +3,6 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { commonLibraryFolder, listProPresenterLibraryPresentations } from '../proPresenter/network/libraries.ts'
-import { activatePlaylistItem } from './activatePlaylistItem.ts'
 import { presentationSystemApi as api } from './presentationSystemApi.ts'
 
 const host = '127.0.0.1'
@@ -101,17 +100,3 @@ it.each([
 ])('finds the folder of %j', (paths, folder) =>
   expect(commonLibraryFolder(paths.map((path) => ({ path })))).toBe(folder),
 )
-
-it.each([
-  ['item', 'pp', 'hesk', ['ProPresenter']],
-  ['item', 'hesk', 'hesk', ['here']],
-  ['item', 'hesk', 'propresenter', []],
-  ['divider', 'pp', 'propresenter', []],
-])('shows an %s from %s in a playlist for %s in %j', async (kind, source, playlistType, expected) => {
-  const shown: string[] = []
-  await activatePlaylistItem({ kind, ref: { source } }, playlistType, {
-    triggerPPPresentation: () => shown.push('ProPresenter'),
-    renderHeskPresentation: () => shown.push('here'),
-  })
-  expect(shown).toEqual(expected)
-})

@@ -8,6 +8,7 @@ export default [
     whileTyping: true,
     run: () => openSettings(),
   }),
+  command({ id: 'open-forms', whileTyping: true, run: () => openSettings('forms') }),
   command({
     id: 'outputs:open',
     whileTyping: true,

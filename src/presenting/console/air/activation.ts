@@ -24,7 +24,7 @@ export interface ActivationOptions {
 }
 
 /** Of options that another machine sent, those that are what they should be. */
-export function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefined {
+function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefined {
   if (!isRecord(given)) return undefined
   const { busTransition: motion, busId, buildStep, cueAt } = given
   const options = {

@@ -20,7 +20,7 @@ function leadVideoOf(live: LiveSlide) {
   return slide ? findLeadVideoFill(pickVariantEntry(slide, live.formatId)?.[1].layers ?? []) : null
 }
 
-export function readAutoAdvancePlan(): AutoAdvanceInput | null {
+function readAutoAdvancePlan(): AutoAdvanceInput | null {
   const { ovcLiveSlide: live } = getState()
   if (!live || consolePorts.timeline.isPlaying()) return null
   const { mode, autoAdvance, loopAtEnd } = normalizePresentationSettings(live.file.presentationSettings)

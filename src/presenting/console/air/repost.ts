@@ -28,7 +28,7 @@ const pictureOf = (live: LiveSlide): Picture => ({
 })
 
 /** What is on air now: the slide, or what a clear left. */
-export function livePicture(): Picture {
+function livePicture(): Picture {
   const { ovcLiveSlide: live, ovcLiveBackground: carried, ovcActiveFormatId: formatId, ...state } = getState()
   if (live) return pictureOf(live)
   const projectPath = carried?.projectPath ?? null

@@ -37,7 +37,7 @@ export const isRunningPlaylist = (state: EditorState): boolean =>
   Boolean(state.ovcWorkspace?.activePlaylistRef && (state.ovcSelectedItemId ?? state.ovcActiveItemId))
 
 /** The formats that a presentation offers. */
-export function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
+function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
   if (!file) return []
   if (!file.availableFormats?.length) return file.formats.map((id) => ({ id, name: id }))
   return file.availableFormats.map(({ id, label, width, height }) => ({ id, name: label || id, width, height }))

@@ -3,7 +3,7 @@ import { isInteractiveQuestionGroup } from '../../../layers/questionGroups.ts'
 import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
 
-export const primaryVariantLayers = (slide: HeskSlide): Layer[] => pickVariantEntry(slide)?.[1].layers ?? []
+const primaryVariantLayers = (slide: HeskSlide): Layer[] => pickVariantEntry(slide)?.[1].layers ?? []
 
 /** Of the primary variant, else of the first that asks a question. */
 export function findTriviaQuestionGroup(slide?: HeskSlide | null): { group: Layer; children: Layer[] } | null {

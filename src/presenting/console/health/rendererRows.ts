@@ -64,7 +64,7 @@ const PLACEHOLDER_ROW = 'row:program'
 export const isRealRenderer = ({ rendererId }: Pick<RendererRow, 'rendererId'>): boolean =>
   rendererId !== UNROUTED_ROW && rendererId !== PLACEHOLDER_ROW
 
-export function rendererHealth(
+function rendererHealth(
   destinations: readonly OutputDestination[],
   healthRows: readonly ScreenHealthRow[],
 ): RendererHealth {

@@ -12,9 +12,9 @@ const pipelines: Partial<Record<DestinationKind, OutputPipeline>> = {
   record: 'osr',
 }
 /** None for what the audience service feeds: those have rows of their own. */
-export const outputKindToPipeline = (kind: DestinationKind): OutputPipeline | undefined => pipelines[kind]
+const outputKindToPipeline = (kind: DestinationKind): OutputPipeline | undefined => pipelines[kind]
 
-export const FRAME_STALL_MS = 3000
+const FRAME_STALL_MS = 3000
 /** An output that is on and got no picture for too long. Times in milliseconds. */
 export const isRecheckDue = (
   armed: boolean,

@@ -28,7 +28,7 @@ export interface RendererFormat extends Omit<DestinationRender, 'source'> {
   themeIsOverride: boolean
 }
 
-export const PHONE_FORMAT_ID = 'orvane-fluid'
+const PHONE_FORMAT_ID = 'orvane-fluid'
 
 /** One name for the picture of a format under a theme. */
 export const formatThemeKey = (formatId: string | null, themeId: string | null): string =>
@@ -53,7 +53,7 @@ export function fixedOutputSize({ kind, opts }: OutputDestination): Size | null 
   const size = kind === 'native-display' ? opts['nativeSize'] : opts
   return isSize(size) ? { width: size.width, height: size.height } : null
 }
-export const destinationOutputSize = (destination: OutputDestination): Size =>
+const destinationOutputSize = (destination: OutputDestination): Size =>
   destination.kind === 'broadcast'
     ? getCanvasFormat(PHONE_FORMAT_ID)!
     : (fixedOutputSize(destination) ?? DEFAULT_CANVAS_SIZE)

@@ -7,7 +7,7 @@ const canvas = new OffscreenCanvas(1, 1)
 export type SendFrame = (data: Uint8Array, width: number, height: number) => void
 
 /** Sends the program as it is now, unless nothing is drawn. */
-export async function captureProgramFrame(sendFrame: SendFrame): Promise<void> {
+async function captureProgramFrame(sendFrame: SendFrame): Promise<void> {
   const isRead = readLiveOutput((program) => {
     const scale = Math.min(1, feed.maxWidth / program.width)
     const side = (length: number) => Math.max(1, Math.round(length * scale))

@@ -8,11 +8,9 @@ export const consoleParts: Record<
   /** In the bar: playing and recording a presentation's timing. */
   | 'TimelineControls'
   /** Above the program: the live session of the audience service. */
-  | 'SessionHeader'
-  /** Beside the program's picture. */
-  | 'AudioMeters',
+  | 'SessionHeader',
   ComponentType | null
-> = { ButtonRow: null, TimelineControls: null, SessionHeader: null, AudioMeters: null }
+> = { ButtonRow: null, TimelineControls: null, SessionHeader: null }
 
 /** The settings of outputs beside windows and displays, by their kind. */
 export const outputKindSettings: Partial<Record<DestinationKind, ComponentType<{ destination: OutputDestination }>>> =

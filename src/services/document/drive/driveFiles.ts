@@ -20,7 +20,7 @@ export interface SavedDriveFile {
 
 const fileAddress = (fileId: string) => `${googleSettings.apiHost}/drive/v3/files/${encodeURIComponent(fileId)}`
 
-export async function fetchWithDriveAuth(token: string, address: string, failure: string): Promise<Response> {
+async function fetchWithDriveAuth(token: string, address: string, failure: string): Promise<Response> {
   const answer = await fetch(address, { headers: { Authorization: `Bearer ${token}` } }).catch(() => null)
   if (!answer) throw new GoogleDriveError(failure, 'NETWORK')
   if (answer.ok) return answer

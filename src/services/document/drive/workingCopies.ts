@@ -9,8 +9,12 @@ import type { EditorDocument } from '../../projectFolder/model/records.ts'
  */
 const fileNameOf = (linkId: string) => `docBodies/${linkId.replace(/[^\w-]/g, '_')}.json`
 const held = new Map<string, EditorDocument | null>()
+const unwritten = new Set<string>()
 let writes: Promise<unknown> = Promise.resolve()
-onWorkspaceRootChanged(() => held.clear())
+onWorkspaceRootChanged(() => {
+  held.clear()
+  unwritten.clear()
+})
 
 export async function readWorkingCopy(linkId: string): Promise<EditorDocument | null> {
   if (held.has(linkId)) return held.get(linkId)!
@@ -27,11 +31,24 @@ export async function readWorkingCopy(linkId: string): Promise<EditorDocument | 
 /** Null forgets it. */
 export function keepWorkingCopy(linkId: string, document: EditorDocument | null): void {
   held.set(linkId, document)
-  writes = writes
-    .then(() => (held.get(linkId) === document ? writeSettingsFile(fileNameOf(linkId), document ?? {}) : undefined))
-    .catch((error: unknown) => {
+  writes = writes.then(async () => {
+    // A newer one is waiting.
+    if (held.get(linkId) !== document) return
+    try {
+      await writeSettingsFile(fileNameOf(linkId), document ?? {})
+      unwritten.delete(linkId)
+    } catch (error) {
       console.error('[docBodyCache] not written:', error)
-      if (document) toastService.error(`Your changes to "${document.name}" could not be kept on this computer.`)
-    })
+      if (document && !unwritten.has(linkId))
+        toastService.error(`Your changes to "${document.name}" could not be kept on this computer.`)
+      unwritten.add(linkId)
+    }
+  })
 }
-export const workingCopiesWritten = (): Promise<unknown> => writes
+
+/** Tries again what failed before. False when a copy is still not on the disk. */
+export async function workingCopiesWritten(): Promise<boolean> {
+  for (const linkId of unwritten) if (held.has(linkId)) keepWorkingCopy(linkId, held.get(linkId)!)
+  await writes
+  return !unwritten.size
+}

@@ -8,7 +8,7 @@ export interface Rgba {
   b: number
   a: number
 }
-export function parseCssColor(text: string): Rgba | null {
+function parseCssColor(text: string): Rgba | null {
   const color = text.trim().toLowerCase()
   if (color === 'transparent') return { r: 0, g: 0, b: 0, a: 0 }
   const listed = /^rgba?\((.*)\)$/.exec(color)?.[1]
@@ -30,7 +30,7 @@ export function isNearWhite(text: string): boolean {
   const color = parseCssColor(text)
   return color !== null && (color.a <= faintestAlpha || lumaOf(color) >= whiteLuma)
 }
-export function isGreyHighlight(text: string): boolean {
+function isGreyHighlight(text: string): boolean {
   if (/^((light|dark)?gr[ae]y|silver|gainsboro)$/.test(text)) return true
   const color = parseCssColor(text)
   if (!color || color.a <= faintestAlpha) return false
@@ -40,7 +40,7 @@ export function isGreyHighlight(text: string): boolean {
 
 /** Browsers write these into what is copied, for text that has no colour behind it. */
 const noColors = new Set(['', 'white', 'initial', 'inherit', 'unset', 'none'])
-export function normalizeHighlightColor(text: string | null | undefined): string | null {
+function normalizeHighlightColor(text: string | null | undefined): string | null {
   const color = (text ?? '').trim().toLowerCase()
   return noColors.has(color) || isNearWhite(color) ? null : color
 }

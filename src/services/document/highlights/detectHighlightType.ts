@@ -62,7 +62,7 @@ function detectFromText(text: string): Detection | null {
   return endsInSource(text, 'quote') ? quote : null
 }
 
-export function detectHighlightTypeForBlock(text: string, kind: BlockKind): Detection | null {
+function detectHighlightTypeForBlock(text: string, kind: BlockKind): Detection | null {
   return kind === 'blockquote' && isScripture(text) ? scripture : (byKind[kind] ?? null)
 }
 

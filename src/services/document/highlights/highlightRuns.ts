@@ -24,7 +24,7 @@ export interface DocumentMedia {
 }
 
 const inlineTags: Record<string, string> = { bold: 'strong', italic: 'em', underline: 'u', strike: 's', code: 'code' }
-export const runToInlineHtml = (text: string, marks: readonly Mark[]): string =>
+const runToInlineHtml = (text: string, marks: readonly Mark[]): string =>
   marks.reduce((html, { type }) => {
     const tag = inlineTags[type.name]
     return tag ? `<${tag}>${html}</${tag}>` : html
@@ -78,7 +78,7 @@ export function extractHighlights({ doc }: { doc: Node }): readonly HighlightRun
 export const highlightAt = (doc: Node, pos: number): HighlightRun | undefined =>
   extractHighlights({ doc }).findLast(({ from, to }) => from <= pos && pos <= to)
 
-export const highlightSignature = ({ type, text }: HighlightRun): string => `${type} ${normalizeHighlightText(text)}`
+const highlightSignature = ({ type, text }: HighlightRun): string => `${type} ${normalizeHighlightText(text)}`
 export const highlightKey = (run: HighlightRun): string => (run.id ? `id:${run.id}` : `sig:${highlightSignature(run)}`)
 
 const filled = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)

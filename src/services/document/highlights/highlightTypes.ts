@@ -14,7 +14,7 @@ export const highlightTypes = [
 ] as const
 export type HighlightType = (typeof highlightTypes)[number]
 
-export const highlightTagColors: Record<HighlightType, string> = {
+const highlightTagColors: Record<HighlightType, string> = {
   slide: '#B0BEC5',
   title: '#FFE066',
   subtitle: '#FFD466',

@@ -12,7 +12,7 @@ export type ImportedDocument = Pick<EditorDocument, 'name' | 'content'> &
   Partial<Pick<EditorDocument, 'type' | 'pageMetadata' | 'chordProContent'>>
 type ImportErrorCode = 'too_large' | 'unsupported_extension' | 'password_protected' | 'empty_document' | 'corrupt_file'
 
-export class DocumentImportError extends Error {
+class DocumentImportError extends Error {
   readonly code: ImportErrorCode
   readonly fileName: string
   /** What the person can do about it. */

@@ -46,18 +46,11 @@ function slideLike(neighbour: StoreSlide | undefined, id: string): StoreSlide {
     const place = { canvasSize: DEFAULT_CANVAS_SIZE, languageCode: 'en', formatId: 'hd' }
     return { ...buildPlainSongSlide(empty, 0, place, Date.now()), id }
   }
-  const {
-    notes: _notes,
-    actions: _actions,
-    triggers: _triggers,
-    backgroundCue: _cue,
-    contentSource: _source,
-    ...look
-  } = neighbour
+  const { notes: _notes, actions: _actions, triggers: _triggers, backgroundCue: _cue, ...look } = neighbour
   const own = Object.entries(look.variants).filter(([, { languageCode }]) => languageCode === look.primaryLanguage)
   const ids = new Map(own.flatMap(([, { layers }]) => layers).map((layer) => [layer.id, generateUuid()]))
   const variants = Object.fromEntries(
-    own.map(([key, { projection: _stamp, ...one }]) => [key, { ...one, layers: remapLayerIds(one.layers, ids) }]),
+    own.map(([key, one]) => [key, { ...one, layers: remapLayerIds(one.layers, ids) }]),
   )
   const flows = look.textFlows && { textFlows: remapReferences(look.textFlows, ids) }
   return { ...look, ...flows, id, variants, createdAt: Date.now() }
@@ -95,6 +88,16 @@ function renameSlides(filled: readonly StoreSlide[], before: readonly StoreSlide
   )
 }
 
+/** The source that a song was once flowed from holds the old words: the next flow would bring them back. */
+function detachFromSource(slide: StoreSlide): StoreSlide {
+  if (!slide.contentSource) return slide
+  const { contentSource: _source, ...own } = slide
+  const variants = Object.entries(own.variants).map(
+    ([key, { projection: _stamp, ...variant }]) => [key, variant] as const,
+  )
+  return { ...own, variants: Object.fromEntries(variants) }
+}
+
 /** The song's slides after its sheet was edited. Slides and lines keep their ids; slides without words keep their place. */
 export function applySongDocumentToSlides(
   slides: readonly StoreSlide[],
@@ -112,7 +115,8 @@ export function applySongDocumentToSlides(
     const slide = own ?? slideLike(filled.at(-1) ?? shown[0], segment.slideId ?? createSongSlideId())
     filled.push(fillSlide(slide, segment, !own, fit))
   }
-  const next = renameSlides(filled, shown)
+  const isSame = filled.length === shown.length && filled.every((slide, at) => slide === shown[at])
+  const next = isSame ? filled : renameSlides(filled, shown).map(detachFromSource)
   for (const [at, slide] of slides.entries()) {
     if (shown.includes(slide)) continue
     const follower = slides.slice(at).find((one) => shown.includes(one) && next.some(({ id }) => id === one.id))

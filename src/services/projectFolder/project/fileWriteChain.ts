@@ -1,6 +1,6 @@
 import { foldName } from '../fileNames.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
-import { withKeyLock } from './projectPathLock.ts'
+import { heldLockKeys, withKeyLock } from './projectPathLock.ts'
 
 /** The one key of a file for everybody who changes it: "path:" and where it lies. */
 export const fileWriteKey = (path: string): string => `path:${foldName(folderKey(path))}`
@@ -10,3 +10,5 @@ export const fileWriteKey = (path: string): string => `path:${foldName(folderKey
  * writers side by side would lose each other's changes.
  */
 export const enqueueKeyedWrite = <T>(key: string, job: () => Promise<T>): Promise<T> => withKeyLock(`write ${key}`, job)
+
+export const isAnyWriteWaiting = (): boolean => heldLockKeys().some((key) => key.startsWith('write '))

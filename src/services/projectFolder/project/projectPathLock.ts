@@ -21,6 +21,12 @@ export function withKeyLock<T>(key: string, work: () => Promise<T> | T): Promise
   return turn
 }
 
+/** Before the window closes: waits for the work of all keys, and for what that asks for in its turn. */
+export async function lockedWorkDone(): Promise<void> {
+  while (tails.size) await Promise.all(tails.values())
+}
+export const heldLockKeys = (): string[] => [...tails.keys()]
+
 /** For reading and writing one file of a project as one step. */
 export const withProjectFileLock = <T>(project: StorageBackend, filename: string, work: () => Promise<T>): Promise<T> =>
   withKeyLock(`file ${storageKey(project, `files/${filename}`)}`, work)

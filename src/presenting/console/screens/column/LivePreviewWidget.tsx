@@ -17,9 +17,10 @@ import {
 import { ControlRenderCanvas } from '../../program/ControlRenderCanvas.tsx'
 import { caption, IconAction, oneLine, useChoiceMenu } from '../controls.tsx'
 import { screenTileEntries } from '../outputs/screenChoices.ts'
-import { consoleParts } from '../parts.ts'
 import { hasAnything } from './liveButtons.tsx'
 import { HealthOverlay } from './RendererFeedsRow.tsx'
+import { consolePorts } from '../../ports.ts'
+import { ProgramAudioMeters } from '../meters/ProgramAudioMeters.tsx'
 
 const { error, surfaceElevated, textSecondary } = livePalette
 
@@ -111,7 +112,7 @@ export function LivePreviewWidget({ row }: { row: RendererRow }) {
   const aspect = useEditorStore(({ ctrlActiveRenderState: { width, height } }) => width / height)
   const nextAt = useEditorStore((state) => state.ovcAutoAdvanceNextAt)
   const [openMenu, menu] = useChoiceMenu(() => screenTileEntries(row))
-  const { AudioMeters } = consoleParts
+  const { programMix } = consolePorts
   return (
     <Box component="section" aria-label="Program">
       <Heading />
@@ -130,7 +131,7 @@ export function LivePreviewWidget({ row }: { row: RendererRow }) {
           <ControlRenderCanvas topRightOverlay={nextAt !== null && <AutoAdvanceCountdown key={nextAt} at={nextAt} />} />
           <HealthOverlay row={row} />
         </Box>
-        {AudioMeters && <AudioMeters />}
+        {programMix && <ProgramAudioMeters mix={programMix} />}
       </Box>
       <OnAir />
       {menu}

@@ -23,7 +23,7 @@ interface Props {
 }
 
 /** What it shows of the loaded presentation, by its own settings and its renderer's. */
-export function useRenderTarget(destination: OutputDestination): RenderTarget {
+function useRenderTarget(destination: OutputDestination): RenderTarget {
   const sources = useEditorStore((state) => state.ovcWorkspace?.renderSources)
   const activeFormatId = useEditorStore((state) => state.ovcActiveFormatId)
   const fileFormats = useEditorStore((state) => state.ovcActivePresentationFile?.availableFormats)

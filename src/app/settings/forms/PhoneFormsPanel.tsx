@@ -1,0 +1,122 @@
+import Add from '@mui/icons-material/Add'
+import AssignmentOutlined from '@mui/icons-material/AssignmentOutlined'
+import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
+import EditOutlined from '@mui/icons-material/EditOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import { useEffect, useState } from 'react'
+import { counted } from '../../../services/app/amountTexts.ts'
+import { confirmService } from '../../../services/app/confirmService.ts'
+import { errorText } from '../../../services/app/errorText.ts'
+import { toastService } from '../../../services/app/toastService.ts'
+import {
+  createEmptyForm,
+  createForm,
+  deleteForm,
+  loadFormsRegistry,
+  subscribeForms,
+  updateForm,
+  type FormDefinition,
+  type FormsRegistry,
+} from '../../../services/forms/formsService.ts'
+import { framePorts } from '../../ports.ts'
+import { Card, Intro, Row } from '../parts.tsx'
+import { FormEditor } from './FormEditor.tsx'
+
+function useFormsRegistry(): FormsRegistry | null {
+  const [registry, setRegistry] = useState<FormsRegistry | null>(null)
+  useEffect(() => {
+    void loadFormsRegistry().then((loaded) => setRegistry((known) => known ?? loaded))
+    return subscribeForms(setRegistry)
+  }, [])
+  return registry
+}
+
+async function askToDelete({ id, name }: FormDefinition): Promise<void> {
+  const question = { title: 'Delete form', body: `Delete "${name}"? This can't be undone.`, confirmLabel: 'Delete' }
+  if (!(await confirmService.confirm({ ...question, confirmColor: 'error' }))) return
+  await deleteForm(id).catch((error) => toastService.error(`The form was not deleted: ${errorText(error)}`))
+}
+
+function PhonesButton({ id }: { id: string }) {
+  const { phoneForms } = framePorts.use()
+  if (!phoneForms) return null
+  const isOpen = phoneForms.openIds.includes(id)
+  const toggle = () =>
+    (isOpen ? phoneForms.ovCloseForm(id) : phoneForms.ovOpenForm(id)).catch((error) =>
+      toastService.error(errorText(error, 'Could not update the form on phones')),
+    )
+  return (
+    <Button variant={isOpen ? 'contained' : 'outlined'} onClick={toggle}>
+      {isOpen ? 'Close on phones' : 'Open on phones'}
+    </Button>
+  )
+}
+
+function FormRow({ form, onEdit }: { form: FormDefinition; onEdit: () => void }) {
+  const { id, name, fields, destination } = form
+  const answers = destination?.kind === 'pco' ? 'answers go to Planning Center' : 'answers stay in Hesk'
+  return (
+    <Card>
+      <Row icon={<AssignmentOutlined />} title={name} text={`${counted(fields.length, 'field')} · ${answers}`}>
+        <PhonesButton id={id} />
+        <IconButton aria-label={`Edit ${name}`} size="small" onClick={onEdit}>
+          <EditOutlined fontSize="small" />
+        </IconButton>
+        <IconButton aria-label={`Delete ${name}`} size="small" onClick={() => askToDelete(form)}>
+          <DeleteOutlined fontSize="small" />
+        </IconButton>
+      </Row>
+    </Card>
+  )
+}
+
+/** The editor stays, with all that was typed, until the form is on the disk. */
+const closeOnceSaved = (saving: Promise<unknown>, close: () => void) =>
+  void saving.then(close, (error) => toastService.error(`The form was not saved: ${errorText(error)}`))
+
+function FormEntry({ form }: { form: FormDefinition }) {
+  const [isEdited, setEdited] = useState(false)
+  if (!isEdited) return <FormRow form={form} onEdit={() => setEdited(true)} />
+  const close = () => setEdited(false)
+  const save = (edited: FormDefinition) => closeOnceSaved(updateForm(form.id, edited), close)
+  return <FormEditor initial={form} isNew={false} onCancel={close} onSave={save} />
+}
+
+function NewForm() {
+  const [form, setForm] = useState<FormDefinition | null>(null)
+  const close = () => setForm(null)
+  if (form)
+    return (
+      <FormEditor isNew initial={form} onCancel={close} onSave={(made) => closeOnceSaved(createForm(made), close)} />
+    )
+  return (
+    <Button variant="outlined" startIcon={<Add />} sx={{ mt: 1.5 }} onClick={() => setForm(createEmptyForm())}>
+      New form
+    </Button>
+  )
+}
+
+export function PhoneFormsPanel() {
+  const registry = useFormsRegistry()
+  const { phoneForms } = framePorts.use()
+  if (!registry) return null
+  return (
+    <>
+      <Intro>
+        Sign-ups, prayer requests and connection cards that people fill in on their phones.
+        {!phoneForms && ' They are kept with your workspace; this program can’t show them on phones yet.'}
+        {registry.pending.length > 0 && (
+          <Box component="span" sx={{ display: 'block', mt: 1, color: 'error.main' }}>
+            {counted(registry.pending.length, 'pending PCO submission')}
+          </Box>
+        )}
+      </Intro>
+      {registry.forms.map((form) => (
+        <FormEntry key={form.id} form={form} />
+      ))}
+      <NewForm />
+    </>
+  )
+}
