@@ -4,6 +4,7 @@ import { counted } from '../services/app/amountTexts.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { toSafeName } from '../services/projectFolder/fileNames.ts'
 import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import type { ReportProgress } from './dialogs/useExportRun.ts'
 import { saveArchive } from './exportArchive.ts'
 import { exportedSlides, type ExportedSlide } from './exportedSlides.ts'
@@ -134,7 +135,7 @@ export const exportFileAsPptx = (run: Run, editability: Editability) =>
 /** A layered file of each slide, in one archive. One that fails is left out, and the person told. */
 export async function exportFileAsPsd(run: Run, { includeEffects }: { includeEffects: boolean }): Promise<void> {
   const { target, report, signal } = run
-  const projectName = useEditorStore.getState().currentProjectName
+  const projectName = getProjectFileService().manifest?.name ?? run.file.name
   const entries = setsToExport(run).flatMap(({ parts, slides }) =>
     slides.map((slide) => ({ slide, path: [...parts, psdFileName(projectName, slide)].join('/') })),
   )

@@ -41,7 +41,7 @@ it('gives a placeholder the place and look of its master, over the background of
     shape('', `<a:p>${run('Faith &amp; hope')}</a:p>`, '<p:ph idx="1"/>'),
   )
   expect(rest).toEqual([])
-  expect(background).toMatchObject({ tier: 'background', width: 1920, shape: { fills: [{ color: '#ffffff' }] } })
+  expect(background).toMatchObject({ tier: 'background', width: 1920, shape: { fill: '#ffffff' } })
   expect(words).toMatchObject({ x: 100, y: 300, width: 1700, height: 600 })
   const look = { fontFamily: 'Lora', fontSize: 56, align: 'center', fills: [{ color: '#808080' }] }
   expect(words!.text).toMatchObject({ content: '• Faith & hope', ...look })

@@ -41,7 +41,7 @@ async function readSlide(
   const theme = find((await deck.related(master, 'theme'))?.root, 'a:themeElements')
   const defaultTextStyle = find(presentation.root, 'p:defaultTextStyle')
   const layers = mapSlideToLayers(canvasSize, { slide, layout, master, theme, defaultTextStyle, scale, ...calls })
-  const color = layers.find(({ tier }) => tier === 'background')?.shape?.fills?.[0]?.color
+  const color = layers.find(({ tier }) => tier === 'background')?.shape?.fill
   return { canvasSize, layers, backgroundColor: color ?? '#000000' }
 }
 

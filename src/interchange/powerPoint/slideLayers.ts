@@ -2,6 +2,7 @@ import type { Fill } from '../../fills/fill.ts'
 import { applyMatrix, combineMatrices, getLayerMatrix, type Matrix } from '../../geometry/transform.ts'
 import type { Layer, ShapeRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
+import { createBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import { generateUuid } from '../../services/projectFolder/model/ids.ts'
 import type { DeckPart } from './deckPackage.ts'
 import { fillElementOf, fillsOf, pictureFill, pictureIdOf, plainColorOf, styleReference } from './paints.ts'
@@ -107,10 +108,6 @@ function geometryOf(properties: Maybe[], { width, height }: Size): Pick<ShapeRec
   return { type, cornerRadius: type === 'rounded-rect' ? Math.min(width, height) / 6 : 0 }
 }
 const withoutLine = { stroke: 'transparent', strokeWidth: 0 }
-const filledBox = (box: Layer, fills: Fill[]): Layer => ({
-  ...box,
-  shape: { type: 'rect', cornerRadius: 0, ...withoutLine, fills },
-})
 
 function lineOf(shape: XmlElement, properties: Maybe[], context: SlideContext) {
   const line = inherited(properties, 'a:ln')
@@ -210,9 +207,10 @@ function backgroundOf(canvasSize: Size, context: SlideContext): Layer[] {
   const fill =
     fillElementOf(find(background, 'p:bgPr')) ?? find(background, 'p:bgRef') ?? (context.theme && themeBackground)
   const fills = fillsOf(fill, part ?? context.slide, context)
-  return fills.length
-    ? [{ ...filledBox(newLayer('Background', canvasSize), fills), tier: 'background', zIndex: -1000 }]
-    : []
+  const color = fills[0]?.color
+  const layer = createBackgroundLayer({ kind: 'color', color, canvasSize })
+  if (color) return [layer]
+  return fills.length ? [{ ...layer, name: 'Background', shape: { type: 'rect', fills } }] : []
 }
 const themeBackground: XmlElement = {
   tag: 'a:solidFill',
