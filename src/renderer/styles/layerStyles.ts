@@ -4,12 +4,11 @@ import { adjustmentRowsOf } from '../../layers/adjustments.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
-import { shadowOffset } from '../../services/projectFolder/model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { effectOptions } from '../fills/paintJob.ts'
 import { rendererPorts, type LayerStyleName } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { storedShadows } from './storedShadows.ts'
+import { shadowOffset, storedShadows } from './storedShadows.ts'
 
 type Parameters = Record<string, unknown>
 type Effects = Record<string, unknown>

@@ -2,12 +2,12 @@ import { AlphaFilter, Container, Sprite, type Texture } from 'pixi.js'
 import type { GradientFill, Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { shadowOffset, type LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { storedShadows } from './storedShadows.ts'
+import { shadowOffset, storedShadows } from './storedShadows.ts'
 
 interface ShadowStep extends Point {
   scale: number

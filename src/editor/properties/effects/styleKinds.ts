@@ -1,11 +1,11 @@
 import { angle, choice, color, percent, pixels, slider, type EffectParamDef } from '../../../fills/effectParams.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { shadowOffset } from '../../../renderer/styles/storedShadows.ts'
 import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
 import {
   applyShadowsToFx,
   legacyInnerShadow,
   legacyShadowFields,
-  shadowOffset,
   type LayerShadow,
 } from '../../../services/projectFolder/model/layerShadows.ts'
 import type { LayerStyleType } from '../../layers/layerStyles.ts'

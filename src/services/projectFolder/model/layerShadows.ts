@@ -1,4 +1,3 @@
-import type { Point } from '../../../fills/fill.ts'
 import type { SwatchRef } from '../../../fills/swatchRef.ts'
 
 export interface LayerShadow {
@@ -19,14 +18,6 @@ export interface LayerShadow {
   blendMode?: string
   [field: string]: unknown
 }
-
-/** To the right for 0°, and downwards for 90°. */
-export function shadowOffset({ offsetX, offsetY, angle, distance }: LayerShadow): Point {
-  if (angle === undefined && distance === undefined) return { x: offsetX ?? 0, y: offsetY ?? 0 }
-  const radians = ((angle ?? 0) * Math.PI) / 180
-  return { x: Math.cos(radians) * (distance ?? 0), y: Math.sin(radians) * (distance ?? 0) }
-}
-
 type EffectsRecord = Record<string, unknown>
 type Pairs = readonly (readonly [flat: string, field: string])[]
 
