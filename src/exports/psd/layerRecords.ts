@@ -10,6 +10,7 @@ import { getShapeStrokes, getVectorStrokes, isStrokeShown } from '../../renderer
 import { enabledShadows, hasGroupStack } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { holdersOf } from '../../services/proPresenter/design/convertDesign.ts'
 import { paintedBounds } from '../proPresenter/designPainter.ts'
+import { withRowsAsEffects } from './effectRows.ts'
 import { isHolder, isolate, keepsMask, maskSheet } from './isolation.ts'
 import { buildPsdLayerEffects } from './layerEffects.ts'
 import { textDataOf } from './textData.ts'
@@ -81,7 +82,7 @@ async function splitFillRecord(layer: Layer, fill: Fill, work: PsdWork): Promise
       ...(await pixelsOf(isolate(work.tree, texture), work)),
     }
   }
-  const { stops = [], reversed = false } = { ...fill.gradientMap, ...fill.effect?.params } as GradientMap
+  const { stops = [], reversed = false } = (fill.gradientMap ?? {}) as GradientMap
   const gradient = psdGradient(
     stops.map(({ position = 0, color, colorRef }) => ({
       location: position,
@@ -96,10 +97,12 @@ async function splitFillRecord(layer: Layer, fill: Fill, work: PsdWork): Promise
 }
 
 /** The layer's own record, then those of its fills that are clipped to it. */
-async function buildPsdLayerRecords(layer: Layer, work: PsdWork, inside: readonly Layer[] = []): Promise<PsdLayer[]> {
+async function buildPsdLayerRecords(given: Layer, work: PsdWork, inside: readonly Layer[] = []): Promise<PsdLayer[]> {
   const { tree, values } = work
+  const styled = withRowsAsEffects(given)
+  const effects = work.includeEffects ? buildPsdLayerEffects(styled, values) : undefined
+  const layer = effects ? styled : given
   const splitFills = splitFillsOf(layer)
-  const effects = work.includeEffects ? buildPsdLayerEffects(layer, values) : undefined
   const base = splitFills.length ? withFills(layer, getLayerFills(layer).slice(0, -splitFills.length)) : layer
   const drawn = await pixelsOf(isolate(tree, effects ? { ...base, effects: undefined } : base, inside), work)
   const { left, top, right, bottom } = computeLayerCanvasBounds(layer, [...tree.byId.values()])

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
 import type { Layer, VectorRecord } from '../../layers/layer.ts'
+import { withRowsAsEffects } from './effectRows.ts'
 import { buildPsdLayerEffects } from './layerEffects.ts'
 import { getFormatAbbreviation, getProjectAbbreviation, psdFileName } from './psdNames.ts'
 import { vectorDataOf, vectorLayerToPsdPaths } from './vectorData.ts'
@@ -62,6 +63,18 @@ it.each([
   ['a long shadow', { outerGlowEnabled: true, shadows: [{ enabled: true, transform: { kind: 'long' } }] }],
 ])('has no styles for %s', (_name, effects) => {
   expect(buildPsdLayerEffects({ ...square, effects }, {})).toBeUndefined()
+})
+
+it('takes glow and bevel rows out of the fills, into styles', () => {
+  const later = createFill('glow', { opacity: 0.5, glow: { size: 30, intensity: 80 } })
+  const fills = [createFill('color'), createFill('glow'), later, createFill('bevel-emboss')]
+  const effects = { bevelSize: 12, outerGlowEnabled: false }
+  const layer = withRowsAsEffects({ ...square, shape: { type: 'rect', fills }, effects })
+  expect(layer.shape!.fills).toEqual([fills[0]])
+  expect(buildPsdLayerEffects(layer, {})).toMatchObject({
+    outerGlow: { size: { value: 30 }, opacity: 0.4 },
+    bevel: { size: { value: 12 } },
+  })
 })
 
 it('brings an outline from its own units into the document', () => {

@@ -1,0 +1,30 @@
+import { fillOpacity, type Fill } from '../../fills/fill.ts'
+import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
+import type { Layer } from '../../layers/layer.ts'
+
+type EffectFields = Record<string, unknown>
+
+const named = (effect: string, record: EffectFields): EffectFields =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => [effect + name[0]!.toUpperCase() + name.slice(1), value]),
+  )
+
+/** Undefined for a row that is no glow or bevel, or shows none. */
+function fieldsOfRow(fill: Fill): EffectFields | undefined {
+  const record = fill.type === 'bevel-emboss' ? fill.bevelEmboss : fill.type.endsWith('glow') ? fill.glow : undefined
+  if (!fill.visible || !record || !(Number(record['size']) > 0)) return undefined
+  if (record === fill.bevelEmboss) return named('bevel', { ...record, enabled: true })
+  const { position, intensity = 50, ...glow } = record
+  const opacity = (Number(intensity) / 100) * fillOpacity(fill)
+  return named(position === 'inner' ? 'innerGlow' : 'outerGlow', { ...glow, opacity, enabled: true })
+}
+
+/** The layer with its glow and bevel rows as fields of `effects`. A later row wins, and the layer's own fields over all. */
+export function withRowsAsEffects(layer: Layer): Layer {
+  const fills = getLayerFills(layer)
+  const ofRows: EffectFields = Object.assign({}, ...fills.map(fieldsOfRow))
+  // A switch that is off would take away the row's effect with its own.
+  const own = Object.entries(layer.effects ?? {}).filter(([name, value]) => value !== false || !(name in ofRows))
+  const staying = fills.filter((fill) => !fieldsOfRow(fill))
+  return { ...layer, ...withLayerFills(layer, staying), effects: { ...ofRows, ...Object.fromEntries(own) } }
+}
