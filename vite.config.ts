@@ -19,6 +19,8 @@ export default defineConfig({
       onLog(level, log, report) {
         // Some packages name Node's modules for their own use in Node; in a page they never ask for them.
         if (log.message.includes('externalized for browser compatibility')) return
+        // Hints for a compiler that isn't used here.
+        if (log.code === 'MODULE_LEVEL_DIRECTIVE' && log.id?.includes('node_modules')) return
         // What is imported when wanted may already have come with the first screen.
         if (log.code !== 'INEFFECTIVE_DYNAMIC_IMPORT') report(level, log)
       },

@@ -29,6 +29,7 @@ export default defineConfig({
           testTimeout: 180_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
+          setupFiles: ['tests/patience.ts'],
           environment: 'node',
           pool: 'threads',
           maxWorkers: 4,

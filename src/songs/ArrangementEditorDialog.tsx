@@ -7,10 +7,11 @@ import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useMemo, useState, type ReactNode, type SubmitEvent } from 'react'
+import { useMemo, useState, type SubmitEvent } from 'react'
 import { deriveArrangementSections, resolveSlideIdsByName, type ArrangedSlide } from '../content/songs/arrangements.ts'
 import { playOrderOf } from '../content/songs/rebindArrangements.ts'
 import type { Arrangement } from '../services/projectFolder/model/records.ts'
+import { ArrangementColumn } from './ArrangementColumn.tsx'
 import { PlayOrderList, SectionDot } from './PlayOrderList.tsx'
 
 export interface EditedArrangement {
@@ -30,25 +31,6 @@ export interface ArrangementEditorProps {
 }
 
 const fold = (name: string) => name.trim().toLowerCase()
-const Column = ({ title, children }: { title: string; children: ReactNode }) => (
-  <Box component="section" aria-label={title} sx={{ minWidth: 0 }}>
-    <Typography variant="subtitle2" component="h3" sx={{ mb: 0.75, color: 'text.secondary' }}>
-      {title}
-    </Typography>
-    <Box
-      sx={{
-        height: 'min(300px, 36vh)',
-        overflowY: 'auto',
-        p: 0.75,
-        border: 1,
-        borderColor: 'divider',
-        borderRadius: 1,
-      }}
-    >
-      {children}
-    </Box>
-  </Box>
-)
 const Hint = ({ children }: { children: string }) => (
   <Typography variant="body2" sx={{ p: 1, color: 'text.secondary' }}>
     {children}
@@ -89,11 +71,11 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
           onChange={(event) => setName(event.target.value)}
           sx={{ gridColumn: '1 / -1' }}
         />
-        <Column title="Play order">
+        <ArrangementColumn title="Play order">
           {!order.length && <Hint>Click sections on the right to add them.</Hint>}
           <PlayOrderList order={order} groupOf={groupOf} onChange={setOrder} />
-        </Column>
-        <Column title="Sections in this presentation">
+        </ArrangementColumn>
+        <ArrangementColumn title="Sections in this presentation">
           {!sections.length && <Hint>This presentation has no slides to arrange.</Hint>}
           {sections.map(({ label }) => (
             <Button
@@ -109,7 +91,7 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
               <Add sx={{ ml: 'auto', fontSize: 16, color: 'text.secondary' }} />
             </Button>
           ))}
-        </Column>
+        </ArrangementColumn>
         <Typography variant="caption" sx={{ gridColumn: '1 / -1', color: 'text.secondary' }}>
           Click a section to append it to the play order. Add it more than once to repeat it; drag to reorder.
         </Typography>

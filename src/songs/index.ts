@@ -1,5 +1,6 @@
 import { lazy } from 'react'
 
+export { ArrangementColumn } from './ArrangementColumn.tsx'
 export type { EditedArrangement } from './ArrangementEditorDialog.tsx'
 /** Loads when it is first shown: put it in a `Suspense`. */
 export const ArrangementEditorDialog = lazy(async () => ({

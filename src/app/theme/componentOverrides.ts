@@ -32,6 +32,8 @@ export const componentOverrides: ThemeOptions['components'] = {
     },
   },
   MuiPopover: { styleOverrides: { paper: { backgroundColor: bg.paper, backgroundImage: 'none' } } },
+  // The browser's own choice is Arial, which becomes another font once a slide has loaded one of that name.
+  MuiButtonBase: { styleOverrides: { root: { fontFamily: 'inherit' } } },
   MuiButton: { styleOverrides: { root: { borderRadius: radius.md, textTransform: 'none', fontWeight: 500 } } },
   MuiIconButton: {
     styleOverrides: { root: { color: text.secondary, '&:hover': { backgroundColor: 'rgba(255,255,255,0.06)' } } },

@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskSlide, StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { describeTextSlot, usableBox, type Measurer } from '../pour/textSlots.ts'
 import { songLayerOf, songLinesOfLayer } from './songSlides.ts'
@@ -8,12 +8,21 @@ import { songLayerOf, songLinesOfLayer } from './songSlides.ts'
 const smallestShare = 0.78
 const endless = { w: 1e6, h: 1e6 }
 
-function shareFor(layer: Layer, measure: Measurer): number {
+const linesOf = (layer: Layer | undefined) => (layer ? songLinesOfLayer(layer).map(({ lyrics }) => lyrics) : [])
+
+function shareFor(layer: Layer, lines: readonly string[], measure: Measurer): number {
   const slot = describeTextSlot(layer, 'body')
-  const shares = songLinesOfLayer(layer).map(
-    ({ lyrics }) => (0.99 * usableBox(slot).w) / measure(lyrics, slot, endless).inkWidth,
-  )
+  const shares = [...new Set(lines)].map((line) => (0.99 * usableBox(slot).w) / measure(line, slot, endless).inkWidth)
   return Math.min(1, ...shares.filter((share) => share >= smallestShare))
+}
+
+function withLyricsAt(layers: Layer[], share: number): Layer[] {
+  const lyric = songLayerOf(layers)
+  if (!lyric || share >= 1) return layers
+  const { fittedFontSize = Infinity, ...rest } = lyric.text!
+  const fontSize = Math.floor(rest.fontSize * share)
+  const text = { ...rest, fontSize, ...(fittedFontSize < fontSize && { fittedFontSize }) } as Layer['text']
+  return layers.map((layer) => (layer === lyric ? { ...layer, text } : layer))
 }
 
 /**
@@ -24,23 +33,23 @@ export function keepLinesWhole(slides: readonly StoreSlide[], measure: Measurer)
   const shares = new Map<string, number>()
   for (const [key, { layers }] of slides.flatMap((slide) => Object.entries(slide.variants))) {
     const layer = songLayerOf(layers)
-    if (layer) shares.set(key, Math.min(shares.get(key) ?? 1, shareFor(layer, measure)))
-  }
-  const resize = (layer: Layer, share: number): Layer => {
-    const { fittedFontSize = Infinity, ...text } = layer.text!
-    const fontSize = Math.floor(text.fontSize * share)
-    return {
-      ...layer,
-      text: { ...text, fontSize, ...(fittedFontSize < fontSize && { fittedFontSize }) } as Layer['text'],
-    }
+    if (layer) shares.set(key, Math.min(shares.get(key) ?? 1, shareFor(layer, linesOf(layer), measure)))
   }
   return slides.map((slide) => {
+    if (!Object.values(slide.variants).some(({ layers }) => songLayerOf(layers))) return slide
     const entries = Object.entries(slide.variants).map(([key, variant]) => {
-      const [lyric, share = 1] = [songLayerOf(variant.layers), shares.get(key)]
-      const layers = variant.layers.map((layer) => (layer === lyric && share < 1 ? resize(layer, share) : layer))
+      const layers = withLyricsAt(variant.layers, shares.get(key) ?? 1)
       return [key, { ...variant, layers }] as const
     })
     const variants = Object.fromEntries(entries)
     return { ...slide, variants, layers: variants[getPrimaryKey(slide)]?.layers ?? slide.layers }
   })
+}
+
+/** The same for one slide that is laid out by itself, as for a screen: every slide of the song comes to the same size. */
+export function keepSongLinesWhole(layers: Layer[], song: readonly HeskSlide[], measure: Measurer): Layer[] {
+  const lyric = songLayerOf(layers)
+  if (!lyric) return layers
+  const others = song.flatMap((slide) => linesOf(songLayerOf(slide.variants[getPrimaryKey(slide)]?.layers ?? [])))
+  return withLyricsAt(layers, shareFor(lyric, [...linesOf(lyric), ...others], measure))
 }

@@ -10,8 +10,8 @@ import Divider from '@mui/material/Divider'
 import IconButton from '@mui/material/IconButton'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { Fragment, Suspense, useState, type ReactNode } from 'react'
-import { PlayOrderList } from '../../songs/index.ts'
+import { Fragment, Suspense, useState } from 'react'
+import { ArrangementColumn, PlayOrderList } from '../../songs/index.ts'
 
 /** In groups; a count above one offers numbered labels. */
 const standardSections: Record<string, number>[] = [
@@ -20,18 +20,7 @@ const standardSections: Record<string, number>[] = [
   { Tag: 1, Vamp: 1, Outro: 1, Ending: 1 },
 ]
 
-const Column = ({ title, children }: { title: string; children: ReactNode }) => (
-  <Box component="section" aria-label={title} sx={{ minWidth: 0 }}>
-    <Typography variant="subtitle2" component="h3" sx={{ mb: 0.75, color: 'text.secondary' }}>
-      {title}
-    </Typography>
-    <Box
-      sx={{ height: 'min(340px, 48vh)', overflowY: 'auto', p: 1, border: 1, borderColor: 'divider', borderRadius: 1 }}
-    >
-      {children}
-    </Box>
-  </Box>
-)
+const columnHeight = 'min(340px, 48vh)'
 
 function SectionChips({ songSections, onAdd }: { songSections: readonly string[]; onAdd: (label: string) => void }) {
   const chip = (label: string, shown = label) => (
@@ -111,7 +100,7 @@ export function DocumentArrangementEditor({ initialSequence, songSections, onSav
     <Dialog open onClose={onClose} maxWidth="sm" fullWidth>
       <DialogTitle>Edit Arrangement</DialogTitle>
       <DialogContent sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px 16px' }}>
-        <Column title="Arrangement">
+        <ArrangementColumn height={columnHeight} title="Arrangement">
           {!sequence.length && (
             <Typography variant="body2" sx={{ color: 'text.secondary' }}>
               Click sections on the right to add them.
@@ -120,10 +109,10 @@ export function DocumentArrangementEditor({ initialSequence, songSections, onSav
           <Suspense>
             <PlayOrderList order={sequence} groupOf={() => undefined} onChange={setSequence} />
           </Suspense>
-        </Column>
-        <Column title="Sections">
+        </ArrangementColumn>
+        <ArrangementColumn height={columnHeight} title="Sections">
           <SectionChips songSections={songSections} onAdd={add} />
-        </Column>
+        </ArrangementColumn>
         <NewLabel onAdd={add} />
       </DialogContent>
       <DialogActions>

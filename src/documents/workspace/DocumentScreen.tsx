@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import { useEffect, type DragEvent } from 'react'
+import { useProjectStart } from '../../app/index.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { followActiveFile } from '../../hooks/documents/openDocuments.ts'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
@@ -48,7 +49,8 @@ function OpenDocument({ session }: { session: EditorSession }) {
 function ActiveDocument() {
   const id = useEditorStore((state) => findDocument(state, state.activeDocumentId)?.id)
   const unavailable = useEditorStore((state) => state.documents.find((one) => one.id === id && one.linkUnavailable))
-  const isReading = useFileLoad().state === 'reading'
+  const isStarting = useProjectStart().phase !== 'finished'
+  const isReading = useFileLoad().state === 'reading' || isStarting
   if (unavailable) return <LinkedDocumentStub document={unavailable} />
   if (!id)
     return isReading ? <CircularProgress aria-label="Loading" size={28} sx={{ m: 'auto' }} /> : <DocumentWelcome />

@@ -6,7 +6,7 @@ import Switch from '@mui/material/Switch'
 import Typography from '@mui/material/Typography'
 import { useEffect, useEffectEvent } from 'react'
 import { readPastedPassage, type ScripturePassage } from '../../content/scripture/passages.ts'
-import { rememberVerseNumbers } from '../../services/scripture/scriptureService.ts'
+import { listScriptureTranslations, rememberVerseNumbers } from '../../services/scripture/scriptureService.ts'
 import { QuickCreateFieldRow } from './QuickCreateFieldRow.tsx'
 import { ScriptureReferenceInput } from './ScriptureReferenceInput.tsx'
 import { usePassageLookup } from './usePassageLookup.ts'
@@ -35,6 +35,8 @@ export function PassageSource({ form }: { form: QuickCreateForm }) {
   const write = (words: string) => {
     const pasted = words.length > text.length + 1 ? readPastedPassage(words) : null
     form.fill({ text: pasted?.text ?? words })
+    const named = listScriptureTranslations().find(({ code, available }) => available && code === pasted?.translation)
+    if (named) lookup.setTranslation(named.code)
     if (pasted) form.setOptions({ reference: pasted.reference, translation: pasted.translation })
     // Other words in place of all that were here may be of any translation.
     else if (!words.includes(text.slice(0, 20)) && !words.includes(text.slice(-20)))

@@ -16,6 +16,7 @@ import type { ExportActions } from './exportSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { FormatActions } from './formatSlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
+import type { HomeSlice } from './homeSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
@@ -69,6 +70,7 @@ export interface EditorState
     ExportActions,
     FileHistorySlice,
     GuidesSlice,
+    HomeSlice,
     FilesSlice,
     FormatActions,
     HistorySlice,

@@ -1,4 +1,5 @@
 import { decideProjectionAction } from '../../content/projection/projectionAction.ts'
+import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
 import { mergeTemplateIntoTarget } from '../../layers/templates/mergeTemplate.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { applyableTemplateSlides, planThemeApply, type ThemeApplyPlan } from '../../layers/templates/themeApplyPlan.ts'
@@ -150,11 +151,12 @@ async function applyTemplatesNow(
   const templates = await prepareTemplates(get, theme, found)
   const { rows } = planFor(get, theme, templates, options.fileId)
   const chosen = new Map(rows.map((row) => [row.slideId, row.templateSlideId]))
-  const merge = (slides: readonly StoreSlide[]) =>
+  const restyled = (slides: readonly StoreSlide[]) =>
     slides.flatMap((slide) => {
       const template = templates.find(({ id }) => id === chosen.get(slide.id))
       return template ? restyle(slide, template, theme.id, options.stampThemeRef) : []
     })
+  const merge = (slides: readonly StoreSlide[]) => keepLinesWhole(restyled(slides), textEngine.measure)
   const label = `Apply theme “${theme.name}”`
   const fileId = options.fileId ?? get().activeFileId
   if (!fileId || !rows.some(({ effect }) => effect === 'reproject'))

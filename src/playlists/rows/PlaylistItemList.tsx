@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box'
-import { Fragment, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react'
+import { Fragment, useLayoutEffect, useMemo, useRef, useState, type DragEvent, type ReactNode } from 'react'
 import { livePalette } from '../../app/index.ts'
 import { usePresentationListDrop } from '../../app/palette/index.ts'
 import { changePlaylistItems } from '../../hooks/playlists/runningPlaylist.ts'
@@ -60,6 +60,9 @@ function useStableActions(actions: RowActions): RowActions {
   return stable
 }
 
+/** Pictures and clips that are let go beside the rows become a new last one. */
+const endOfList = '(end)'
+
 function useDrags({ id, items }: Playlist) {
   const applyItemsChange = (change: ItemsChange) => changePlaylistItems(id, change)
   const order = usePresentationListDrop({
@@ -67,7 +70,19 @@ function useDrags({ id, items }: Playlist) {
     onReorder: (itemId, beforeId) => void applyItemsChange((rows) => moveBefore(rows, itemId, beforeId)),
     onAdd: (added, index) => void applyItemsChange((rows) => insertAt(rows, index, rowFor(added))),
   })
-  return { ...order, ...usePlaylistItemMediaAttach({ applyItemsChange }) }
+  const media = usePlaylistItemMediaAttach({ applyItemsChange })
+  const atEnd = media.getMediaDropProps(endOfList, () => null)
+  const forBoth = (name: keyof typeof atEnd) => (event: DragEvent) => {
+    order.containerProps[name](event)
+    atEnd[name](event)
+  }
+  const containerProps = {
+    onDragOver: forBoth('onDragOver'),
+    onDragLeave: forBoth('onDragLeave'),
+    onDrop: forBoth('onDrop'),
+  }
+  const dropIndex = media.mediaDropTargetId === endOfList ? items.length : order.dropIndex
+  return { ...order, ...media, containerProps, dropIndex }
 }
 
 /** What is open over a list, and what its rows can ask for. */

@@ -18,7 +18,8 @@ interface Options {
   onItemAttached?: (itemId: string) => void
 }
 interface Naming {
-  item: PlaylistItem
+  /** Null for a new row at the end. */
+  item: PlaylistItem | null
   medias: PlaceableMedia[]
   isCreating?: boolean
   error?: string
@@ -28,7 +29,9 @@ const failed = 'Could not create the presentation.'
 const carriesMedia = ({ dataTransfer: { types } }: DragEvent) =>
   types.includes('Files') || types.includes(MEDIA_DRAG_TYPE)
 const defaultNameOf = ({ item, medias }: Naming) =>
-  (item.kind === 'divider' ? item.label : item.titleCache?.trim()) || medias[0]?.name || 'New Presentation'
+  (item?.kind === 'divider' ? item.label : item?.titleCache?.trim()) ||
+  medias[0]?.name?.replace(/\.[a-z\d]{3,4}$/i, '') ||
+  'New Presentation'
 
 async function readMedia(dropped: Dropped): Promise<PlaceableMedia[]> {
   const { medias, hadReadFailure } = await readDroppedMedia(dropped, getCurrentProjectService()?.assetService ?? null)
@@ -36,7 +39,17 @@ async function readMedia(dropped: Dropped): Promise<PlaceableMedia[]> {
   return medias
 }
 
-async function attach(item: PlaylistItem, ref: HeskRef, name: string, { applyItemsChange, onItemAttached }: Options) {
+async function attach(
+  item: PlaylistItem | null,
+  ref: HeskRef,
+  name: string,
+  { applyItemsChange, onItemAttached }: Options,
+) {
+  const added = newPresentationItem(ref, name)
+  if (!item) {
+    await applyItemsChange((items) => [...items, added])
+    return onItemAttached?.(added.id)
+  }
   const isReplaced =
     item.kind === 'divider' ||
     (await confirmService.confirm({
@@ -45,7 +58,6 @@ async function attach(item: PlaylistItem, ref: HeskRef, name: string, { applyIte
       confirmLabel: 'Replace',
       cancelLabel: 'Insert After',
     }))
-  const added = newPresentationItem(ref, name)
   await applyItemsChange((items) =>
     isReplaced
       ? updateItemById(items, item.id, (row) => attachRef(row, ref, name))
@@ -83,7 +95,7 @@ type SetNaming = (naming: Naming | null) => void
 export function usePlaylistItemMediaAttach(options: Options) {
   const [mediaDropTargetId, setTargetId] = useState<string | null>(null)
   const [naming, setNaming] = useState<Naming | null>(null)
-  const getMediaDropProps = (itemId: string, getItem: () => PlaylistItem | undefined) => ({
+  const getMediaDropProps = (itemId: string, getItem: () => PlaylistItem | null | undefined) => ({
     onDragOver(event: DragEvent) {
       if (!carriesMedia(event)) return
       event.preventDefault()
@@ -96,7 +108,7 @@ export function usePlaylistItemMediaAttach(options: Options) {
     },
     onDrop(event: DragEvent) {
       const item = getItem()
-      if (!carriesMedia(event) || !item) return
+      if (!carriesMedia(event) || item === undefined) return
       event.preventDefault()
       event.stopPropagation()
       setTargetId(null)

@@ -8,6 +8,7 @@ import {
   schedulePrefetchAdjacentStills,
   startWorkspace,
 } from '../../presenting/console/index.ts'
+import type { Playlist } from '../../services/playlists/records.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
 import { followLiveSlide } from './driveProPresenter.ts'
@@ -57,13 +58,19 @@ function onChange(state: EditorState, before: EditorState): void {
   if (state.ovcActivePresentationFileId !== before.ovcActivePresentationFileId) schedulePrefetchAdjacentStills()
 }
 
+/** Shown by itself, a file that has a row would go on air without that row's key, arrangement and theme. */
+function selectRowOf({ items }: Playlist, fileId: string): void {
+  const row = items.find((item) => item.kind === 'item' && item.ref.source === 'hesk' && item.ref.fileId === fileId)
+  if (row) ovcSetSelectedItemId(row.id)
+}
+
 /** Outputs outlive the editor's page: after a crash the service goes on at the row that is on air. */
 async function takeUpPlace(): Promise<void> {
   const state = getState()
   const playlist = runningPlaylist(state)
   if (!playlist || state.ovcSelectedItemId) return
   const item = playlist.items.find(({ id }) => id === globalThis.sessionStorage?.getItem(placeKey))
-  if (!item) return state.activeFileId ? undefined : selectFirstItem()
+  if (!item) return state.activeFileId ? selectRowOf(playlist, state.activeFileId) : selectFirstItem()
   ovcSetSelectedItemId(item.id)
   await deckLoaded()
   await resumeSlideOnAir()

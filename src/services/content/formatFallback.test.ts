@@ -60,6 +60,25 @@ it.each([
   expect([found!.source, wordsOf(found)]).toEqual([source, words])
 })
 
+it('gives all slides of a song the one size at which its lines stay whole in a forced theme', async () => {
+  const withLine = (lyrics: string) => {
+    const slide = sung(lyrics, 'Verse')
+    Object.assign(slide.variants['en.hd.main']!.layers[0]!.text!, { songLines: [{ id: 'l', lyrics, chords: [] }] })
+    return slide
+  }
+  const sizesOf = (slides: HeskSlide[]) =>
+    Promise.all(
+      slides.map(async (slide) => {
+        const found = await show('hd', { theme: themeOf('paper'), forceTheme: true, slide, file: { slides } })
+        return found!.variant.layers.find(({ text }) => text?.content)!.text!.fontSize
+      }),
+    )
+  const [usual] = await sizesOf([withLine('Amen')])
+  const [short, long] = await sizesOf([withLine('Amen'), withLine('Amazing grace, how sweet the sound of it')])
+  expect(long).toBeLessThan(usual!)
+  expect(short).toBe(long)
+})
+
 it('shows the stage layout that was chosen', async () => {
   const chosen = (name: string) => {
     const stageTemplateRef = { slideId: built.get('stage-screens')!.find((slide) => slide.name === name)!.id }

@@ -3,6 +3,7 @@ import { fillStageValues } from '../../content/fallback/stageValues.ts'
 import { chooseTemplate, synthesizeVariant, type TemplateWish } from '../../content/fallback/synthesize.ts'
 import type { ThemeStyle } from '../../content/layouts/style.ts'
 import { hasWords } from '../../content/pour/carryText.ts'
+import { keepSongLinesWhole } from '../../content/songs/wholeLines.ts'
 import { resolveColorRef, resolveValueRef, type ResolverContext } from '../../fills/resolveValue.ts'
 import { buildFailSafeTemplates, stageStyle } from '../../layers/templates/builtInThemes.ts'
 import type { TemplateSlide } from '../../layers/templates/lendTemplate.ts'
@@ -65,6 +66,7 @@ function once(wish: TemplateWish, templates: Templates, make: () => Promise<Vari
 async function fromTemplates(
   templates: Templates,
   wish: TemplateWish,
+  deck: readonly HeskSlide[],
   themePath?: string,
 ): Promise<VariantResolution | null> {
   const { slide, format, stageTemplateId } = wish
@@ -78,8 +80,10 @@ async function fromTemplates(
   const template = withVariantLayers(chosen.template, getPrimaryKey(chosen.template), layers)
   await ensurePourFontsReady([template])
   const templateRole = template.designRole ?? null
+  const { variantKey, variant } = synthesizeVariant(template, wish, textEngine)
   return {
-    ...synthesizeVariant(template, wish, textEngine),
+    variantKey,
+    variant: { ...variant, layers: keepSongLinesWhole(variant.layers, deck, textEngine.measure) },
     source: themePath ? 'theme' : 'program-default',
     templateSlideId: template.id,
     templateName: template.name,
@@ -112,7 +116,7 @@ export async function fromTheme(
     mayCrossIntent: intent === 'audience' || (intent === 'stage' && request.screenThemeOverride === true),
     pickOptions: { ...pickOptions, noLastResort: true, terminalRoles: intent === 'stage' ? ['generic'] : [] },
   }
-  return once(wish, templates, () => fromTemplates(templates, wish, theme.projectPath))
+  return once(wish, templates, () => fromTemplates(templates, wish, file.slides, theme.projectPath))
 }
 
 /** The program's own look, in the colours and the font of the active brand. */
@@ -145,7 +149,7 @@ export async function fromFailSafe(
   if (!failSafeSets.has(key)) failSafeSets.set(key, buildFailSafeTemplates([format], style))
   const templates = failSafeSets.get(key)!
   const wish = { slide: request.slide, source, format, pickOptions }
-  return once(wish, templates, () => fromTemplates(templates, wish))
+  return once(wish, templates, () => fromTemplates(templates, wish, request.file.slides))
 }
 
 export async function withStageValues(found: VariantResolution, request: FormatRequest): Promise<VariantResolution> {

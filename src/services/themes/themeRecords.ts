@@ -37,6 +37,10 @@ export interface Theme {
   updatedAt: number
 }
 
+/** False for the two built-in themes that only hold what screens need: they have no look for a song or a reading. */
+export const stylesSlides = ({ foundationalKey }: Theme): boolean =>
+  foundationalKey !== 'stage-screens' && foundationalKey !== 'masks'
+
 /** A template slide of a theme. */
 export interface TemplateRef {
   /** The theme's project folder or the theme's id; empty for the active theme. */

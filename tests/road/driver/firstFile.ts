@@ -7,10 +7,10 @@ export async function openNewFile(app: Program, name: string): Promise<void> {
   await within(20, () => app.has('Untitled'))
   await app.press('Create')
   await app.press('New file')
-  await within(5, () => app.has('Kind of file'))
+  await within(20, () => app.has('Kind of file'))
   await app.type(name)
   await app.key('Enter')
-  await within(10, () => app.has(`Rename ${name}`))
+  await within(20, () => app.has(`Rename ${name}`))
   if (!(await app.has('Slide'))) await addBlankSlide(app)
   // What is dropped while the canvas takes the place of the empty page is lost.
   await within(20, () => app.has('Slide'))

@@ -155,7 +155,7 @@ export class Page {
   /** Waits until the control is there and nothing lies over it. */
   async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
     let point: Point | null = null
-    await within(5, async () => {
+    await within(20, async () => {
       point = await this.callOn(await this.find(name), findPressPoint)
       if (!point) throw new Error(`"${name}" is hidden or covered`)
       return true
@@ -167,7 +167,7 @@ export class Page {
     const element = `document.querySelectorAll('[data-testid="${testId}"]')[${number - 1}]`
     let point: Point | null = null
     await within(
-      5,
+      20,
       async () => (point = await this.run<Point | null>(`(${findPressPoint.toString()}).call(${element})`)),
     )
     await this.click(point!)

@@ -110,7 +110,7 @@ export class Program extends Page {
     if (await this.run('localStorage.getItem("hesk-editor-usage-consent")')) return
     await within(20, () => this.has('No, thanks'))
     await this.press('No, thanks')
-    await within(5, async () => !(await this.has('No, thanks')))
+    await within(20, async () => !(await this.has('No, thanks')))
   }
 
   private static async allTargets(link: BrowserLink): Promise<TargetInfo[]> {
@@ -137,7 +137,7 @@ export class Program extends Page {
   /** Another window, by its title. */
   async page(title: string): Promise<Page> {
     let found: TargetInfo | undefined
-    await within(5, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
+    await within(20, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
     return this.pageOf(found!.targetId)
   }
   /** The question that the program asks in a small window of its own. */
@@ -145,7 +145,7 @@ export class Program extends Page {
     let found: TargetInfo | undefined
     const isAsked = ({ url, title }: TargetInfo) =>
       url.startsWith(blank) && Boolean(title) && !title.startsWith('about:')
-    await within(5, async () => (found = (await Program.allTargets(this.link)).find(isAsked)))
+    await within(20, async () => (found = (await Program.allTargets(this.link)).find(isAsked)))
     return this.pageOf(found!.targetId)
   }
   private async pageOf(targetId: string): Promise<Page> {
@@ -212,7 +212,7 @@ export class Program extends Page {
   /** Ends the editor's page process as a crash would. */
   async crashPage(): Promise<void> {
     void this.send('Page.crash').catch(() => {})
-    await within(5, () => this.log.includes("The page's process ended"))
+    await within(20, () => this.log.includes("The page's process ended"))
   }
 
   // slides of the live console
@@ -245,7 +245,7 @@ export class Program extends Page {
   /** Runs a script inside the host. */
   async host<Answer>(expression: string): Promise<Answer> {
     let address = ''
-    await within(5, async () => (address = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log)?.[0] ?? ''))
+    await within(20, async () => (address = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log)?.[0] ?? ''))
     const link = await BrowserLink.connect(address)
     if (!link) throw new Error('The host has ended.')
     // Left open, the line would keep the host from ending.

@@ -7,6 +7,7 @@ import { toastService } from '../../../../services/app/toastService.ts'
 import { updateItemById } from '../../../../services/playlists/items.ts'
 import type { PresentationItem } from '../../../../services/playlists/records.ts'
 import type { Arrangement, HeskFile } from '../../../../services/projectFolder/model/records.ts'
+import { stylesSlides } from '../../../../services/themes/themeRecords.ts'
 import { ArrangementEditorDialog, type EditedArrangement } from '../../../../songs/index.ts'
 import { saveEditedArrangement } from '../../deck/deckEdits.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
@@ -110,7 +111,7 @@ export function ItemThemeChip({ item }: Props) {
       name="Theme"
       tip="Theme for this item"
       label={label}
-      entries={() => themeEntries(themeId, noneLabel, choose)}
+      entries={() => themeEntries(themeId, noneLabel, choose, stylesSlides)}
     />
   )
 }

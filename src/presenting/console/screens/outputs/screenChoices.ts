@@ -1,5 +1,6 @@
 import { editTheme, openOutputs } from '../../../../app/index.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import type { Theme } from '../../../../services/themes/themeRecords.ts'
 import type { CanvasIntent } from '../../../../services/projectFolder/model/canvasFormats.ts'
 import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
 import { formatThemeKey } from '../../outputs/destinationFormat.ts'
@@ -21,8 +22,9 @@ export function themeEntries(
   selected: string | null,
   noneLabel: string,
   pick: (themeId: string | null) => unknown,
+  isOffered: (theme: Theme) => boolean = () => true,
 ): Entry[] {
-  const themes = getState().themes.filter(({ projectPath, missing }) => projectPath && !missing)
+  const themes = getState().themes.filter((theme) => theme.projectPath && !theme.missing && isOffered(theme))
   return [
     'Theme',
     { label: noneLabel, isOn: !selected, act: () => pick(null) },
