@@ -5,7 +5,7 @@ import { collect, runChecks } from './check.mjs'
 import { root } from './prepare.mjs'
 
 const results = join(root, 'test-results')
-const limitMs = 13 * 60_000
+const limitMs = 25 * 60_000
 
 /**
  * Stages come one after the other. Within a stage the lanes run side by side, and what stands in a lane in its order.

@@ -6,6 +6,7 @@ import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
+import { DeckImportDialogs } from '../interchange/decks/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
 import { PackDialogs } from '../packs/index.ts'
@@ -84,6 +85,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ProPresenterDialogs />
+      <DeckImportDialogs />
       <ThemeDialogs />
       <PackDialogs />
       <ShareDialogHost />

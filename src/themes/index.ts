@@ -19,6 +19,8 @@ joinFolderPorts({
     (await import('../hooks/themes/applyTheme.ts')).explainThemeNoOp(useEditorStore.getState),
 })
 
+/** Offers a project among the themes, and answers the theme's id. */
+export const themeOfProject = async (path: string) => (await actions()).themeOfProject(path)
 export { ThemeDialogs } from './ThemeDialogs.tsx'
 /** Asks for one name; its title and label can be given. */
 export const NameDialog = lazy(async () => ({ default: (await import('./ThemeNameDialog.tsx')).ThemeNameDialog }))

@@ -44,7 +44,7 @@ export const createTheme = ({ name, size, role }: CreateThemeRequest): Promise<v
     await editTheme(get, themeId)
   })
 
-async function themeOfProject(path: string): Promise<string | null> {
+export async function themeOfProject(path: string): Promise<string | null> {
   const { projects, libraryProjects } = getProjectListing().getState()
   const project = [...projects, ...libraryProjects].find((one) => one.path === path)
   const workspace = await themeWorkspace()

@@ -9,7 +9,8 @@ it('signs in, submits a design as a pack, and downloads that from the catalogue'
   await openNewFile(app, 'Easter')
   await writeWords(app, [300, 300, 1300, 300], 'He is risen')
   await app.key('Escape')
-  expect(catalogue.calls).toEqual([])
+  // Only the home screen's list of packs is asked for without an account.
+  expect(catalogue.calls.filter(({ path }) => !path.includes('/catalog'))).toEqual([])
 
   // Else the first sign-in leads through the setup assistant.
   await app.run(`localStorage.setItem('hesk-editor-setup-assistant', '{"answeredAt": "2026-01-01"}')`)

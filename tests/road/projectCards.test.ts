@@ -10,6 +10,7 @@ it('leads back to every project, and renames and deletes them', async () => {
   await app.type('Sunday')
   await app.key('Enter')
   await within(15, () => app.has('Sunday is ready. What goes into it?'))
+  await app.press('Home')
   await within(30, () => app.has('Open Untitled'))
   await app.press('Open Untitled')
   await within(15, () => app.has('Rename Road'))
@@ -17,6 +18,8 @@ it('leads back to every project, and renames and deletes them', async () => {
   await sleep(2000)
   await app.press('Home')
   await within(30, () => app.has('Go on with Road'))
+  await app.press('All projects')
+  await within(30, () => app.has('Project options of Sunday'))
 
   const folders = () => findFiles(app.home, '**/Projects/*/project.hesk').map((path) => path.split('/').at(-2))
   await app.press('Project options of Sunday')

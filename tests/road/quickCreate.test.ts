@@ -37,6 +37,7 @@ it('makes themed slides of a pasted song and a pasted passage', async () => {
   ])
   expect(saved().song?.key).toBe('D')
   await within(20, () => app.has('Edit presentation'))
+  await within(20, () => app.has('Theme: Paper'))
   await app.press('Edit presentation')
   await within(40, async () => (await app.slideTile(1)).brightness([100, 200, 200, 200]) > 0.8)
 

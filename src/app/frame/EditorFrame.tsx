@@ -21,6 +21,7 @@ import { FileDialogs } from './FileDialogs.tsx'
 import { FramePanels } from './FramePanels.tsx'
 import { SlideNotesWindow } from './notes/SlideNotesWindow.tsx'
 import { FullscreenSlidePreview } from './preview/FullscreenSlidePreview.tsx'
+import { ProjectBanners } from './projects/ProjectBanners.tsx'
 import { SaveProgressCard } from './SaveProgressCard.tsx'
 import { showScreen } from './screens.ts'
 import { TopMenuBar } from './TopMenuBar.tsx'
@@ -53,6 +54,7 @@ export function EditorFrame() {
   return (
     <Box sx={{ height: '100vh', display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
       <TopMenuBar />
+      <ProjectBanners />
       <Box sx={{ flex: 1, minHeight: 0, position: 'relative' }}>
         {/* A screen that failed must not keep the others away. */}
         <ErrorBoundary key={mode} componentName={`the ${mode} screen`}>

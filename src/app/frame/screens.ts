@@ -8,7 +8,7 @@ import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import TimelineIcon from '@mui/icons-material/Timeline'
 import { createElement, lazy, type ComponentType, type ReactElement } from 'react'
 // Not loaded on demand: the window would show a waiting sign for a third of a second first.
-import { StartScreen } from './StartScreen.tsx'
+import { DashboardMode } from '../../home/dashboard/index.ts'
 
 export interface Screen {
   /** The editor mode that shows it. */
@@ -24,7 +24,7 @@ const from = (load: () => Promise<ComponentType>) => lazy(async () => ({ default
 
 /** In the order of the tabs. An area gives its screen here; a mode without one has no tab. */
 export const screens: readonly Screen[] = [
-  { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: StartScreen },
+  { key: 'home', label: 'Home', Icon: HomeOutlined, Screen: DashboardMode },
   {
     key: 'packs',
     label: 'Packs',
@@ -32,7 +32,12 @@ export const screens: readonly Screen[] = [
     Screen: from(async () => (await import('../../packs/index.ts')).loadCatalogBrowser()),
     isBehindHome: true,
   },
-  { key: 'projects', label: 'Projects', Icon: FolderOutlined, Screen: null },
+  {
+    key: 'projects',
+    label: 'Projects',
+    Icon: FolderOutlined,
+    Screen: from(async () => (await import('../../home/projects/index.ts')).ProjectsScreen),
+  },
   {
     key: 'design',
     label: 'Create',
@@ -56,7 +61,7 @@ export const screens: readonly Screen[] = [
 ]
 /** Where a mode leads whose own screen isn't there. */
 export const showScreen = (mode: string): ReactElement =>
-  createElement(screens.find(({ key }) => key === mode)?.Screen ?? StartScreen)
+  createElement(screens.find(({ key }) => key === mode)?.Screen ?? DashboardMode)
 
 export const listTabs = (isTimelineOn: boolean, isAdmin: boolean): Screen[] =>
   screens.filter(

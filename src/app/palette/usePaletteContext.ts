@@ -13,14 +13,14 @@ import { usePaletteState } from './paletteState.ts'
 import { addToTarget, palettePlaylist } from './playlistPort.ts'
 import type { PaletteContext } from './types.ts'
 
-const { getState, setState } = useEditorStore
+const { getState } = useEditorStore
 
 async function openProject({ origin, id, name }: LibraryProjectEntry): Promise<void> {
   const project = getLibraryService().getProjectByOrigin(origin, id)
   if (!project) return toastService.error('Could not find that project.')
-  if (!(await openProjectAt(project.folderPath))) return
+  if (!(await openProjectAt(project.folderPath, { suppressEditorMode: true }))) return
   getState().setEditorMode('projects')
-  setState({ viewingProject: { name, path: project.folderPath } })
+  getState().setViewingProject({ name, path: project.folderPath })
 }
 
 async function insertImage(source: string): Promise<void> {

@@ -21,7 +21,12 @@ async function chooseTheme(documentId: string, fileId: string | null, themeId: s
 }
 
 export function ThemeChoice({ documentId, fileId }: { documentId: string; fileId: string | null }) {
-  const themeId = useEditorStore((state) => state.getCreationTheme(documentId)?.id ?? null)
+  const themeId = useEditorStore((state) => {
+    // A song is made in a theme that only its presentation knows.
+    const ofSlides = state.files.find(({ id }) => id === fileId)?.themeId
+    const chosen = findDocument(state, documentId)?.creationThemeId
+    return state.getThemeById(chosen ?? ofSlides ?? null)?.id ?? state.getActiveTheme()?.id ?? null
+  })
   const [isOpen, setOpen] = useState(false)
   const pick = (id: string) => {
     setOpen(false)

@@ -1,12 +1,12 @@
 import IconButton from '@mui/material/IconButton'
 import Tooltip from '@mui/material/Tooltip'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 
 interface Props {
   name: string
   isOn?: boolean
   disabled?: boolean
-  onClick: () => void
+  onClick: (event: MouseEvent<HTMLElement>) => void
   children: ReactNode
 }
 

@@ -9,6 +9,7 @@ import { placeLayers } from '../canvas/stage.ts'
 import { PaintLook } from './PaintLook.tsx'
 import { sectionsFor, type PropertySection } from './section.ts'
 import { SectionFrame } from './SectionFrame.tsx'
+import { useRecordShapeParams } from './shape/useRecordShapeParams.ts'
 import { SlideBackgroundSection } from './SlideBackgroundSection.tsx'
 import { TextLook } from './TextLook.tsx'
 import { TranslationSection } from './TranslationSection.tsx'
@@ -72,6 +73,7 @@ export function PropertiesPanel() {
     ),
   )
   const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
+  useRecordShapeParams(chosen[0])
   if (!hasSlide) return null
   if (!chosen.length)
     return (

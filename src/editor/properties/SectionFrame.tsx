@@ -1,5 +1,7 @@
+import Add from '@mui/icons-material/Add'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
 import ButtonBase from '@mui/material/ButtonBase'
 import type { ReactNode } from 'react'
 
@@ -42,4 +44,22 @@ export const SectionFrame = ({ sectionKey, title, isOpen, onToggle, children }: 
 /** Two fields side by side. */
 export const Pair = ({ children }: { children: ReactNode }) => (
   <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>{children}</Box>
+)
+
+export const Hint = ({ children }: { children: ReactNode }) => (
+  <Box sx={{ fontSize: 'var(--font-size-xs)', color: 'text.secondary' }}>{children}</Box>
+)
+
+/** At the foot of a list. */
+export const AddButton = ({ name, onClick, children }: { name: string; onClick: () => void; children: ReactNode }) => (
+  <Button
+    size="small"
+    color="inherit"
+    aria-label={name}
+    startIcon={<Add />}
+    onClick={onClick}
+    sx={{ justifySelf: 'start' }}
+  >
+    {children}
+  </Button>
 )

@@ -2,14 +2,13 @@ import Add from '@mui/icons-material/Add'
 import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import FormControlLabel from '@mui/material/FormControlLabel'
 import IconButton from '@mui/material/IconButton'
-import Switch from '@mui/material/Switch'
 import type { ReactNode } from 'react'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
 import { fontAxes, fontFeatures, textLimits } from '../../text/fontOptions.ts'
 import { CommitTextField } from '../inspector/CommitTextField.tsx'
 import { NumberField } from '../inspector/NumberField.tsx'
+import { SwitchField } from '../inspector/SwitchField.tsx'
 import type { PropertySection, SectionProps } from './section.ts'
 import { Pair } from './SectionFrame.tsx'
 
@@ -30,21 +29,14 @@ function Features({ layer, onTextChange, pushHistory }: SectionProps) {
   return (
     <div>
       {fontFeatures.map(({ key, label }) => (
-        <FormControlLabel
+        <SwitchField
           key={key}
           label={label}
-          labelPlacement="start"
-          sx={{ display: 'flex', justifyContent: 'space-between', m: 0, height: 28 }}
-          control={
-            <Switch
-              size="small"
-              checked={features[key] === true}
-              onChange={(_event, isOn) => {
-                onTextChange({ features: { ...features, [key]: isOn } })
-                pushHistory()
-              }}
-            />
-          }
+          isOn={features[key] === true}
+          onChange={(isOn) => {
+            onTextChange({ features: { ...features, [key]: isOn } })
+            pushHistory()
+          }}
         />
       ))}
     </div>

@@ -2,9 +2,9 @@ import { createFill } from '../../fills/createFill.ts'
 import { isPaintFill, type Fill, type Stroke } from '../../fills/fill.ts'
 import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { getShapeStrokes, getVectorStrokes } from '../../renderer/geometry/strokeSpec.ts'
 import { storedFills } from '../../renderer/layers/storedFills.ts'
-import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
+import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { buildStrokesPatch, createStroke, getLayerStrokes } from './strokes/strokeEdits.ts'
 
 /** The paint that a person means by "the colour": of several colours the one on top, else what lies there instead. */
 function mainFill(fills: readonly Fill[]): Fill | undefined {
@@ -44,22 +44,35 @@ export function withLayerColor(layer: Layer, color: string): Partial<Layer> {
   return patch.vector?.fill ? { vector: { ...patch.vector, fillType: 'color', fill: color } } : patch
 }
 
-const strokesOf = (layer: Layer): Stroke[] => {
-  if (layer.type === 'shape') return getShapeStrokes(layer)
-  if (layer.type === 'vector') return getVectorStrokes(layer)
-  return layer.type === 'text' ? getTextStrokes(layer) : []
-}
-
 /** The line around a layer, or the one that it consists of. */
-export const getLayerLine = (layer: Layer): Stroke | null => strokesOf(layer).find(({ enabled }) => enabled) ?? null
+export const getLayerLine = (layer: Layer): Stroke | null =>
+  getLayerStrokes(layer).find(({ enabled }) => enabled) ?? null
 
 export function withLayerLine(layer: Layer, change: { color?: string; width?: number }): Partial<Layer> {
   const line = getLayerLine(layer)
-  const strokes = strokesOf(layer).map((stroke) => {
-    if (stroke !== line && stroke.id !== line?.id) return stroke
+  const strokes = getLayerStrokes(layer).map((stroke) => {
+    if (stroke.id !== line?.id) return stroke
     const { color, width = stroke.width } = change
     return { ...stroke, width, ...(color && { paint: recolored(stroke.paint, color) }) }
   })
-  if (layer.type === 'shape') return { shape: { ...layer.shape!, strokes } }
-  return layer.type === 'vector' ? { vector: { ...layer.vector!, strokes } } : { text: { ...layer.text!, strokes } }
+  return buildStrokesPatch(layer, strokes)
+}
+
+function withPaintAsFill(fills: Fill[], found: Fill | undefined, paint: Fill | undefined): Fill[] {
+  if (!paint) return fills.map((fill) => (fill === found ? { ...fill, visible: false } : fill))
+  const { id = generateUuid(), opacity = paint.opacity ?? 1, blendMode = 'normal' } = found ?? {}
+  const fill = { ...paint, id, opacity, blendMode, visible: true }
+  return found ? fills.with(fills.indexOf(found), fill) : [...fills, fill]
+}
+
+/** Exchanges the paint of the first fill and the first stroke. Null where there is neither. */
+export function swapFillAndStroke(layer: Layer): Partial<Layer> | null {
+  const fills = fillsOf(layer)
+  const found = fills.find(({ type, visible }) => visible !== false && (type === 'color' || type === 'gradient'))
+  const [first, ...others] = getLayerStrokes(layer)
+  if (!found && !first) return null
+  const paint = found && { ...found, id: generateUuid(), visible: true }
+  const stroke = first ? { ...first, paint: paint ?? first.paint, enabled: !!paint } : createStroke(paint!)
+  const filled = withLayerFills(layer, withPaintAsFill(fills, found, first?.paint))
+  return { ...filled, ...buildStrokesPatch({ ...layer, ...filled }, [stroke, ...others]) }
 }

@@ -1,7 +1,13 @@
 import { command } from '../../app/index.ts'
 import { openQuickCreate } from './quickCreateState.ts'
 
-const kinds = { lyrics: 'Song', scripture: 'Scripture', announcement: 'Announcement' }
+const kinds = {
+  lyrics: 'Song',
+  scripture: 'Scripture',
+  announcement: 'Announcement',
+  event: 'Event',
+  'call-and-response': 'Call and Response',
+}
 
 export default Object.entries(kinds).map(([type, label]) =>
   command({

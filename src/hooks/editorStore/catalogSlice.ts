@@ -1,4 +1,4 @@
-import type { CatalogPack } from '../../services/packs/catalogClient.ts'
+import type { CatalogPack, CatalogResult } from '../../services/packs/catalogClient.ts'
 import type { InstalledPackEntry, InstalledPacks } from '../../services/packs/packRegistry.ts'
 import type { SliceCreator } from './state.ts'
 
@@ -27,6 +27,7 @@ export interface CatalogSlice {
   catalogLoading: boolean
   catalogError: string | null
   catalogFetchedAt: number | null
+  catalogSource: CatalogResult['source']
   activeDownloads: Record<string, PackDownloadProgress>
   installedPacks: InstalledPacks
   browseView: BrowseView
@@ -52,6 +53,7 @@ export const createCatalogSlice: SliceCreator<CatalogSlice> = (set, get) => ({
   catalogLoading: false,
   catalogError: null,
   catalogFetchedAt: null,
+  catalogSource: null,
   activeDownloads: {},
   installedPacks: {},
   browseView: { screen: 'home' },

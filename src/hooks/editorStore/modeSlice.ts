@@ -4,7 +4,9 @@ import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 export interface ModeSlice {
   editorMode: string
-  viewingProject: unknown
+  /** Whose contents the Projects screen shows in place of its list. */
+  viewingProject: { name: string; path: string } | null
+  setViewingProject(project: ModeSlice['viewingProject']): void
   setEditorMode(mode: string): void
 }
 
@@ -49,5 +51,6 @@ function setEditorMode(set: EditorSet, get: EditorGet, wanted: string): void {
 export const createModeSlice: SliceCreator<ModeSlice> = (set, get) => ({
   editorMode: 'home',
   viewingProject: null,
+  setViewingProject: (viewingProject) => set({ viewingProject }),
   setEditorMode: (mode) => setEditorMode(set, get, mode),
 })

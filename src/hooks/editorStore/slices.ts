@@ -18,6 +18,7 @@ import { createFormatSlice } from './formatSlice.ts'
 import { createGuidesSlice } from './guidesSlice.ts'
 import { createFilesSlice } from './filesSlice.ts'
 import { createHistorySlice } from './historySlice.ts'
+import { createHomeSlice } from './homeSlice.ts'
 import { createImagePixelsSlice } from './imagePixelsSlice.ts'
 import { createLanguageSlice } from './languageSlice.ts'
 import { createLayerSlice } from './layerSlice.ts'
@@ -69,6 +70,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createFilesSlice,
   createFormatSlice,
   createHistorySlice,
+  createHomeSlice,
   createImagePixelsSlice,
   createImportSlice,
   createLanguageSlice,

@@ -17,6 +17,7 @@ import type { ExportActions } from './exportSlice.ts'
 import type { FileHistorySlice } from './fileHistorySlice.ts'
 import type { FormatActions } from './formatSlice.ts'
 import type { GuidesSlice } from './guidesSlice.ts'
+import type { HomeSlice } from './homeSlice.ts'
 import type { FilesSlice } from './filesSlice.ts'
 import type { HistorySlice } from './historySlice.ts'
 import type { ImagePixelsSlice } from './imagePixelsSlice.ts'
@@ -71,6 +72,7 @@ export interface EditorState
     ExportActions,
     FileHistorySlice,
     GuidesSlice,
+    HomeSlice,
     FilesSlice,
     FormatActions,
     HistorySlice,

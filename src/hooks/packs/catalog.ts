@@ -16,6 +16,7 @@ async function readCatalog(force: boolean): Promise<void> {
     const token = await getValidBearerToken()
     const answer = await fetchPackCatalog(contentSiteBase(), token, fetchedAt, { timeoutMs: catalogTimeLimitMs })
     if (!answer.fromCache) getState().setCatalogPacks(answer.packs)
+    if (answer.source) setState({ catalogSource: answer.source })
   } catch (error) {
     setState({ catalogError: errorText(error, 'Failed to load catalog') })
   } finally {

@@ -55,7 +55,7 @@ export function FavouriteButton({ slug, sx }: { slug: string; sx?: object }) {
   )
 }
 
-function Badge({ pack }: { pack: CatalogPack }) {
+export function PackBadge({ pack }: { pack: CatalogPack }) {
   const entry = useEditorStore((state) => entryOf(state.installedPacks, pack.slug))
   if (!isPackInstalled(entry)) return null
   const look = { size: 'small', sx: { position: 'absolute', top: 6, left: 6, pointerEvents: 'none' } } as const
@@ -145,7 +145,7 @@ export function PackCard({ pack, bundle, formatId }: Props) {
           </Typography>
         </Box>
       </ButtonBase>
-      <Badge pack={pack} />
+      <PackBadge pack={pack} />
       <FavouriteButton
         slug={pack.slug}
         sx={{

@@ -110,6 +110,8 @@ export async function runSubmission(
     const shipped = await summarizePackFiles(service)
     const result = await submitPack(submission, { signal, onProgress: half('uploading') })
     if (!result.success) throw new Error(result.error)
+    // The list that the home screen read is out of date now.
+    useEditorStore.setState({ catalogFetchedAt: null })
     await recordSubmission(service, metadata, result, shipped)
     return result
   })

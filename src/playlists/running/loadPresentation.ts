@@ -1,3 +1,4 @@
+import { recoverArrangementsFromHistory } from '../../hooks/deck/historyRecovery.ts'
 import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcLoadActivePresentation } from '../../presenting/console/index.ts'
@@ -56,6 +57,9 @@ export async function loadPlaylistItemPresentation(request: LoadRequest): Promis
         .flushAutoSaveNow()
         .catch(() => {})
     const found = (await readFromLibrary(request)) ?? (await readFromOpenProject(request))
+    // Only what the row asks for: other arrangements may have been deleted on purpose.
+    if (found && request.arrangement)
+      await recoverArrangementsFromHistory(found.file, found.filePath, request.arrangement)
     if (!isPresentationLoadCurrent(claim)) return true
     if (!found) {
       warnOnce(

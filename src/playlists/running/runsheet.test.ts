@@ -7,6 +7,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import { startLoopback } from '../../services/planningCenter/loopbackPlanningCenter.ts'
 import { newSectionHeader, newTimedItem, removeItem, updateItemById } from '../../services/playlists/items.ts'
 import type { PlaylistItem } from '../../services/playlists/records.ts'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { createLibraryFixture } from '../../services/projectFolder/library/libraryFixture.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { deckLoaded } from './consoleLoader.ts'
@@ -57,6 +58,15 @@ test('selecting shows slides and leaves the air alone; "Next" starts the row, th
   await ovcNextSlide()
   await onAir('b2')
   expect(state().ovcPresentationTimerTriggerOrder).toEqual(['a', 'prayer', 'b'])
+})
+
+test("an arrangement that a row asks for and the file has lost comes back from the file's versions", async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const arrangements = [{ id: 'short', name: 'Short', slideIds: ['c2'] }]
+  vi.spyOn(fileVersions, 'list').mockResolvedValueOnce([{ id: 'v1', path: 'v1' }] as never)
+  vi.spyOn(fileVersions, 'read').mockResolvedValueOnce({ arrangements } as never)
+  await run(row('c', { ref: { source: 'hesk', projectId: 'library', fileId: 'c', arrangement: 'Short' } }))
+  expect(state().ovcCurrentPresentationSlides.map(({ id }) => id)).toEqual(['c2'])
 })
 
 test('of two quick selections only the second reaches the console, whichever is read first', async () => {

@@ -50,6 +50,7 @@ const builtIn = (
   color: colors[index]!,
 }))
 
+export const planSource = builtIn[0]!
 export const isBuiltInSource = ({ id }: CalendarSource): boolean => builtIn.some((source) => source.id === id)
 
 export async function readCalendarSources(): Promise<CalendarSource[]> {

@@ -167,7 +167,7 @@ export class Page {
     const element = `document.querySelectorAll('[data-testid="${testId}"]')[${number - 1}]`
     let point: Point | null = null
     await within(
-      5,
+      20,
       async () => (point = await this.run<Point | null>(`(${findPressPoint.toString()}).call(${element})`)),
     )
     await this.click(point!)

@@ -22,7 +22,10 @@ export default [
   command({ id: 'import-package', run: ({ getState }) => importPackage(getState) }),
   command({
     id: 'open-project-browser',
-    run: ({ getState }) => getState().setEditorMode('projects'),
+    run({ getState }) {
+      getState().setViewingProject(null)
+      getState().setEditorMode('projects')
+    },
   }),
   command({
     id: 'close-project',

@@ -23,6 +23,7 @@ export async function closeProject(get: EditorGet): Promise<void> {
   forgetLastProject()
   await updateConfig({ lastOpenedProject: null }).catch(() => {})
   get().setEditorMode('projects')
+  get().setViewingProject(null)
   window.dispatchEvent(new Event('project-closed'))
 }
 
@@ -34,14 +35,23 @@ async function holdsProject(path: string): Promise<boolean> {
 
 const noProjectThere = () => toastService.error("That folder doesn't hold a project yet.")
 
+interface OpenOptions {
+  /** The screen stays as it is. */
+  suppressEditorMode?: boolean
+}
+
 /** What every opened project needs. Null came back when the user kept the one before, or when it failed. */
-async function finishOpening(opened: ProjectService | null, intervalMs: number): Promise<boolean> {
+async function finishOpening(
+  opened: ProjectService | null,
+  intervalMs: number,
+  options?: OpenOptions,
+): Promise<boolean> {
   const project = projectFolder()
   if (!opened) {
     if (project.error) toastService.error(project.error)
     return false
   }
-  await project.loadFromFolder()
+  await project.loadFromFolder(options)
   await project.refreshStructure()
   project.enableAutoSync(intervalMs)
   fitSoon()
@@ -49,12 +59,13 @@ async function finishOpening(opened: ProjectService | null, intervalMs: number):
 }
 
 /** True when the project is open in place of the one before. */
-export async function openProjectAt(path: string): Promise<boolean> {
+export async function openProjectAt(path: string, options?: OpenOptions): Promise<boolean> {
   if (!(await reachFolder(path))) return (toastService.error(silentDriveMessage(path)), false)
   if (!(await holdsProject(path))) return (noProjectThere(), false)
   // The project of the last session would otherwise open over this one.
   await projectStarted()
-  if (!(await finishOpening(await projectFolder().openProjectByDesktopPath(path), syncIntervalMs))) return false
+  if (!(await finishOpening(await projectFolder().openProjectByDesktopPath(path), syncIntervalMs, options)))
+    return false
   rememberLastProject({ path, storageMode: 'filesystem' })
   return true
 }
@@ -126,7 +137,7 @@ export async function createProject(get: EditorGet, name: string, parentDir?: st
       if (!answer.ok) toastService.error(answer.reason)
     }
     get().setEditorMode('projects')
-    useEditorStore.setState({ viewingProject: { name, path } })
+    get().setViewingProject({ name, path })
     return true
   } catch (error) {
     console.error('[TopMenuBar] Failed to create project:', error)

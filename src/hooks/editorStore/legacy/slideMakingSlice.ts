@@ -10,6 +10,10 @@ import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
 
 /** Slides made of other things, and what they were made of. */
 export interface SlideMakingActions {
+  /** Older names of `createSnapshotInVariant`, `setActiveSnapshotId_v2` and `setActiveLanguageCode`. */
+  createSnapshot(name: string): string
+  loadSnapshot(snapshotId: string | null): void
+  setActiveLanguage(languageCode: string): void
   /** Of the open slide; null is its main one. */
   createSlideFromSnapshot(snapshotId: string | null, name?: string): void
   /** Words of a document on a slide of their own, which isn't opened. Answers its id. */
@@ -73,6 +77,11 @@ function link(set: EditorSet, get: EditorGet, slideId: string, documentId: strin
 }
 
 export const createSlideMakingSlice: SliceCreator<SlideMakingActions> = (set, get) => ({
+  createSnapshot: (name) => get().createSnapshotInVariant(name),
+  loadSnapshot: (snapshotId) => get().setActiveSnapshotId_v2(snapshotId ?? 'main'),
+  setActiveLanguage: (languageCode) => {
+    if (get().availableLanguages.some(({ code }) => code === languageCode)) get().setActiveLanguageCode(languageCode)
+  },
   createSlideFromSnapshot: (snapshotId, name) => createFromSnapshot(get, snapshotId, name),
   createSlideFromSelection: (text, slideType, templateId) => createFromSelection(get, text, slideType, templateId),
   linkSlideToDocument: (slideId, documentId, sourceRange) => link(set, get, slideId, documentId, sourceRange),

@@ -1,24 +1,24 @@
 import MoreVert from '@mui/icons-material/MoreVert'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
+import Chip from '@mui/material/Chip'
 import IconButton from '@mui/material/IconButton'
 import InputBase from '@mui/material/InputBase'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useRef, useState, type KeyboardEvent } from 'react'
-import { ConflictedCopyBadge } from '../../../services/projectFolder/library/ConflictedCopyBadge.tsx'
-import { OriginChip } from '../../../services/projectFolder/library/OriginChip.tsx'
-import type { ProjectSummary } from '../../../services/projectFolder/project/projectSummary.ts'
-import { OptionsMenu, type MenuOption } from './OptionsMenu.tsx'
-import { ProjectPicture } from './ProjectPicture.tsx'
-import { describeContents, describeTime } from './projectTexts.ts'
+import { describeContents, describeTime, OptionsMenu, ProjectPicture, type MenuOption } from '../../app/index.ts'
+import { ConflictedCopyBadge } from '../../services/projectFolder/library/ConflictedCopyBadge.tsx'
+import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
+import type { ProjectSummary } from '../../services/projectFolder/project/projectSummary.ts'
 
 /** Each action that is given adds its entry to the card's menu. */
-export interface ProjectActions {
-  onOpen: (project: ProjectSummary) => void
-  onRename?: (project: ProjectSummary, name: string) => void
-  onShowInFinder?: (project: ProjectSummary) => void
-  onDelete?: (project: ProjectSummary) => void
+interface ProjectActions {
+  onOpen: (project: ProjectSummary) => unknown
+  onRename?: (project: ProjectSummary, name: string) => unknown
+  onShowInFinder?: (project: ProjectSummary) => unknown
+  onUseAsTheme?: (project: ProjectSummary) => unknown
+  onDelete?: (project: ProjectSummary) => unknown
 }
 
 function NameField({ name, end }: { name: string; end: (name: string | null) => void }) {
@@ -49,15 +49,29 @@ function NameField({ name, end }: { name: string; end: (name: string | null) => 
 }
 
 /** One project, to be opened with a click. */
-export function ProjectCard({ project, ...actions }: ProjectActions & { project: ProjectSummary }) {
+export function ProjectCard({
+  project,
+  isCurrent,
+  ...actions
+}: ProjectActions & { project: ProjectSummary; isCurrent: boolean }) {
   const { name, available, origin, sharedLabel, readOnly, conflicts } = project
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
-  const { onOpen, onRename, onShowInFinder, onDelete } = actions
+  const { onOpen, onRename, onShowInFinder, onUseAsTheme, onDelete } = actions
   const entries: MenuOption[] = [
     ...(onRename ? [{ label: 'Rename', act: () => setIsRenaming(true) }] : []),
     ...(onShowInFinder ? [{ label: 'Show in folder', act: () => onShowInFinder(project) }] : []),
-    ...(onDelete ? [{ label: 'Delete', act: () => onDelete(project), isRisky: true }] : []),
+    ...(onUseAsTheme ? [{ label: 'Use as theme', act: () => onUseAsTheme(project) }] : []),
+    ...(onDelete
+      ? [
+          {
+            label: isCurrent ? 'Cannot delete current project' : 'Delete',
+            act: () => onDelete(project),
+            isRisky: true,
+            isDisabled: isCurrent,
+          },
+        ]
+      : []),
   ]
   const endRenaming = (next: string | null) => {
     setIsRenaming(false)
@@ -74,25 +88,32 @@ export function ProjectCard({ project, ...actions }: ProjectActions & { project:
       }}
       sx={{
         position: 'relative',
-        width: 217,
         listStyle: 'none',
         overflow: 'hidden',
         opacity: available === false ? 0.6 : 1,
         bgcolor: 'var(--bg-paper)',
-        border: '1px solid var(--border-default)',
+        border: `1px solid var(${isCurrent ? '--accent-main' : '--border-default'})`,
         borderRadius: 'var(--radius-lg)',
-        '&:hover': { borderColor: 'var(--border-strong)' },
+        '&:hover': { bgcolor: 'var(--bg-elevated)' },
       }}
     >
       <ButtonBase
         aria-label={`Open ${name}`}
         disabled={isRenaming}
         onClick={() => onOpen(project)}
-        sx={{ display: 'block', width: '100%', '&:focus-visible': { outline: '2px solid var(--accent-main)' } }}
+        sx={{ display: 'block', width: '100%', '&:focus-visible': { p: '2px', bgcolor: 'var(--accent-main)' } }}
       >
         <ProjectPicture project={project} />
       </ButtonBase>
-      <Box sx={{ px: 1.5, py: 1 }}>
+      {isCurrent && (
+        <Chip
+          size="small"
+          color="primary"
+          label="Current"
+          sx={{ position: 'absolute', top: 8, left: 8, pointerEvents: 'none' }}
+        />
+      )}
+      <Box onClick={() => !isRenaming && onOpen(project)} sx={{ px: 1.5, py: 1, cursor: 'pointer' }}>
         {isRenaming ? (
           <NameField name={name} end={endRenaming} />
         ) : (
@@ -104,7 +125,10 @@ export function ProjectCard({ project, ...actions }: ProjectActions & { project:
           {[describeContents(project), describeTime(project)].filter(Boolean).join(' · ')}
         </Typography>
         {(origin === 'shared' || Boolean(conflicts?.length)) && (
-          <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 0.5, mt: 0.5 }}>
+          <Box
+            onClick={(event) => event.stopPropagation()}
+            sx={{ display: 'flex', flexWrap: 'wrap', gap: 0.5, mt: 0.5 }}
+          >
             <OriginChip dense {...{ origin, sharedLabel, available, readOnly }} />
             <ConflictedCopyBadge dense conflicts={conflicts} />
           </Box>

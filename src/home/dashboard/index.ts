@@ -1,0 +1,1 @@
+export { DashboardMode } from './DashboardMode.tsx'

@@ -1,0 +1,10 @@
+import { command } from '../app/commands/index.ts'
+
+export default command({
+  id: 'home:edit-layout',
+  run({ getState }) {
+    getState().setEditorMode('home')
+    // Asking twice must not throw the changes away.
+    if (!getState().homeEditingLayout) getState().homeToggleEditLayout()
+  },
+})

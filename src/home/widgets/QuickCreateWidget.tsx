@@ -1,0 +1,92 @@
+import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
+import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
+import CollectionsOutlined from '@mui/icons-material/CollectionsOutlined'
+import CreateNewFolderOutlined from '@mui/icons-material/CreateNewFolderOutlined'
+import EventOutlined from '@mui/icons-material/EventOutlined'
+import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
+import ForumOutlined from '@mui/icons-material/ForumOutlined'
+import InsertDriveFileOutlined from '@mui/icons-material/InsertDriveFileOutlined'
+import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
+import MovieOutlined from '@mui/icons-material/MovieOutlined'
+import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
+import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
+import QueueMusic from '@mui/icons-material/QueueMusic'
+import Box from '@mui/material/Box'
+import ButtonBase from '@mui/material/ButtonBase'
+import Typography from '@mui/material/Typography'
+import { findCommand, runCommand } from '../../app/index.ts'
+import type { WidgetConfig } from '../../hooks/home/layoutTree.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { focusLook, WidgetBody, type WidgetProps } from './widgetParts.tsx'
+
+/** Each runs a command. Slides from a few details first, then files and projects. */
+const cards = (
+  [
+    ['song', 'quick-create:lyrics', MusicNoteOutlined, 'Song', 'From lyrics or chords'],
+    ['scripture', 'quick-create:scripture', MenuBookOutlined, 'Scripture', 'Look up a passage'],
+    ['announcement', 'quick-create:announcement', CampaignOutlined, 'Announcement', 'News for everybody'],
+    ['event', 'quick-create:event', EventOutlined, 'Event', 'When and where'],
+    ['reading', 'quick-create:call-and-response', ForumOutlined, 'Reading', 'Call and response'],
+    ['playlist', 'new-playlist:hesk', QueueMusic, 'Service', 'A playlist of its parts'],
+    ['video', 'new-file:video', MovieOutlined, 'Video', 'Slides that move'],
+    ['file', 'new-file', NoteAddOutlined, 'New file', 'An empty slide'],
+    ['project', 'new-project', CreateNewFolderOutlined, 'New project', 'For a series or a day'],
+    ['open-file', 'open-file', InsertDriveFileOutlined, 'Open a file', 'One you were sent'],
+    ['open-folder', 'open-folder', FolderOpenOutlined, 'Open a folder', 'From this computer'],
+    ['packs', 'browse-packs', CollectionsOutlined, 'Browse packs', 'Ready-made designs'],
+    ['calendar', 'calendar', CalendarMonthOutlined, 'Calendar', 'What comes when'],
+  ] as const
+).map(([id, command, Icon, label, text]) => ({ id: id as string, command, Icon, label, text }))
+
+/** Without settings: all that are offered. */
+export function useQuickCreateCards({ cards: chosen }: WidgetConfig = {}) {
+  const isTimelineOn = useEditorStore((state) => state.timelineEditModeEnabled)
+  return cards
+    .filter(({ id, command }) => findCommand(command) && (id !== 'video' || isTimelineOn))
+    .filter(({ id }) => !Array.isArray(chosen) || chosen.includes(id))
+}
+
+const gridLook = {
+  flex: 1,
+  display: 'grid',
+  // Six in a row, as long as their words fit.
+  gridTemplateColumns: 'repeat(auto-fill, minmax(max(112px, 100% / 6 - 8px), 1fr))',
+  gridAutoRows: 'minmax(68px, 1fr)',
+  gap: 1,
+  px: 1,
+}
+const cardLook = {
+  flexDirection: 'column',
+  px: 0.5,
+  bgcolor: 'var(--bg-paper)',
+  border: '1px solid var(--border-default)',
+  borderRadius: 'var(--radius-lg)',
+  '&:hover': { bgcolor: 'var(--bg-elevated)', borderColor: 'var(--border-strong)' },
+  ...focusLook,
+}
+
+export function QuickCreateWidget({ config }: WidgetProps) {
+  return (
+    <WidgetBody title="Quick Create">
+      <Box sx={gridLook}>
+        {useQuickCreateCards(config).map(({ id, command, Icon, label, text }) => (
+          <ButtonBase
+            key={id}
+            aria-label={label}
+            aria-description={text}
+            onClick={() => void runCommand(command)}
+            sx={cardLook}
+          >
+            <Icon sx={{ fontSize: 'clamp(22px, 3.6vh, 34px)', mb: '0.4vh', color: 'var(--accent-main)' }} />
+            <Typography variant="h6" component="span" noWrap sx={{ maxWidth: '100%' }}>
+              {label}
+            </Typography>
+            <Typography variant="caption" noWrap color="textSecondary" sx={{ maxWidth: '100%' }}>
+              {text}
+            </Typography>
+          </ButtonBase>
+        ))}
+      </Box>
+    </WidgetBody>
+  )
+}

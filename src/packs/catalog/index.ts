@@ -1,0 +1,1 @@
+export { Cover, PackBadge } from './PackCard.tsx'

@@ -1,0 +1,2 @@
+export { EventMark } from './EventMark.tsx'
+export { useCalendar } from './useCalendar.ts'
