@@ -35,6 +35,7 @@ async function openLastProject(): Promise<void> {
     getState: useEditorStore.getState,
     last: isBroken ? {} : readLastProject(),
     lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
+    isModeChosen: () => useProjectStart.getState().isModeChosen,
     lastControlPage: readText(lastControlPageKey),
     packProjectId: new URLSearchParams(location.search).get('pack'),
     forgetLastProject,

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listOutermost } from '../../layers/layerTree.ts'
@@ -43,7 +43,9 @@ function LayerSections({ layer }: { layer: Layer }) {
       onToggle={() => open.toggle(section)}
     >
       {/* A field that is being edited belongs to its layer: the next one gets fields of its own. */}
-      <section.Section key={layer.id} {...{ layer, onChange, onTextChange, pushHistory }} />
+      <Suspense>
+        <section.Section key={layer.id} {...{ layer, onChange, onTextChange, pushHistory }} />
+      </Suspense>
     </SectionFrame>
   ))
 }
