@@ -45,6 +45,7 @@ const newEntries: MenuEntry[] = [
 const importEntries: MenuEntry[] = [
   item('Manifest JSON...', 'import-manifest'),
   item('ProPresenter...', 'import-propresenter'),
+  item('Photoshop Design...', 'import-psd'),
   item('Import Package...', 'import-package'),
 ]
 const exportEntries: MenuEntry[] = [

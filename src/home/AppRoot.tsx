@@ -7,6 +7,7 @@ import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
+import { PsdImportHost } from '../interchange/psd/index.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
 import { PackDialogs } from '../packs/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
@@ -84,6 +85,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ProPresenterDialogs />
+      <PsdImportHost />
       <ThemeDialogs />
       <PackDialogs />
       <ShareDialogHost />
