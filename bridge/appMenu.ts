@@ -44,6 +44,7 @@ const newEntries: MenuEntry[] = [
 ]
 const importEntries: MenuEntry[] = [
   item('Manifest JSON...', 'import-manifest'),
+  item('PowerPoint...', 'import-powerpoint'),
   item('ProPresenter...', 'import-propresenter'),
   item('Photoshop Design...', 'import-psd'),
   item('Import Package...', 'import-package'),

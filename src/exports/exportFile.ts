@@ -1,8 +1,10 @@
 import { folderState } from '../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { counted } from '../services/app/amountTexts.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { toSafeName } from '../services/projectFolder/fileNames.ts'
 import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import type { ReportProgress } from './dialogs/useExportRun.ts'
 import { saveArchive } from './exportArchive.ts'
 import { exportedSlides, type ExportedSlide } from './exportedSlides.ts'
@@ -11,8 +13,11 @@ import { formatFolderSlug } from './exportNames.ts'
 import { exportImages } from './images/exportImages.ts'
 import { usualQuality, type ImageChoices } from './images/slideImage.ts'
 import type { OfferedFormat } from './offeredFormats.ts'
+import { pptxOfSlides, psdOfSlide } from './officeFiles.ts'
 import { renderSlidesToPdf } from './pdf/renderSlidesToPdf.ts'
+import type { Editability } from './powerPoint/writeDeck.ts'
 import { ProjectExports } from './ProjectExports.ts'
+import { psdFileName } from './psd/psdNames.ts'
 import { saveExport, type SaveTarget } from './saveTarget.ts'
 
 export interface ChosenFormat {
@@ -86,36 +91,66 @@ export async function exportFileAsImages(
   if (failed) toastService.warning(`${failed} ${failed === 1 ? 'picture' : 'pictures'} could not be made`)
 }
 
-export async function exportFileAsPdf(
-  { file, formats, languages, target, report, signal }: Run,
-  { rasterFormat, scale }: { rasterFormat: 'jpg' | 'png'; scale: number },
-): Promise<void> {
+function setsToExport({ file, formats, languages }: Run): SlideSet[] {
   useEditorStore.getState().saveCurrentLayersToVariant()
   const sets = slideSets(file, formats, languages, ({ label }) => label)
   if (!sets.length) throw new Error('There are no slides to export')
-  const manager = await managerFor(file)
+  return sets
+}
+
+type WriteDocument = (slides: ExportedSlide[], onSlide: (index: number) => void) => Promise<Blob>
+/** One document of each set; several go into an archive. */
+async function exportDocuments(run: Run, extension: string, write: WriteDocument): Promise<void> {
+  const { file, target, report, signal } = run
+  const sets = setsToExport(run)
   const total = sets.reduce((sum, { slides }) => sum + slides.length, 0)
   let before = 0
   const makeNext = async ({ slides }: SlideSet) => {
-    const onProgress = (index: number, _count: number, name: string) =>
-      report({ share: (before + index) / total, message: name || 'Writing the document...' })
-    const pdf = await renderSlidesToPdf(slides, {
-      rasterFormat,
-      scale,
-      quality: usualQuality,
-      manager,
-      signal,
-      onProgress,
+    const written = await write(slides, (index) => {
+      signal.throwIfAborted()
+      report({ share: (before + index) / total, message: slides[index]?.slideName ?? 'Writing the document...' })
     })
     before += slides.length
     signal.throwIfAborted()
-    return pdf
+    return written
   }
   if (sets.length === 1) return saveExport(target, await makeNext(sets[0]!))
   await saveArchive(target, async (archive) => {
     for (const set of sets) {
       const name = toSafeName([file.name, ...set.parts].join(' - '), 'slides')
-      await archive.add(`${name}.pdf`, await makeNext(set))
+      await archive.add(`${name}.${extension}`, await makeNext(set))
     }
   })
+}
+
+export const exportFileAsPdf = (run: Run, { rasterFormat, scale }: { rasterFormat: 'jpg' | 'png'; scale: number }) =>
+  exportDocuments(run, 'pdf', async (slides, onProgress) => {
+    const [manager, { signal }] = [await managerFor(run.file), run]
+    return renderSlidesToPdf(slides, { rasterFormat, scale, quality: usualQuality, manager, signal, onProgress })
+  })
+
+export const exportFileAsPptx = (run: Run, editability: Editability) =>
+  exportDocuments(run, 'pptx', (slides, onSlide) => pptxOfSlides(slides, { name: run.file.name, editability, onSlide }))
+
+/** A layered file of each slide, in one archive. One that fails is left out, and the person told. */
+export async function exportFileAsPsd(run: Run, { includeEffects }: { includeEffects: boolean }): Promise<void> {
+  const { target, report, signal } = run
+  const projectName = getProjectFileService().manifest?.name ?? run.file.name
+  const entries = setsToExport(run).flatMap(({ parts, slides }) =>
+    slides.map((slide) => ({ slide, path: [...parts, psdFileName(projectName, slide)].join('/') })),
+  )
+  const failures: unknown[] = []
+  await saveArchive(target, async (archive) => {
+    for (const [index, { slide, path }] of entries.entries()) {
+      report({ share: index / entries.length, message: slide.slideName })
+      const layered = await psdOfSlide(slide, { includeEffects, signal }).catch((error: unknown) => {
+        signal.throwIfAborted()
+        console.error(`[ExportManager] Failed to generate PSD for ${path}:`, error)
+        failures.push(error)
+      })
+      if (layered) await archive.add(path, layered)
+    }
+    if (failures.length === entries.length) throw failures[0]
+  })
+  if (failures.length) toastService.warning(`${counted(failures.length, 'slide')} could not be made`)
 }

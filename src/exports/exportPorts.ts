@@ -1,12 +1,8 @@
 import type { StoreFile } from '../services/projectFolder/model/records.ts'
-import type { ExportedSlide } from './exportedSlides.ts'
 import type { ChordChartPdfOptions, DocumentPdfOptions } from './pdf/pdfOptions.ts'
 
 /** What the export dialog wants from areas that join it later. Null: nothing offers it. */
 export const exportPorts = {
-  /** Files for other programs, which a submitted pack carries. */
-  psdOfSlide: null as ((slide: ExportedSlide) => Promise<Blob>) | null,
-  pptxOfSlides: null as ((slides: readonly ExportedSlide[], title: string) => Promise<Blob>) | null,
   /** A document file, as a person reads it. */
   documentPdf: null as {
     hasSlideLinks: (file: StoreFile) => boolean

@@ -6,6 +6,7 @@ import { ContentGridHost } from '../editor/contentGrid/index.ts'
 import { QuickCreateHost } from '../editor/quickCreate/index.ts'
 import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
+import { DeckImportDialogs } from '../interchange/decks/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
 import { PsdImportHost } from '../interchange/psd/index.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
@@ -86,6 +87,7 @@ export function AppRoot() {
       <ExportDialogs />
       <ProPresenterDialogs />
       <PsdImportHost />
+      <DeckImportDialogs />
       <ThemeDialogs />
       <PackDialogs />
       <ShareDialogHost />

@@ -3,6 +3,7 @@ import ButtonBase from '@mui/material/ButtonBase'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { framePorts } from '../ports.ts'
+import { useProjectStart } from '../startup/projectStart.ts'
 import { livePalette } from '../theme/index.ts'
 import { listTabs } from './screens.ts'
 
@@ -42,7 +43,10 @@ function useIndicator(mode: string, tabNames: string) {
   return { row, box }
 }
 
-const setEditorMode = (mode: string) => useEditorStore.getState().setEditorMode(mode)
+function setEditorMode(mode: string): void {
+  useProjectStart.setState({ isModeChosen: true })
+  useEditorStore.getState().setEditorMode(mode)
+}
 
 export function ModeSwitcher() {
   const editorMode = useEditorStore((state) => state.editorMode)

@@ -34,6 +34,7 @@ async function openLastProject(): Promise<void> {
     getState: useEditorStore.getState,
     last: isBroken ? {} : readLastProject(),
     lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
+    isModeChosen: () => useProjectStart.getState().isModeChosen,
     lastControlPage: readText('hesk-editor-last-ctrl-page'),
     packProjectId: new URLSearchParams(location.search).get('pack'),
     forgetLastProject,

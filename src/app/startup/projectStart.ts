@@ -2,7 +2,10 @@ import { create } from 'zustand'
 
 /** Once for the page, whatever mounts and unmounts around it. */
 type Phase = 'waiting' | 'running' | 'finished'
-export const useProjectStart = create<{ phase: Phase }>()(() => ({ phase: 'waiting' }))
+export const useProjectStart = create<{ phase: Phase; isModeChosen: boolean }>()(() => ({
+  phase: 'waiting',
+  isModeChosen: false,
+}))
 
 /** Resolves when the project of the last session is open, or none was there. */
 export const projectStarted = (): Promise<void> =>

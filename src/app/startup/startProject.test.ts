@@ -19,6 +19,7 @@ function options(given: Omit<Partial<StartOptions>, 'project'> & { project?: obj
     getState: () => state,
     last: {},
     lastMode: null,
+    isModeChosen: () => false,
     lastControlPage: null,
     forgetLastProject: () => void calls.push('forget'),
     fitSoon: () => void calls.push('fit'),
@@ -39,6 +40,12 @@ it('opens the last folder and goes where the project was left', async () => {
   const project = { openProjectByDesktopPath: async () => opened({ editorMode: 'document' }) }
   await startProject(options({ project, last: { path: '/w/Sunday', storageMode: 'filesystem' }, lastMode: 'home' }))
   expect(calls).toEqual(['fit', 'mode document'])
+})
+
+it('stays in the mode that was pressed while the project was opening', async () => {
+  const project = { openProjectByDesktopPath: async () => opened({ editorMode: 'document' }) }
+  await startProject(options({ project, last: { path: '/w', storageMode: 'filesystem' }, isModeChosen: () => true }))
+  expect(calls).toEqual(['fit'])
 })
 
 it.each([

@@ -22,6 +22,8 @@ export interface StartOptions {
   getState: () => EditorState
   last: { path?: string | undefined; storageMode?: string | undefined; id?: string | undefined }
   lastMode: string | null
+  /** The person pressed a mode while the project was opening: they stay there. */
+  isModeChosen: () => boolean
   lastControlPage: string | null
   /** A content pack that this window was opened for. */
   packProjectId?: string | null
@@ -39,7 +41,8 @@ const isRestorable = (mode: string | null | undefined, state: EditorState): mode
   (mode === 'timeline' && state.timelineEditModeEnabled)
 
 function applyLastState(options: StartOptions, { editorMode, activeControlPageId: pageId }: LastState): void {
-  if (isRestorable(editorMode, options.getState())) options.getState().setEditorMode(editorMode)
+  if (!options.isModeChosen() && isRestorable(editorMode, options.getState()))
+    options.getState().setEditorMode(editorMode)
   if (pageId) setTimeout(() => later(options).ctrlSetActivePage?.(pageId), startTiming.controlPageMs)
 }
 
@@ -139,7 +142,7 @@ export async function startProject(options: StartOptions): Promise<void> {
   }
   if (lastMode === 'projects' || lastMode === 'home') {
     console.log(`${tag} No project to restore, landing on persisted "${lastMode}" mode instead of auto-creating`)
-    if (getState().editorMode !== lastMode) getState().setEditorMode(lastMode)
+    if (!options.isModeChosen() && getState().editorMode !== lastMode) getState().setEditorMode(lastMode)
     return
   }
   await createUntitled(options)

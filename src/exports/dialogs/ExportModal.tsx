@@ -6,8 +6,9 @@ import { shownFileId } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreFile } from '../../services/projectFolder/model/records.ts'
 import { slidesForExport } from '../exportedSlides.ts'
-import { exportFileAsImages, exportFileAsPdf } from '../exportFile.ts'
+import { exportFileAsImages, exportFileAsPdf, exportFileAsPptx, exportFileAsPsd } from '../exportFile.ts'
 import { offeredFormats } from '../offeredFormats.ts'
+import type { Editability } from '../powerPoint/writeDeck.ts'
 import { saveExport } from '../saveTarget.ts'
 import { Choice } from './Choice.tsx'
 import { ExportActions } from './ExportActions.tsx'
@@ -16,17 +17,20 @@ import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { FormatRows } from './FormatRows.tsx'
 import { ImageOptionsPanel, usualImageOptions } from './ImageOptionsPanel.tsx'
 import { LanguageChoice, useLanguageChoice } from './LanguageChoice.tsx'
+import { PowerPointOptionsPanel, PsdOptionsPanel } from './OfficeOptionsPanels.tsx'
 import { PdfOptionsPanel, usePdfOptions } from './PdfOptionsPanel.tsx'
 import { SaveToLocationRow } from './SaveToLocationRow.tsx'
 import { useExportRun } from './useExportRun.ts'
 import { scaleFor, useFormatChoices } from './useFormatChoices.ts'
 import { useSaveTarget } from './useSaveTarget.ts'
 
-type Kind = 'images' | 'pdf'
 const kinds = [
   { value: 'images', label: 'Images' },
   { value: 'pdf', label: 'PDF' },
+  { value: 'pptx', label: 'PowerPoint' },
+  { value: 'psd', label: 'PSD' },
 ] as const
+type Kind = (typeof kinds)[number]['value']
 
 function useExportChoices(file: StoreFile, startKind: Kind) {
   const [kind, setKind] = useState(startKind)
@@ -35,16 +39,20 @@ function useExportChoices(file: StoreFile, startKind: Kind) {
   const languages = useLanguageChoice()
   const [images, setImages] = useState(usualImageOptions)
   const pdf = usePdfOptions(file, formats.length > 0)
+  const [editability, setEditability] = useState<Editability>('editable-text')
+  const [includeEffects, setIncludeEffects] = useState(true)
   const chosen = choices.selected.map((format) => ({
     format,
     snapshotIds: format.variants.map(({ id }) => id).filter((id) => choices.variantIdsOf(format.id).includes(id)),
     scale: scaleFor(choices.resolutionOf(format.id), format),
   }))
   const setCount = languages.codes.length * chosen.reduce((sum, { snapshotIds }) => sum + snapshotIds.length, 0)
-  const isOfSlides = kind === 'images' || pdf.panel === 'slides'
-  const ending = kind === 'images' || (isOfSlides && setCount > 1) || pdf.hasSeveralVersions ? '.zip' : '.pdf'
+  const isOfSlides = kind !== 'pdf' || pdf.panel === 'slides'
+  const isArchive = kind === 'images' || kind === 'psd' || (isOfSlides ? setCount > 1 : pdf.hasSeveralVersions)
+  const ending = isArchive ? '.zip' : `.${kind}`
   const canExport = isOfSlides ? setCount > 0 : pdf.canExport
-  return { kind, setKind, formats, choices, languages, images, setImages, pdf, chosen, isOfSlides, ending, canExport }
+  const options = { images, setImages, pdf, editability, setEditability, includeEffects, setIncludeEffects }
+  return { kind, setKind, formats, choices, languages, ...options, chosen, isOfSlides, ending, canExport }
 }
 
 /** Everything that can be made of the slides of a file, or of its words. */
@@ -58,6 +66,8 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
     run(async (report, signal) => {
       const job = { file, formats: chosen, languages: languages.codes, target: target!, report, signal }
       if (kind === 'images') await exportFileAsImages(job, images)
+      else if (kind === 'pptx') await exportFileAsPptx(job, all.editability)
+      else if (kind === 'psd') await exportFileAsPsd(job, all)
       else if (isOfSlides) await exportFileAsPdf(job, pdf.slides)
       else await saveExport(target!, await pdf.writeWords())
     }).then((isDone) => isDone && onClose())
@@ -90,11 +100,10 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       {formats.length > 0 && <Choice label="Export as" value={kind} options={kinds} onChange={all.setKind} />}
       {formatRows}
       {isOfSlides && <LanguageChoice {...languages} />}
-      {kind === 'images' ? (
-        <ImageOptionsPanel options={images} onChange={all.setImages} />
-      ) : (
-        <PdfOptionsPanel pdf={pdf} />
-      )}
+      {kind === 'images' && <ImageOptionsPanel options={images} onChange={all.setImages} />}
+      {kind === 'pdf' && <PdfOptionsPanel pdf={pdf} />}
+      {kind === 'pptx' && <PowerPointOptionsPanel value={all.editability} onChange={all.setEditability} />}
+      {kind === 'psd' && <PsdOptionsPanel value={all.includeEffects} onChange={all.setIncludeEffects} />}
       {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )

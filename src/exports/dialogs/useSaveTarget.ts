@@ -15,6 +15,6 @@ export function useSaveTarget(name: string, ending: string, staysInProject: bool
     return () => void (isCurrent = false)
   }, [name, staysInProject])
   const target = chosen ?? usual
-  const filename = target && target.filename.replace(/\.(pdf|zip)$/i, '') + ending
+  const filename = target && target.filename.replace(/\.(pdf|pptx|zip)$/i, '') + ending
   return { target: target && { ...target, filename: filename! }, setTarget: setChosen }
 }

@@ -15,6 +15,7 @@ import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
+import { pptxOfSlides, psdOfSlide } from '../officeFiles.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
 import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
 import { createDesignPainter } from '../proPresenter/designPainter.ts'
@@ -92,8 +93,13 @@ async function buildDocumentDeck({ project, pack: { file } }: DeliverableJob): P
 type Writer = (job: DeliverableJob) => Promise<Blob>
 const firstFormat = ({ pack }: DeliverableJob) => pack.formats[0]!.slides
 function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Writer | null {
-  const { pptxOfSlides, documentPdf } = exportPorts
-  const deckOfSlides: Writer | null = pptxOfSlides && ((job) => pptxOfSlides(firstFormat(job), job.pack.file.name))
+  const { documentPdf } = exportPorts
+  const deckOfSlides: Writer = (job) =>
+    pptxOfSlides(firstFormat(job), {
+      name: job.pack.file.name,
+      editability: 'editable-text',
+      onSlide: () => job.signal.throwIfAborted(),
+    })
   const writers: Record<typeof kind, Writer | null> = {
     imagesZipTitle: (job) => buildImagesZip(job, 'title'),
     imagesZipNoText: (job) => buildImagesZip(job, 'notext'),
@@ -105,7 +111,7 @@ function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Wr
 }
 /** A kind that this program can't write is neither offered nor asked for. */
 export const offersDeliverable = (kind: DeliverableKind, fileKind: FileKind): boolean =>
-  (kind === 'psd' ? exportPorts.psdOfSlide : writerOf(kind, fileKind)) !== null
+  kind === 'psd' || writerOf(kind, fileKind) !== null
 
 /** Writes finished files of one of the project's files anew, one after the other. Answers those that failed. */
 export async function generateDeliverables(job: DeliverableJob, kinds: readonly DeliverableKind[]) {
@@ -113,7 +119,7 @@ export async function generateDeliverables(job: DeliverableJob, kinds: readonly 
   for (const kind of kinds) {
     const path = deliverablePathForKind(kind, job.pack.file.name)
     try {
-      if (kind === 'psd') await generatePsdZips(job, exportPorts.psdOfSlide!)
+      if (kind === 'psd') await generatePsdZips(job, (slide) => psdOfSlide(slide, { signal: job.signal }))
       else await job.project.writeFile(path, await writerOf(kind, job.pack.file.fileType)!(job))
     } catch (error) {
       job.signal.throwIfAborted()

@@ -26,7 +26,7 @@ export function PackPreview({ slug }: { slug: string }) {
           <Close fontSize="small" />
         </IconButton>
       </Box>
-      <DialogContent sx={{ pt: 0 }}>
+      <DialogContent sx={{ pt: 0, flexBasis: 640 }}>
         <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 3 }}>
           <Suspense>
             <PackPage slug={slug} />

@@ -84,7 +84,7 @@ const PackTile = ({ pack }: { pack: CatalogPack }) => (
         bgcolor: 'var(--bg-default)',
       }}
     >
-      <Cover src={pack.thumbnailUrl} />
+      {pack.thumbnailUrl && <Cover src={pack.thumbnailUrl} />}
       <PackBadge pack={pack} />
     </Box>
     <Typography noWrap sx={{ mt: 0.5 }}>
@@ -106,7 +106,7 @@ export function RecentPacksWidget({ config }: WidgetProps) {
   return (
     <WidgetBody title="Recent Packs" tools={<RefreshButton {...{ isLoading, hasFailed }} />}>
       <SourceLine />
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(min(150px, 100%), 1fr))', px: 0.5 }}>
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(min(140px, 100%), 1fr))', px: 0.5 }}>
         {packs
           .toSorted(byNewest)
           .slice(0, limitOf(config))

@@ -61,13 +61,19 @@ function showLoadedFile(
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
 }
 
-function showDocument({ set, get }: Store, fileId: string, document?: EditorDocument): void {
+function showDocument(
+  { set, get }: Store,
+  fileId: string,
+  options: SetActiveFileOptions,
+  document?: EditorDocument,
+): void {
   clearCanvas(set, get, {
     activeFileId: fileId,
     activeDocumentId: fileId,
     ...(document && { documents: withDocument(get(), document) }),
   })
-  get().setEditorMode('document')
+  // A project that is read in the background must not take the console from its operator.
+  if (!options.keepEditorMode || get().editorMode !== 'control') get().setEditorMode('document')
 }
 
 export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefSource): Promise<StoreSlide[]> {
@@ -169,7 +175,7 @@ async function loadFile(store: Store, fileId: string, filename: string, options:
   if (!isWanted()) return
   if (file.fileType === 'document' || json.type === 'document') {
     const document = { ...documentFileToEditorDocument(json as DocumentFile), id: fileId }
-    saveState.withoutMarks(() => showDocument(store, fileId, document))
+    saveState.withoutMarks(() => showDocument(store, fileId, options, document))
     confirmFileLoaded(fileId, ownIdOf(store.get(), fileId, json.id))
     noteFileLoad(fileId, 'loaded')
     return
@@ -213,7 +219,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   }
   if (service.projectPath === null || !file) {
     // A draft, for one, is on no disk.
-    if (isDocumentHeld) saveState.withoutMarks(() => showDocument(store, fileId))
+    if (isDocumentHeld) saveState.withoutMarks(() => showDocument(store, fileId, options))
     else if (file) await savingPorts.openSharedFile(fileId)
     return
   }
@@ -221,7 +227,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   if (saveState.isDirty(fileId)) await get().flushAutoSaveNow()
   if (wantedFileId !== fileId) return
   if (saveState.hasFailed(fileId) && isDocumentHeld) {
-    saveState.withoutMarks(() => showDocument(store, fileId))
+    saveState.withoutMarks(() => showDocument(store, fileId, options))
     return
   }
   beginFileLoad(fileId)

@@ -1,13 +1,13 @@
 import { command } from '../../app/index.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { useImportRequest } from './dialogs/importRequest.ts'
+import { requestDeckImport } from '../decks/importRequest.ts'
 
 const hasSlide = ({ activeSlideId }: EditorState) => activeSlideId !== null
 const hasSongDocument = ({ documents, activeDocumentId }: EditorState) =>
   documents.some(({ id, chordProContent }) => id === activeDocumentId && chordProContent)
 
 export default [
-  command({ id: 'import-propresenter', run: () => useImportRequest.setState({ isOpen: true }) }),
+  command({ id: 'import-propresenter', run: () => requestDeckImport('proPresenter') }),
   command({
     id: 'export-propresenter',
     when: hasSlide,

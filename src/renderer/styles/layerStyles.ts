@@ -6,8 +6,7 @@ import { compositableMasks } from '../../layers/layerMasks.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { rendererPorts, type LayerStyleName } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { shadowOffset } from './shadows.ts'
-import { storedShadows } from './storedShadows.ts'
+import { shadowOffset, storedShadows } from './storedShadows.ts'
 
 type Parameters = Record<string, unknown>
 type Effects = Record<string, unknown>

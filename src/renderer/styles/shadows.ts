@@ -7,7 +7,7 @@ import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { storedShadows } from './storedShadows.ts'
+import { shadowOffset, storedShadows } from './storedShadows.ts'
 
 interface ShadowStep extends Point {
   scale: number
@@ -33,13 +33,6 @@ interface LongShadow {
   generator?: { steps?: number; fade?: number; taper?: number }
 }
 type StoredShadow = LayerShadow & { transform?: LongShadow; paint?: { gradient?: GradientFill } }
-
-/** To the right for 0°, and downwards for 90°. */
-export function shadowOffset({ offsetX, offsetY, angle, distance }: LayerShadow): Point {
-  if (angle === undefined && distance === undefined) return { x: offsetX ?? 0, y: offsetY ?? 0 }
-  const radians = ((angle ?? 0) * Math.PI) / 180
-  return { x: Math.cos(radians) * (distance ?? 0), y: Math.sin(radians) * (distance ?? 0) }
-}
 
 /** From far to near, so that the nearest copy lies on top. */
 function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['generator']>, offset: Point) {

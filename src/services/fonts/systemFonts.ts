@@ -1,4 +1,4 @@
-import { normalizeFamily } from './fontFaceKey.ts'
+import { isSlanted, normalizeFamily, normalizeFontWeight } from './fontFaceKey.ts'
 import { localFontQuery, readLocalFace, type LocalFontFace } from './localFontQuery.ts'
 import { fontWeightFromStyleName, isItalicStyleName } from './styleNames.ts'
 
@@ -111,3 +111,12 @@ export function subscribeSystemFonts(subscriber: () => void): () => void {
   subscribers.add(subscriber)
   return () => void subscribers.delete(subscriber)
 }
+
+/** The face of exactly that weight and slant. */
+export const findInstalledFontFace = (family: string, weight?: number | string, style?: string) =>
+  [...installed.facesByName.values()].find(
+    (face) =>
+      normalizeFamily(face.family) === normalizeFamily(family) &&
+      fontWeightFromStyleName(face.style) === normalizeFontWeight(weight) &&
+      isItalicStyleName(face.style) === isSlanted(style),
+  )

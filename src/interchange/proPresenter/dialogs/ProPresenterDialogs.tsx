@@ -1,11 +1,6 @@
 import { lazy, Suspense } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { ProPresenterImportResult } from '../../../services/proPresenter/reading/ProPresenterImporter.ts'
-import { useImportRequest } from './importRequest.ts'
 
-const ImportDialog = lazy(async () => ({
-  default: (await import('./ProPresenterImportDialog.tsx')).ProPresenterImportDialog,
-}))
 const ExportDialog = lazy(async () => ({
   default: (await import('./ProPresenterExportDialog.tsx')).ProPresenterExportDialog,
 }))
@@ -15,13 +10,8 @@ const ThemesDialog = lazy(async () => ({
   default: (await import('./ProPresenterThemesDialog.tsx')).ProPresenterThemesDialog,
 }))
 
-const closeImport = () => useImportRequest.setState({ isOpen: false })
-const land = async (result: ProPresenterImportResult) =>
-  (await import('../openForEditing.ts')).handleImportProPresenter(result)
-
 /** Whichever of them is open. They load when they are first asked for. */
 export function ProPresenterDialogs() {
-  const isImportOpen = useImportRequest((request) => request.isOpen)
   const isExportOpen = useEditorStore((state) => state.proPresenterExportModalOpen)
   const isSaveOpen = useEditorStore((state) => state.ppSaveDialogOpen)
   const isBrowserOpen = useEditorStore((state) => state.ppLibraryBrowserOpen)
@@ -29,7 +19,6 @@ export function ProPresenterDialogs() {
   return (
     <>
       <Suspense fallback={null}>
-        {isImportOpen && <ImportDialog onClose={closeImport} onImportComplete={land} />}
         {isExportOpen && <ExportDialog />}
         {isSaveOpen && <SaveDialog />}
         {isBrowserOpen && <Browser />}

@@ -35,7 +35,7 @@ export interface ProPresenterExportDesign extends DesignSource {
   pictures: Layer[]
 }
 
-function holdersOf(layer: Layer, tree: LayerTree): Layer[] {
+export function holdersOf(layer: Layer, tree: LayerTree): Layer[] {
   const holders: Layer[] = []
   for (let parent = tree.parentOf(layer); parent && !holders.includes(parent); parent = tree.parentOf(parent))
     holders.push(parent)

@@ -7,7 +7,7 @@ import { showingOnly, type DesignSource, type ProPresenterExportDesign } from '.
 
 /** Draws for an export. The render engine lies outside this folder, and behind this. */
 export interface DesignPainter {
-  /** The whole slide as PNG, clear where neither layers nor `background` paint. */
+  /** The whole slide; as PNG it is clear where neither layers nor `background` paint. */
   whole(layers: readonly Layer[], design: DesignSource, background?: DesignSource['background']): Promise<Blob>
   /** Cut to what is seen of them; null when that is nothing. */
   cutOut(layers: readonly Layer[], design: DesignSource): Promise<{ blob: Blob; bounds: Box } | null>

@@ -65,7 +65,8 @@ async function summarize(path: string, entry: FolderEntry, manifest: ProjectMani
   const [hasThumbnail, assetCount, designThumbnailPaths] = await Promise.all([
     isOnDisk(`${path}/thumbnail.webp`),
     countAssets(path),
-    counts.designCount > 0 ? fileThumbnails(path) : [],
+    // Presentations have pictures too, and most projects hold nothing else.
+    manifest?.files?.length ? fileThumbnails(path) : [],
   ])
   return {
     ...counts,

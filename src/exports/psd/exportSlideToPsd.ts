@@ -1,0 +1,41 @@
+import { writePsd, type Layer as PsdLayer } from 'ag-psd'
+import type { ResolverContext } from '../../fills/resolveValue.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { createLayerTree } from '../../layers/layerTree.ts'
+import { ensureSystemFontsLoaded } from '../../services/fonts/systemFonts.ts'
+import type { ExportedSlide } from '../exportedSlides.ts'
+import { renderSlideToBlob } from '../exportRender.ts'
+import { readPixels } from '../proPresenter/designPainter.ts'
+import { exportLayers } from './layerRecords.ts'
+
+export type PsdSlide = Omit<ExportedSlide, 'slideId' | 'slideNumber' | 'slideName' | 'variantKey'>
+export interface PsdOptions {
+  /** As layer styles; else they go into the pixels. */
+  includeEffects?: boolean
+  values?: ResolverContext
+  signal?: AbortSignal
+}
+
+/** One layer of the file for each of the slide, drawn by the engine so that it looks as it does there. */
+export async function exportSlideToPsd(slide: PsdSlide, options: PsdOptions = {}): Promise<Blob> {
+  const { includeEffects = true, values = {}, signal } = options
+  const { layers, canvasSize: size, languageCode, backgroundEnabled, backgroundColor, backgroundUrl } = slide
+  const { width, height } = size
+  const background = { backgroundEnabled, backgroundColor, backgroundUrl }
+  const draw = async (shown: readonly Layer[], behind: Partial<typeof background> = {}): Promise<ImageData> => {
+    signal?.throwIfAborted()
+    const look = { imageFormat: 'png', quality: 100, languageCode, ...behind } as const
+    return readPixels(await renderSlideToBlob(shown, width, height, look))
+  }
+  await ensureSystemFontsLoaded()
+  const tree = createLayerTree(layers)
+  const outermost = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
+  for (const { id, parentId } of outermost.filter((layer) => layer.parentId))
+    console.warn(`[psdOffscreenExport] layer ${id} has dangling parentId ${parentId}; exporting at root`)
+  const ground: PsdLayer[] = backgroundEnabled
+    ? [{ name: 'Slide background', imageData: await draw([], background) }]
+    : []
+  const children = [...ground, ...(await exportLayers(outermost, { tree, size, includeEffects, values, draw }))]
+  const bytes = writePsd({ width, height, children, imageData: await draw(layers, background) }, { noBackground: true })
+  return new Blob([bytes], { type: 'image/vnd.adobe.photoshop' })
+}

@@ -1,0 +1,1 @@
+export { DeckImportDialogs } from './DeckImportDialogs.tsx'
