@@ -28,16 +28,16 @@ const poster: Layer[] = [
 async function importFiles(app: Program, files: Record<string, Buffer>): Promise<void> {
   const folder = emptyFolder()
   for (const [name, bytes] of Object.entries(files)) writeFileSync(join(folder, name), bytes)
-  await app.run('window.chooser = null; HTMLInputElement.prototype.click = function () { window.chooser = this }')
-  for (const entry of ['File', 'Import', 'Photoshop Design...']) await app.press(entry)
-  await within(10, () => app.run<boolean>('Boolean(window.chooser)'))
-  const { result } = await app.send<{ result: { objectId: string } }>('Runtime.evaluate', { expression: 'chooser' })
-  const paths = Object.keys(files).map((name) => join(folder, name))
-  await app.send('DOM.setFileInputFiles', { objectId: result.objectId, files: paths })
+  await app.dropFiles(
+    Object.keys(files).map((name) => join(folder, name)),
+    [600, 400],
+  )
 }
 
-it('makes one design of several layered files, with their masks, and names the one that is broken', async () => {
+it('makes one design of several dropped layered files, with their masks, and names the one that is broken', async () => {
   const app = await start({ home: emptyFolder() })
+  await app.press('Home')
+  await within(30, () => app.has('What would you like to do?'))
   await importFiles(app, {
     'Hope.psd': writePsdBuffer({ width: 1920, height: 1080, children: poster }),
     'Broken.psd': Buffer.from('8BPS'),

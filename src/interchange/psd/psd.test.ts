@@ -50,7 +50,8 @@ it('makes variants of artboards, each from its own corner, and loses none of the
     artboard: { rect: { left, top: 0, right: left + width, bottom: height }, backgroundType: 2 },
     children: [{ name: 'Group', children: [picture('a/b', left + 5, 6)] }],
   })
-  const { slides, layers } = await imported([
+  const { slides, layers, manifest } = await imported([
+    picture('Sketch', 0, 2000),
     board('Wide', 0, 1920, 1080),
     board('Story', 2000, 1080, 1920),
     board('Broadcast', 4000, 1920, 1080),
@@ -64,6 +65,7 @@ it('makes variants of artboards, each from its own corner, and loses none of the
     backgroundColor: '#000000',
     layers: [{ type: 'group' }, { x: 5, y: 6, shape: { fills: [{ image: { src: 'a_b.png' } }] } }],
   })
+  expect(listDifferences(manifest).lost).toEqual(['layer "Sketch"'])
   expect(layers[1]!.parentId).toBe(layers[0]!.id)
 })
 

@@ -17,8 +17,8 @@ export interface Walk {
   globalLight: number | undefined
   linkedFiles: readonly LinkedFile[]
   pictures: PsdPictures
-  /** Names of layers that could not be read whole. */
-  damaged: string[]
+  /** Names of layers that could not be read. */
+  leftOut: string[]
   /** So far, the lowest first. */
   parts: DesignPart[]
 }
@@ -128,7 +128,7 @@ export async function walkPsdLayers(layers: readonly PsdLayer[], walk: Walk, par
   for (const layer of layers) {
     const part = await convertPsdLayer(layer, parentId, walk).catch((error: unknown) => {
       console.warn(`[PSD Reader] Failed to extract bitmap for layer "${layer.name}":`, error)
-      walk.damaged.push(layer.name ?? '')
+      walk.leftOut.push(layer.name ?? '')
       return null
     })
     if (!layer.clipping) target = part && { part, layer }

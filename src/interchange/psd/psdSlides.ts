@@ -98,7 +98,7 @@ const undrawnBlendModes = ['dissolve', 'darker-color', 'lighter-color', 'hue']
 const uncarriedEffects: Record<string, string> = { pattern_overlay: 'pattern overlay', satin: 'satin' }
 
 /** What will look different from the document: what the slide keeps without drawing it, and what it can't hold. */
-export function listDifferences({ designs, damaged }: DesignImportManifest): { kept: string[]; lost: string[] } {
+export function listDifferences({ designs, leftOut }: DesignImportManifest): { kept: string[]; lost: string[] } {
   const shown = designs.flatMap(({ layers }) => layers).filter(({ visible }) => visible)
   const kept = shown.flatMap(({ adjustment_data: adjustment, blendMode = '', masks, isClippingAdjustment }) => [
     isClippingAdjustment && adjustment?.kind === 'blackwhite' ? [] : (undrawnAdjustments[adjustment?.kind ?? ''] ?? []),
@@ -106,6 +106,6 @@ export function listDifferences({ designs, damaged }: DesignImportManifest): { k
     undrawnBlendModes.includes(blendMode) ? `${blendMode.replace('-', ' ')} blending` : [],
   ])
   const effects = shown.flatMap(({ effects }) => effects?.enabled_effects ?? [])
-  const lost = [...effects.flatMap((key) => uncarriedEffects[key] ?? []), ...damaged.map((name) => `layer "${name}"`)]
+  const lost = [...effects.flatMap((key) => uncarriedEffects[key] ?? []), ...leftOut.map((name) => `layer "${name}"`)]
   return { kept: [...new Set(kept.flat())], lost: [...new Set(lost)] }
 }

@@ -17,8 +17,8 @@ export interface DesignImportManifest {
   /** One for each artboard; one for a document without any. */
   designs: PsdDesign[]
   pictures: PsdPictures
-  /** Names of the layers that could not be read. */
-  damaged: string[]
+  /** Names of the layers that are in no design. */
+  leftOut: string[]
 }
 interface Board {
   name: string
@@ -61,10 +61,13 @@ export async function readPsdToManifest(
 ): Promise<DesignImportManifest> {
   onProgress?.('Parsing PSD file...', 5)
   const psd = parse(bytes)
-  const manifest: DesignImportManifest = { name: psdBaseName(fileName), designs: [], pictures: new Map(), damaged: [] }
-  const { pictures, damaged } = manifest
-  const shared = { pictures, damaged, linkedFiles: psd.linkedFiles ?? [], globalLight: psd.imageResources?.globalAngle }
+  const manifest: DesignImportManifest = { name: psdBaseName(fileName), designs: [], pictures: new Map(), leftOut: [] }
+  const { pictures, leftOut } = manifest
+  const shared = { pictures, leftOut, linkedFiles: psd.linkedFiles ?? [], globalLight: psd.imageResources?.globalAngle }
   const boards = boardsOf(psd, manifest.name)
+  // What lies beside the artboards belongs to no design.
+  const beside = boards[0]!.idPrefix ? psd.children!.filter(({ artboard, hidden }) => !artboard && !hidden) : []
+  leftOut.push(...beside.map(({ name = '' }) => name))
   for (const [at, { name, canvas, layers, idPrefix, color }] of boards.entries()) {
     const step = idPrefix ? `Processing artboard "${name}" (${at + 1}/${boards.length})...` : 'Extracting layers...'
     onProgress?.(step, 20 + (at / boards.length) * 60)
