@@ -1,4 +1,5 @@
 import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { getEffectDefaultParams } from './effectCatalog.ts'
 import type { Fill, FillType, ParamMap, RepeaterSettings } from './fill.ts'
 
 export const REPEATER_DEFAULTS: Readonly<RepeaterSettings> = Object.freeze({
@@ -112,20 +113,14 @@ const records: Record<string, () => Partial<Fill>> = {
 
 /** Start values of effect rows that the effect catalogue doesn't describe. */
 const fallbackParams: Record<string, () => ParamMap> = {
-  'brightness-contrast': () => ({ brightness: 0, contrast: 0 }),
-  'hue-saturation': () => ({ hue: 0, saturation: 0, lightness: 0 }),
   levels: () => ({ ...fullLevels }),
   curves: () => ({ composite: straightCurve() }),
   'gradient-map': () => gradientMap(),
   'inner-shadow': () => ({ color: '#000000', blur: 4, offsetX: 2, offsetY: 2 }),
-  glow: () => ({ color: '#ffffff', size: 10, intensity: 50 }),
   'outer-glow': () => ({ color: '#ffffff', size: 10, intensity: 50 }),
   'inner-glow': () => ({ color: '#ffffff', size: 10, intensity: 50 }),
-  outline: () => ({ color: '#000000', thickness: 3 }),
   stroke: () => ({ color: '#000000', width: 1, position: 'outside' }),
-  'bevel-emboss': () => ({ style: 'inner', depth: 100, size: 5, soften: 0, angle: 120 }),
   exposure: () => ({ exposure: 0, offset: 0, gamma: 1 }),
-  vibrance: () => ({ vibrance: 25, saturation: 0 }),
 }
 
 const isEffectRow = (type: FillType) => !['color', 'gradient', 'image', 'video', 'repeat'].includes(type)
@@ -139,7 +134,9 @@ export function createFill(type: FillType, overrides: Partial<Fill> = {}): Fill 
     opacity: 1,
     blendMode: 'normal',
     ...(warpTypes.includes(type) ? { warp: { params: {}, colors: [], speed: 1 } } : records[type]?.()),
-    ...(isEffectRow(type) && { effect: { type, params: fallbackParams[type]?.() ?? {} } }),
+    ...(isEffectRow(type) && {
+      effect: { type, params: getEffectDefaultParams(type) ?? fallbackParams[type]?.() ?? {} },
+    }),
     ...overrides,
   }
 }

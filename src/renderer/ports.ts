@@ -2,6 +2,7 @@ import type { Container, Filter, Renderer } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import { resolveValueRef, type ResolverContext, type ResolveScope } from '../fills/resolveValue.ts'
 import { liveValues } from '../services/liveValues.ts'
+import type { FrameClock } from './clocks.ts'
 
 /**
  * What the engine wants from areas that it must not import: playback, live inputs, live values, motion, effects.
@@ -62,9 +63,11 @@ export interface MotionPort {
   evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
 }
 export interface EffectOptions {
-  resolveColor(ref: unknown, literal: string): string
+  resolveColor: (ref: unknown, literal: string) => string
   /** Seconds at which moving effects stand still. */
   stillT?: number
+  /** What they follow otherwise. */
+  clock?: FrameClock
   /** The box that the row lies over, in the coordinates of the node that carries the filters. */
   area?: { x: number; y: number; width: number; height: number }
 }

@@ -8,6 +8,7 @@ import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useState } from 'react'
 import { createFill } from '../../fills/createFill.ts'
+import { getEffectEntry } from '../../fills/effectCatalog.ts'
 import type { ColorStop, Fill } from '../../fills/fill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { withLayerFills } from '../../layers/fillLists.ts'
@@ -20,7 +21,7 @@ import { pickMedia } from '../properties/pickMedia.ts'
 
 const kinds = { color: 'Color', gradient: 'Gradient', image: 'Image', video: 'Video', repeat: 'Repeat' } as const
 type Kind = keyof typeof kinds
-const nameOf = ({ type }: Fill) => kinds[type as Kind] ?? type
+const nameOf = ({ type }: Fill) => kinds[type as Kind] ?? getEffectEntry(type)?.label ?? type
 
 export const takesFills = ({ type }: Layer): boolean => type === 'shape' || type === 'vector' || type === 'text'
 

@@ -1,6 +1,7 @@
 import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import { mountHoldFrame, releaseHoldFrame } from '../engine/holdFrame.ts'
+import { lacksEffects, loadEffects } from '../effects/connectEffects.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import { passResolution } from '../engine/renderHash.ts'
 import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
@@ -47,6 +48,7 @@ export async function prepareScene(
   const scale = passResolution(engine, options.renderScale) * fit
   const ctx = createBuildContext(engine, scene, layers, options, { purpose: 'live', slideSize, scale })
   const drawn = selectDrawnLayers(ctx)
+  if (lacksEffects(drawn)) await loadEffects()
   const [[fresh, counts], background] = await Promise.all([
     buildChanged(ctx, drawn, options.yieldBetweenLayers ?? false),
     nextBackground(ctx, options.backgroundUrl ?? null),

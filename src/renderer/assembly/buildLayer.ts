@@ -1,11 +1,12 @@
 import type { Container, Filter } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
+import { lacksEffects, loadEffects } from '../effects/connectEffects.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { applyMasks, applyParentMasks } from '../masks/layerMasks.ts'
 import { applyEdgeFeather } from '../styles/edgeFeather.ts'
-import { buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
+import { buildAdjustments, buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
 import { addActionLabel } from './actionLabel.ts'
 import { blendLayer } from './blendLayer.ts'
 import { placeNode } from './commonProperties.ts'
@@ -42,6 +43,7 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
     console.warn(`Unknown layer type: ${layer.type}`)
     return null
   }
+  if (lacksEffects([layer])) await loadEffects()
   const result = await renderer.build(ctx, layer)
   if (!result) {
     const { type, name } = layer
@@ -58,7 +60,7 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
   if (layer.parentId) await applyParentMasks(ctx, node, layer)
   const parentMask = node.mask === ownMask ? null : node.mask
   applyEdgeFeather(ctx, node, layer)
-  addFilters(node, buildLayerStyleFilters(ctx, layer))
+  addFilters(node, [...buildAdjustments(ctx, sized), ...buildLayerStyleFilters(ctx, layer)])
   applyEffectsAndBlend(ctx, layer, result, parentMask)
   return applyFreeDistort(ctx, node, sized)
 }

@@ -15,6 +15,7 @@ import { withRenderLock } from '../gpu/renderLock.ts'
 import { createTarget } from '../gpu/targets.ts'
 import { hasGroupStack } from '../layers/groupStack.ts'
 import { rendererPorts } from '../ports.ts'
+import { lacksEffects, loadEffects } from '../effects/connectEffects.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { BuildContext, BuiltLayer, DetachedRenderOptions, RenderOptions } from './types.ts'
 
@@ -103,6 +104,7 @@ function createPass(engine: RenderEngine, layers: readonly Layer[], options: Det
 
 async function buildAll({ ctx, built }: DetachedPass): Promise<Layer[]> {
   const drawn = selectDrawnLayers(ctx)
+  if (lacksEffects(drawn)) await loadEffects()
   await Promise.all(
     drawn.filter((layer) => layer.type !== 'adjustment').map((layer) => buildInto(built, ctx, layer, '')),
   )

@@ -11,5 +11,6 @@ export const movesByItself = (fill: Fill): boolean =>
   (fill.type === 'video' ||
     !!mediaKeyOf(fill)?.startsWith('live') ||
     (isWarp(fill) && !fill.warp?.still) ||
+    ['godray', 'crt', 'old-film'].includes(fill.type) ||
     fill.noise?.['animated'] === true ||
     hasDrift(fill))

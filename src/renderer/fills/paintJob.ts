@@ -17,9 +17,10 @@ export const colorResolver =
     resolveColor(ctx, reference, literal)
 
 /** What moves by itself stands still in exports, at the moment that they show. */
-export function effectOptions(job: PaintJob): EffectOptions {
-  const { purpose, motionTimeMs = 0 } = job.ctx
-  return { resolveColor: colorResolver(job), ...(purpose === 'detached' && { stillT: motionTimeMs / 1000 }) }
+export function effectOptions(job: Pick<PaintJob, 'ctx'>): EffectOptions {
+  const { purpose, motionTimeMs = 0, engine } = job.ctx
+  const time = purpose === 'detached' ? { stillT: motionTimeMs / 1000 } : { clock: engine.effectClock }
+  return { resolveColor: colorResolver(job), ...time }
 }
 
 export function generatedPaintOptions(job: PaintJob): GeneratedPaintOptions {

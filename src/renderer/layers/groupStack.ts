@@ -12,6 +12,7 @@ import { destroyNode, own } from '../gpu/ownership.ts'
 import { compositeMasks } from '../masks/compositeMasks.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
+import { effectOptions } from '../fills/paintJob.ts'
 import { renderGroupShadow } from '../styles/groupShadow.ts'
 import { storedShadows } from '../styles/storedShadows.ts'
 import { renderSilhouetteRing, whitenSilhouette } from '../styles/silhouettes.ts'
@@ -44,8 +45,7 @@ async function fillRow(ctx: BuildContext, fill: Fill, silhouette: Silhouette): P
   const { area, texture, readers } = silhouette
   const { width, height } = area
   if (!isPaintFill(fill)) {
-    const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)
-    const options = { resolveColor: resolve, area: { x: 0, y: 0, width, height } }
+    const options = { ...effectOptions({ ctx }), area: { x: 0, y: 0, width, height } }
     return { label: fill.type, filters: rendererPorts.effects.filters(fill, options) }
   }
   const paint = await createFillDisplay(ctx, fill, { width, height })

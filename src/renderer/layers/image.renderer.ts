@@ -7,7 +7,7 @@ import { showImage } from '../fills/imageDecode.ts'
 import { inTime } from '../fills/lateMedia.ts'
 import { mediaAddress, proxyAddress } from '../fills/mediaAddress.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
-import { blurOf, fxFilters, pictureFilters } from './imageFilters.ts'
+import { blurOf, pictureFilters } from './imageFilters.ts'
 
 interface Framing {
   fit?: string
@@ -92,7 +92,6 @@ export default {
     if (!picture) return null
     const blur = blurOf(layer)
     const sprite = blur > 0 ? blurred(ctx, layer, picture, blur) : picture
-    addFilters(sprite, fxFilters(layer))
     const node = new Container({ label: `image-${layer.id}` })
     node.addChild(sprite)
     cutToBox(node, sprite, layer)

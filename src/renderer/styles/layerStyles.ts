@@ -1,9 +1,11 @@
 import type { Filter } from 'pixi.js'
 import type { Fill } from '../../fills/fill.ts'
+import { adjustmentRowsOf } from '../../layers/adjustments.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { effectOptions } from '../fills/paintJob.ts'
 import { rendererPorts, type LayerStyleName } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { shadowOffset, storedShadows } from './storedShadows.ts'
@@ -82,6 +84,15 @@ export function buildLayerStyleFilters(ctx: BuildContext, layer: Layer): Filter[
   )
 }
 
+/** Blur, tones and the like, over everything that the layer shows. */
+export function buildAdjustments(ctx: BuildContext, layer: Layer): Filter[] {
+  // A group's node has no box of its own: its children carry canvas coordinates.
+  const box = layer.type !== 'group' && { area: { x: 0, y: 0, width: layer.width, height: layer.height } }
+  return adjustmentRowsOf(layer).flatMap((row) =>
+    rendererPorts.effects.filters(row, { ...effectOptions({ ctx }), ...box }),
+  )
+}
+
 /** Effects that draw around the outline of what they act on. */
 const silhouetteTypes = new Set(['glow', 'outer-glow', 'outline', 'bevel-emboss'])
 
@@ -113,11 +124,7 @@ export function buildLayerEffectRows(ctx: BuildContext, layer: Layer): LayerEffe
   const lifted = liftedSilhouetteIds(layer)
   const { width, height, type } = layer
   const area = { x: 0, y: 0, width, height }
-  const options = {
-    area,
-    resolveColor: (reference: unknown, literal: string) => resolveColor(ctx, reference, literal),
-    ...(ctx.motionTimeMs !== undefined && { stillT: ctx.motionTimeMs / 1000 }),
-  }
+  const options = { ...effectOptions({ ctx }), area }
   const filtersOf = (fills: readonly Fill[]) => fills.flatMap((fill) => rendererPorts.effects.filters(fill, options))
   const fills = getLayerFills(layer)
   // The picture of an image layer is no fill, so all of its rows act on the layer.

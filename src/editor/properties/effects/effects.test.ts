@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { gradientMapTable } from '../../../fills/toneTables.ts'
+import { adjustmentIds } from '../../../layers/adjustments.ts'
+import { findAdjustments, startAdjustment } from './adjustmentKinds.ts'
+import { movePoint, pointAt, pointsOf } from './curvePoints.ts'
+import { createLayerStyleDefaults, eraseLayerStyle, hasLayerStyle, shownStyles, withLayerStyle } from './styleKinds.ts'
+
+it('takes up the values of an earlier use, but for zeros', () => {
+  expect(startAdjustment('motionBlur', { angle: 30, distance: 25 })).toEqual({ enabled: true, angle: 30, distance: 25 })
+  expect(startAdjustment('motionBlur', { distance: 0 })).toEqual({ enabled: true, angle: 0, distance: 10 })
+})
+
+it('finds adjustments by label and by hint', () => {
+  expect(findAdjustments(adjustmentIds, ' GRAIN ')).toEqual([{ group: 'Stylize', ids: ['noise'] }])
+  expect(findAdjustments(adjustmentIds, 'sepia')).toEqual([])
+})
+
+it('writes a shadow into the list that is drawn, and leaves the shadow of the box alone', () => {
+  const ofBox = { id: 'box', enabled: true, scope: 'background' }
+  const added = withLayerStyle({ shadows: [ofBox] }, 'innerShadow', createLayerStyleDefaults('innerShadow'))
+  const edited = withLayerStyle(added, 'innerShadow', { innerShadowChoke: 40 })
+  expect(edited['shadows']).toMatchObject([ofBox, { enabled: true, inner: true, spread: 40, offsetX: 2 }])
+  const erased = eraseLayerStyle(edited, 'innerShadow')
+  expect([erased, hasLayerStyle(erased, 'innerShadow')]).toEqual([{ shadows: [ofBox] }, false])
+})
+
+it('keeps the direction of a shadow given by X and Y when its distance changes, and unlinks a colour chosen by hand', () => {
+  const effects = { shadows: [{ id: 'a', enabled: true, offsetX: 0, offsetY: 4, colorRef: { swatchId: 's' } }] }
+  expect(shownStyles(effects)).toMatchObject({ shadowAngle: 90, shadowDistance: 4 })
+  const edited = withLayerStyle(effects, 'dropShadow', { shadowDistance: 9, shadowColorRef: undefined })
+  expect(edited['shadows']).toStrictEqual([{ id: 'a', enabled: true, offsetX: 0, offsetY: 4, angle: 90, distance: 9 }])
+})
+
+it('keeps the points of a curve in order', () => {
+  const { points, index } = pointAt(pointsOf(undefined), { input: 100, output: 50 })
+  expect(movePoint(points, index, { input: 400, output: -9 })[1]).toEqual({ input: 254, output: 0 })
+})
+
+it('maps levels onto the stops of a gradient, flat beyond them', () => {
+  const stops = [
+    { position: 0.75, color: '#ffffff' },
+    { position: 0.25, color: '#000000' },
+  ]
+  const reds = (reversed: boolean) => [63, 100, 192].map((level) => gradientMapTable(stops, reversed)[level]![0])
+  expect([reds(false)[0], reds(false)[2], reds(true)[0], reds(true)[2]]).toEqual([0, 255, 255, 0])
+  expect(reds(false)[1]).toBeCloseTo(72.5, -0.1)
+})
