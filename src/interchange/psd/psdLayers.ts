@@ -119,7 +119,12 @@ async function resolvePsdClipping(part: DesignPart, target: ClipTarget | null, w
   else if (shape || vector) {
     const mask = newMask(`Clipped to ${name}`, { type: 'shape', shapeSource: { layerId, useStroke: false } })
     part.masks = [...(part.masks ?? []), mask]
-  } else addMask(part, `Clipped to ${name}`, await silhouetteMask(target.layer), walk)
+  } else {
+    const silhouette = await silhouetteMask(target.layer)
+    addMask(part, `Clipped to ${name}`, silhouette, walk)
+    // Unmasked, it would cover the design.
+    if (!silhouette) part.visible = false
+  }
 }
 
 /** Adds the layers, and what is in their groups, to `walk.parts`. */

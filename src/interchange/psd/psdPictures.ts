@@ -1,4 +1,4 @@
-import type { LinkedFile, PixelData, PlacedLayer, Layer as PsdLayer } from 'ag-psd'
+import type { LinkedFile, PixelData, PlacedLayer, Layer as PsdLayer, Warp } from 'ag-psd'
 import type { ManifestLayer } from '../../hooks/editorStore/legacy/manifestLayer.ts'
 import { encodeRgbaImage } from '../../services/projectFolder/assets/decodePictures.ts'
 import { boxOfEdges, type Box } from './psdValues.ts'
@@ -39,10 +39,21 @@ export function smartObjectPlacement({ transform, width, height }: PlacedLayer, 
   }
 }
 
+/** Content that nobody bent often has a mesh all the same: four by four points, evenly spread. */
+function isWarped({ style = 'none', customEnvelopeWarp }: Warp = {}): boolean {
+  const mesh = customEnvelopeWarp?.meshPoints ?? []
+  if (style !== 'custom' || mesh.length !== 16) return style !== 'none'
+  const [first, last] = [mesh[0]!, mesh[15]!]
+  const step = { x: (last.x - first.x) / 3, y: (last.y - first.y) / 3 }
+  return mesh.some(
+    ({ x, y }, at) => Math.hypot(first.x + (at % 4) * step.x - x, first.y + (at >> 2) * step.y - y) > 0.5,
+  )
+}
+
 /** The picture that was placed, in its full size. Filters and warps are only in the layer's own pixels. */
 function embeddedPicture({ id, filter, warp }: PlacedLayer, linkedFiles: readonly LinkedFile[]): Blob | null {
   const { data } = linkedFiles.find((file) => file.id === id) ?? {}
-  if (!data || filter || (warp?.style ?? 'none') !== 'none') return null
+  if (!data || filter || isWarped(warp)) return null
   const type = { '137,80': 'image/png', '255,216': 'image/jpeg' }[data.subarray(0, 2).join()]
   return type ? new Blob([new Uint8Array(data)], { type }) : null
 }
