@@ -46,6 +46,7 @@ const importEntries: MenuEntry[] = [
   item('Manifest JSON...', 'import-manifest'),
   item('PowerPoint...', 'import-powerpoint'),
   item('ProPresenter...', 'import-propresenter'),
+  item('Photoshop Design...', 'import-psd'),
   item('Import Package...', 'import-package'),
 ]
 const exportEntries: MenuEntry[] = [

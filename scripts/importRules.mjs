@@ -30,7 +30,6 @@ const screens = [
   'src/packs',
   'src/website',
   'src/media',
-  'src/timeline',
   'src/control',
 ]
 

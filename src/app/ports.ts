@@ -30,7 +30,6 @@ export interface PhoneForms {
 /** What the frame wants from areas that join it later. Null: the feature isn't there, and nothing offers it. */
 export interface FramePorts {
   account: Account
-  openCloudStorage: (() => void) | null
   /** The slide at the cursor of the document editor, which joins it anew whenever it changes. */
   caretSlideId: string | null
   /** Lets the user pick a theme and puts it on a file. */
@@ -49,7 +48,6 @@ export const framePorts = joined<FramePorts>({
     SignInForm: null,
     LoginModal: null,
   },
-  openCloudStorage: null,
   caretSlideId: null,
   chooseThemeFor: null,
   OutputsPanel: null,

@@ -6,6 +6,7 @@ export interface Credit {
   title?: string
   holder: string
   notice?: string
+  licenseRef?: string
   source: { provider: string; id: string }
 }
 
@@ -50,4 +51,46 @@ export function buildCreditFooterLines(credits: readonly Credit[], ccliLicense?:
   )
   const others = noticesOf(credits.filter(({ kind }) => kind !== 'song'))
   return [...songLines, ...others, ...(songs.length && ccliLicense ? [`CCLI License #${ccliLicense}`] : [])]
+}
+
+const kindLabels = new Map([
+  ['song', 'Song'],
+  ['scripture', 'Scripture'],
+  ['image', 'Image'],
+  ['video', 'Video'],
+  ['font', 'Font'],
+])
+export const creditKindLabel = (kind: string): string => kindLabels.get(kind) ?? 'Other'
+
+/** The number that a report of use asks for, and the licence. Empty when neither is known. */
+export const creditDetail = ({ source, licenseRef }: Credit): string =>
+  [source?.provider === 'ccli' && `CCLI Song #${source.id}`, licenseRef].filter(Boolean).join(' · ')
+
+function mergeCredits(first: Credit, second: Credit): Credit {
+  const notice = (second.notice?.length ?? 0) > (first.notice?.length ?? 0) ? second.notice : first.notice
+  return {
+    ...second,
+    ...first,
+    holder: first.holder || second.holder,
+    required: first.required || second.required,
+    ...(notice && { notice }),
+  }
+}
+
+interface Credited {
+  credits?: readonly unknown[]
+}
+/** Those of the slide and of its layers in every variant, each source once. */
+export function rollUpCredits(
+  slide: Credited & { variants?: Record<string, { layers?: readonly object[] }> },
+): Credit[] {
+  const layers: Credited[] = Object.values(slide.variants ?? {}).flatMap((variant) => variant.layers ?? [])
+  const bySource = new Map<string, Credit>()
+  for (const credit of [slide, ...layers].flatMap(({ credits }) => credits ?? []) as (Credit | null)[]) {
+    if (!credit) continue
+    const key = JSON.stringify(credit.source ? [credit.source.provider, credit.source.id] : credit)
+    const known = bySource.get(key)
+    bySource.set(key, known ? mergeCredits(known, credit) : credit)
+  }
+  return [...bySource.values()]
 }

@@ -16,7 +16,7 @@ export type EffectParamDef = {
       shownTimes?: number
     }
   | { kind: 'angle'; default: number }
-  | { kind: 'choice'; options: readonly { value: string; label: string }[]; default: string }
+  | { kind: 'choice'; options: readonly [value: string, label: string][]; default: string }
   | { kind: 'color'; default: string }
   | { kind: 'toggle'; default: boolean }
 )
@@ -44,8 +44,8 @@ export const toggle = plain<'toggle', boolean>('toggle')
 
 /** The first of the labels by value is chosen at first. */
 export function choice(key: string, label: string, labels: Record<string, string>) {
-  const options = Object.entries(labels).map(([value, text]) => ({ value, label: text }))
-  return { kind: 'choice' as const, key, label, options, default: options[0]!.value }
+  const options = Object.entries(labels)
+  return { kind: 'choice' as const, key, label, options, default: options[0]![0] }
 }
 
 export const advanced = (param: EffectParamDef): EffectParamDef => ({ ...param, tier: 'advanced' })

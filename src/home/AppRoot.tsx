@@ -8,6 +8,7 @@ import { joinDocumentExports } from '../documents/index.ts'
 import { ExportDialogs } from '../exports/index.ts'
 import { DeckImportDialogs } from '../interchange/decks/index.ts'
 import { ProPresenterDialogs } from '../interchange/proPresenter/dialogs/index.ts'
+import { PsdImportHost } from '../interchange/psd/index.ts'
 import { PlaylistDialogs } from '../playlists/index.ts'
 import { PackDialogs } from '../packs/index.ts'
 import { followWorkspace } from '../services/projectFolder/library/libraryReady.ts'
@@ -85,6 +86,7 @@ export function AppRoot() {
       <EditorFrame />
       <ExportDialogs />
       <ProPresenterDialogs />
+      <PsdImportHost />
       <DeckImportDialogs />
       <ThemeDialogs />
       <PackDialogs />

@@ -1,4 +1,5 @@
 import type { Fill } from '../fills/fill.ts'
+import type { LayerShadow } from '../services/projectFolder/model/layerShadows.ts'
 import { getLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
 
@@ -61,3 +62,12 @@ export function adjustmentRowsOf(layer: Layer): Fill[] {
     return rows.map((row) => ({ id, visible: true, opacity: 1, blendMode: 'normal', ...row }))
   })
 }
+
+function hasFilteredStyle({ effects }: Layer): boolean {
+  const { outerGlowEnabled, innerGlowEnabled, bevelEnabled, shadows } = effects ?? {}
+  const isInner = (shadow: LayerShadow) => shadow?.enabled && shadow.inner
+  return !!(outerGlowEnabled || innerGlowEnabled || bevelEnabled) || (Array.isArray(shadows) && shadows.some(isInner))
+}
+
+/** Whether filters act on the layer as a whole: adjustments, glows, inner shadows or a bevel. */
+export const hasFilteredLook = (layer: Layer): boolean => hasFilteredStyle(layer) || adjustmentRowsOf(layer).length > 0

@@ -33,7 +33,7 @@ const noPadding = { top: 0, right: 0, bottom: 0, left: 0 }
 const spacingOf = ({ frame }: Layer): Spacing => ({
   padding: { ...noPadding, ...frame?.padding },
   gap: frame?.gap ?? 0,
-  alignment: { primary: 'start', cross: 'start', ...(frame?.alignment as unknown as Partial<Alignment>) },
+  alignment: { primary: 'start', cross: 'start', ...frame?.alignment },
 })
 const sizeOf = (layer: Layer, sizes?: Sizes): EffectiveSize =>
   sizes?.get(layer.id) ?? { w: layer.width, h: layer.height }

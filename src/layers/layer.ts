@@ -90,7 +90,7 @@ export interface FrameRecord {
   layout: 'free' | (string & {})
   gap: number
   padding: { top: number; right: number; bottom: number; left: number }
-  alignment?: string
+  alignment?: { primary: string; cross: string }
   cornerRadius?: number
   autoSizeX?: boolean
   autoSizeY?: boolean

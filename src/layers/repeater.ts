@@ -48,6 +48,12 @@ export interface CardPouring {
 }
 
 const repeaterOf = ({ frame }: Layer) => (frame?.repeater ?? null) as RepeaterBake | null
+/** With the values that a new repeater starts with where the frame has none. */
+export function repeaterSettingsOf(frame: Layer) {
+  const stored = repeaterOf(frame)
+  const source = { kind: 'catalog' as const, query: 'featured', limit: 6, ...stored?.source }
+  return { componentSwatchId: '', columns: 3, ...stored, source }
+}
 const cellId = (frameId: string, slug: string, index: number) =>
   `repeat-${frameId}-${slug.replace(/[^A-Za-z0-9-]+/g, '-').toLowerCase()}-${index}`
 

@@ -25,6 +25,11 @@ export const CalendarEventPickerDialog = lazy(async () => ({
   default: (await import('./calendar/CalendarEventPickerDialog.tsx')).CalendarEventPickerDialog,
 }))
 
+/** Loads when it is first shown: put it in a `Suspense`. */
+export const AddPresentationDialog = lazy(async () => ({
+  default: (await import('./adding/AddPresentationDialog.tsx')).AddPresentationDialog,
+}))
+
 /** Schedules play whatever screen is shown, from the window that drives the outputs. */
 function useSchedules(): void {
   useEffect(() => {

@@ -1,2 +1,7 @@
-export { CalendarEventPickerDialog, PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'
+import type { PlaylistRef } from '../services/playlists/records.ts'
+
+export { AddPresentationDialog, CalendarEventPickerDialog, PlaylistDialogs, PlaylistPanel } from './PlaylistScreens.tsx'
 export { flushPlaylists } from './flushPlaylists.ts'
+
+export const playPresentation = async (ref: PlaylistRef): Promise<boolean> =>
+  (await import('./running/runsheet.ts')).playOutsideRunsheet(ref)

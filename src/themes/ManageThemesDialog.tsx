@@ -15,7 +15,7 @@ import type { Theme } from '../services/themes/themeRecords.ts'
 import { ThemeChooserCard } from './ChooserCards.tsx'
 import { GroupTemplatesDialog } from './GroupTemplatesDialog.tsx'
 import { duplicateTheme, editInDesigner, removalWording, removeTheme } from './themeActions.ts'
-import { themeDialogs } from './themeDialogs.ts'
+import { hasEditableStyle, themeDialogs } from './themeDialogs.ts'
 import { ThemeCoverPicker } from './ThemeCoverPicker.tsx'
 import { ThemeNameDialog } from './ThemeNameDialog.tsx'
 import { useThemeCoverUrls } from './useThemeCoverUrls.ts'
@@ -41,6 +41,11 @@ function ThemeTile({ theme, coverUrl, isActive, rename, chooseCover, bindGroups 
       label: isActive ? 'Already the global theme' : 'Switch global theme to this',
       act: use,
       isDisabled: isActive || missing,
+    },
+    {
+      label: 'Colors and fonts…',
+      act: () => themeDialogs.open({ kind: 'style', themeId: id }),
+      isDisabled: !hasEditableStyle(theme),
     },
     { label: 'Edit in Designer', act: () => editInDesigner(id), isDisabled: missing },
     { label: 'Rename…', act: () => rename(theme) },

@@ -1,18 +1,11 @@
 import { lazy } from 'react'
-import { filePorts, framePorts } from '../app/index.ts'
+import { framePorts } from '../app/index.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 
 const actions = () => import('./themeActions.ts')
 framePorts.join({
   chooseThemeFor: async (fileId) => (await actions()).openThemeDialog({ kind: 'switch', fileId }),
-})
-filePorts.join({
-  async openThemeProject(themeId) {
-    const state = useEditorStore.getState()
-    const project = state.prepareThemeForDesignerEdit(themeId)
-    return project && { path: project.projectPath, name: state.getThemeById(themeId)!.name }
-  },
 })
 joinFolderPorts({
   explainThemeNoOp: async () =>

@@ -14,7 +14,7 @@ const get = useEditorStore.getState
 const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
 
 /** Says what went wrong in one sentence, and goes on failing for a dialog that must stay open. */
-async function told<T>(what: string, work: () => Promise<T>): Promise<T> {
+export async function told<T>(what: string, work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {

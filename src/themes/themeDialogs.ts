@@ -1,9 +1,12 @@
 import { create } from 'zustand'
+import type { Theme } from '../services/themes/themeRecords.ts'
 
 export type ThemeDialog =
   | { kind: 'new' }
   /** For the open file, or for one that is presented. */
   | { kind: 'switch'; fileId?: string }
+  /** Without a theme, one is made from another first. */
+  | { kind: 'style'; themeId?: string }
   | { kind: 'save-as' }
   | { kind: 'manage' }
   | { kind: 'templates' }
@@ -15,3 +18,7 @@ export const themeDialogs = {
   open: (dialog: ThemeDialog): void => useThemeDialog.setState({ dialog }),
   close: (): void => useThemeDialog.setState({ dialog: null }),
 }
+
+/** Projects and packs that serve as themes are edited as what they are. */
+export const hasEditableStyle = (theme: Theme | null): boolean =>
+  !!theme && !theme.missing && !theme.designated && theme.source !== 'download'

@@ -1,6 +1,6 @@
 import { command } from '../app/index.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
-import type { ThemeDialog } from './themeDialogs.ts'
+import { hasEditableStyle, type ThemeDialog } from './themeDialogs.ts'
 
 const open = async (dialog: ThemeDialog) => (await import('./themeActions.ts')).openThemeDialog(dialog)
 const hasSlides = ({ slides, activeFileId }: EditorState) => activeFileId !== null && slides.length > 0
@@ -8,6 +8,19 @@ const hasSlides = ({ slides, activeFileId }: EditorState) => activeFileId !== nu
 export default [
   command({ id: 'theme:new', run: () => open({ kind: 'new' }) }),
   command({ id: 'new-theme', run: () => open({ kind: 'new' }) }),
+  command({
+    id: 'theme:from-base',
+    title: 'New Theme from Another...',
+    menuAfter: 'theme:new',
+    run: () => open({ kind: 'style' }),
+  }),
+  command({
+    id: 'theme:style',
+    title: 'Colors and Fonts of Theme...',
+    menuAfter: 'theme:edit-current',
+    when: (state) => hasEditableStyle(state.getActiveTheme()),
+    run: ({ getState }) => open({ kind: 'style', themeId: getState().activeThemeId! }),
+  }),
   command({ id: 'theme:switch', run: () => open({ kind: 'switch' }) }),
   command({
     id: 'theme:apply',

@@ -1,3 +1,4 @@
+import { Container, Sprite, Texture } from 'pixi.js'
 import { expect, test } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import { getEssentialEffectsByGroup, getMoreEffectsByGroup } from '../../src/fills/effectCatalog.ts'
@@ -6,6 +7,7 @@ import { createShapeLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
 import type { LayerMask } from '../../src/layers/mask.ts'
 import { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
+import { rendererPorts } from '../../src/renderer/ports.ts'
 import { near, readPicture, type Picture } from './picture.ts'
 
 const size = { width: 128, height: 96 }
@@ -44,6 +46,17 @@ const cases: Record<string, Layer> = {
   inkBleed: box({ masks: [{ id: 'm', type: 'ink-bleed', visible: true, inkBleedSource } as unknown as LayerMask] }),
 }
 
+/** What a green screen's key leaves of a colour. */
+async function keyedAlpha({ app }: RenderEngine, tint: string): Promise<number> {
+  const filters = [rendererPorts.effects.adjustment('chroma-key', { color: '#00ff00' })!]
+  const keyed = new Container({
+    children: [new Sprite({ texture: Texture.WHITE, tint, width: 4, height: 4, filters })],
+  })
+  const image = await fetch(await app!.renderer.extract.base64(keyed))
+  keyed.destroy({ children: true })
+  return (await readPicture(await image.blob())).at(2, 2)[3]
+}
+
 async function drawAll(rendererPreference: 'webgl' | 'webgpu'): Promise<Map<string, Picture>> {
   const engine = new RenderEngine()
   await engine.init({ ...size, resolution: 1, rendererPreference, surface: rendererPreference })
@@ -53,6 +66,7 @@ async function drawAll(rendererPreference: 'webgl' | 'webgpu'): Promise<Map<stri
     await engine.render([layer], { backgroundColor: '#204060', sourceCanvasSize: size })
     pictures.set(name, await readPicture(await engine.exportToBlob()))
   }
+  expect([await keyedAlpha(engine, '#10c020'), await keyedAlpha(engine, '#e0a080')]).toEqual([0, 255])
   await engine.destroy()
   return pictures
 }

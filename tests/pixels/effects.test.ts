@@ -88,6 +88,23 @@ test('a glow keeps its size on the slide when the slide is shown at half its siz
   expect(near(half.at(34, 60), whole.at(34, 60), 6)).toBe(true)
 })
 
+test('a group is adjusted as a whole, and does not cut off the glow of what it holds', async () => {
+  const child = box({ parentId: 'g', effects: { outerGlowEnabled: true, outerGlowSize: 16 } })
+  const fx = { filters: { colorAdjust: { enabled: true, saturation: -100 } } }
+  const picture = await draw({ ...box({ id: 'g', fx }, []), type: 'group' }, child)
+  expect(near(picture.at(80, 60), [125, 125, 125, 255])).toBe(true)
+  expect(picture.at(34, 60)[0]).toBeGreaterThan(40)
+})
+
+test('a blurred photo that fills the slide stays solid to its corners', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), size)
+  Object.assign(canvas.getContext('2d')!, { fillStyle: '#ffffff' }).fillRect(0, 0, size.width, size.height)
+  const photo = createFill('image', { image: { src: canvas.toDataURL(), fit: 'cover' } })
+  const { fx } = adjusted('gaussianBlur', { amount: 12 })
+  const picture = await draw(box({ x: 0, y: 0, ...size, fx }, [photo]))
+  expect([picture.at(0, 0)[0], picture.at(159, 119)[0]]).toEqual([255, 255])
+})
+
 test('a moving effect keeps the clock running only while it is shown', async () => {
   const engine = await testEngine()
   const { effectClock } = engine

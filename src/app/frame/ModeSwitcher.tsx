@@ -1,18 +1,15 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { CONSOLE_PAGE_TYPE, type ControlPagesSlice } from '../../hooks/editorStore/controlPagesSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { framePorts } from '../ports.ts'
 import { useProjectStart } from '../startup/projectStart.ts'
 import { livePalette } from '../theme/index.ts'
 import { listTabs } from './screens.ts'
 
-interface ControlFields {
-  ctrlPages?: { id: string; type?: string }[]
-  ctrlActivePageId?: string | null
-}
-const isAudiencePage = ({ ctrlPages, ctrlActivePageId }: ControlFields) =>
-  ctrlPages?.find(({ id }) => id === ctrlActivePageId)?.type === 'orvane'
+const isAudiencePage = ({ ctrlPages, ctrlActivePageId }: ControlPagesSlice) =>
+  ctrlPages.find(({ id }) => id === ctrlActivePageId)?.type === CONSOLE_PAGE_TYPE
 
 const looks = {
   usual: { background: 'linear-gradient(180deg, #4a9eff, #2570d4)', boxShadow: '0 0 12px rgba(74,158,255,0.35)' },
@@ -51,7 +48,7 @@ function setEditorMode(mode: string): void {
 export function ModeSwitcher() {
   const editorMode = useEditorStore((state) => state.editorMode)
   const isTimelineOn = useEditorStore((state) => state.timelineEditModeEnabled)
-  const isAudience = useEditorStore((state) => state.editorMode === 'control' && isAudiencePage(state as ControlFields))
+  const isAudience = useEditorStore((state) => state.editorMode === 'control' && isAudiencePage(state))
   const tabs = listTabs(isTimelineOn, framePorts.use().account.isAdmin)
   // A mode without a screen of its own shows the first.
   const mode = tabs.some(({ key }) => key === editorMode) ? editorMode : tabs[0]!.key

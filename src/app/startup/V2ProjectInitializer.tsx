@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { lastEditorModeKey } from '../../hooks/editorStore/modeSlice.ts'
+import { lastControlPageKey } from '../../hooks/editorStore/controlPagesSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../frame/files/lastProject.ts'
 import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
@@ -35,7 +36,7 @@ async function openLastProject(): Promise<void> {
     last: isBroken ? {} : readLastProject(),
     lastMode: isBroken ? 'home' : readText(lastEditorModeKey),
     isModeChosen: () => useProjectStart.getState().isModeChosen,
-    lastControlPage: readText('hesk-editor-last-ctrl-page'),
+    lastControlPage: readText(lastControlPageKey),
     packProjectId: new URLSearchParams(location.search).get('pack'),
     forgetLastProject,
     fitSoon,

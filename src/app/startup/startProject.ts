@@ -32,7 +32,6 @@ export interface StartOptions {
 }
 interface LaterActions {
   enableSlidesSystem?(): void
-  ctrlSetActivePage?(pageId: string): void
 }
 const later = ({ getState }: StartOptions) => getState() as EditorState & LaterActions
 
@@ -43,7 +42,7 @@ const isRestorable = (mode: string | null | undefined, state: EditorState): mode
 function applyLastState(options: StartOptions, { editorMode, activeControlPageId: pageId }: LastState): void {
   if (!options.isModeChosen() && isRestorable(editorMode, options.getState()))
     options.getState().setEditorMode(editorMode)
-  if (pageId) setTimeout(() => later(options).ctrlSetActivePage?.(pageId), startTiming.controlPageMs)
+  if (pageId) setTimeout(() => options.getState().ctrlSetActivePage(pageId), startTiming.controlPageMs)
 }
 
 async function restoreLastState(options: StartOptions, opened: OpenedProject): Promise<void> {

@@ -130,7 +130,7 @@ function frameLayer(spec: LayerSpec, role: string, frame: Partial<FrameRecord> =
   return { ...plain, ...baseLayer('frame', spec), role, frame: { ...plain.frame!, clipContent: false, ...frame } }
 }
 export function createAutoGridFrame(spec: LayerSpec & { role: string; gap: number }): Layer {
-  const alignment = { primary: 'center', cross: 'start' } as never
+  const alignment = { primary: 'center', cross: 'start' }
   return frameLayer(spec, spec.role, { layoutMode: 'grid', layout: 'auto-grid', gap: spec.gap, alignment })
 }
 

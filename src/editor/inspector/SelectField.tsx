@@ -1,4 +1,5 @@
 import Box from '@mui/material/Box'
+import { useRef } from 'react'
 import { fieldLook, inputLook, labelLook } from './fieldLook.ts'
 
 interface Props<Value extends string> {
@@ -21,6 +22,7 @@ const selectLook = {
 /** One of a list. */
 export function SelectField<Value extends string>({ label, value, options, placeholder, onChange }: Props<Value>) {
   const isListed = options.some(([one]) => one === value)
+  const isByPointer = useRef(false)
   return (
     <Box component="label" title={label} sx={fieldLook}>
       <Box component="span" sx={labelLook}>
@@ -30,7 +32,13 @@ export function SelectField<Value extends string>({ label, value, options, place
         component="select"
         aria-label={label}
         value={isListed ? value : ''}
-        onChange={({ currentTarget }) => onChange(currentTarget.value as Value)}
+        onPointerDown={() => (isByPointer.current = true)}
+        onBlur={() => (isByPointer.current = false)}
+        onChange={({ currentTarget }) => {
+          onChange(currentTarget.value as Value)
+          // With the focus it would keep the editor's keys, undo among them.
+          if (isByPointer.current) currentTarget.blur()
+        }}
         sx={selectLook}
       >
         {(placeholder || !isListed) && (

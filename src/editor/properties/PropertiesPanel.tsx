@@ -11,6 +11,7 @@ import { sectionsFor, type PropertySection } from './section.ts'
 import { SectionFrame } from './SectionFrame.tsx'
 import { useRecordShapeParams } from './shape/useRecordShapeParams.ts'
 import { SlideBackgroundSection } from './SlideBackgroundSection.tsx'
+import { SlideCreditsSection, SlideNotesSection } from './SlideNotesAndCredits.tsx'
 import { TextLook } from './TextLook.tsx'
 import { TranslationSection } from './TranslationSection.tsx'
 
@@ -74,14 +75,18 @@ export function PropertiesPanel() {
       state.selectedLayerIds.length ? listOutermost(placeLayers(state.layers).tree, state.selectedLayerIds) : [],
     ),
   )
-  const hasSlide = useEditorStore((state) => state.slides.some(({ id }) => id === state.activeSlideId))
+  const slideId = useEditorStore((state) => state.slides.find(({ id }) => id === state.activeSlideId)?.id)
   useRecordShapeParams(chosen[0])
-  if (!hasSlide) return null
+  if (!slideId) return null
   if (!chosen.length)
     return (
       <>
         <SlideBackgroundSection />
         <TranslationSection />
+        <Box key={slideId} sx={{ borderTop: '1px solid var(--border-default)' }}>
+          <SlideNotesSection slideId={slideId} />
+          <SlideCreditsSection slideId={slideId} />
+        </Box>
       </>
     )
   const [layer] = chosen as [Layer]

@@ -1,4 +1,5 @@
 import { isDistorted } from '../../geometry/distort.ts'
+import { adjustmentRowsOf } from '../../layers/adjustments.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { hasGroupStack } from '../../renderer/layers/groupStack.ts'
 import { countSongChords, isTextLayer, layoutFields } from '../../renderer/text/textLayout.ts'
@@ -25,6 +26,7 @@ export const isDecorated = (layer: Layer): boolean =>
   isMasked(layer) ||
   isFeathered(layer) ||
   hasStyles(layer) ||
+  adjustmentRowsOf(layer).length > 0 ||
   isDistorted(layer.distort) ||
   Boolean(layer.skewX || layer.skewY) ||
   (layer.type === 'group' && hasGroupStack(layer))

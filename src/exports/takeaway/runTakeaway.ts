@@ -11,6 +11,7 @@ import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
 import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
 import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
 import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
+import { withoutStyleLinks } from '../../services/themes/themeStyle.ts'
 import { saveArchive } from '../exportArchive.ts'
 import { slidesForExport, type ExportedSlide } from '../exportedSlides.ts'
 import { isPreviewOnly } from '../ExportManager.ts'
@@ -60,7 +61,7 @@ async function themeCard(themePath: string | undefined, role: string, size: Size
     ([, a], [, b]) => distance(a.canvasSize) - distance(b.canvasSize),
   )[0]!
   const shown = variantLayers(template, key).filter((layer) => !isPreviewOnly(layer))
-  const layers = await resolveLayerAssetSources(shown, themePath)
+  const layers = await resolveLayerAssetSources(withoutStyleLinks(shown), themePath)
   return { layers, canvasSize, ...(backgroundColor && { backgroundColor }), backgroundEnabled: !!backgroundColor }
 }
 

@@ -7,6 +7,7 @@ import { createClipboardSlice } from './clipboardSlice.ts'
 import { createComponentSlice } from './componentSlice.ts'
 import { createConversionSlice } from './conversionSlice.ts'
 import { createConsoleSlice } from './consoleSlice.ts'
+import { createControlPagesSlice } from './controlPagesSlice.ts'
 import { createDocumentModeSlice } from './documentModeSlice.ts'
 import { createDocumentSlice } from './documentSlice.ts'
 import { createEditFocusSlice } from './editFocusSlice.ts'
@@ -57,6 +58,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createComponentSlice,
   createConversionSlice,
   createConsoleSlice,
+  createControlPagesSlice,
   createDesignSlice,
   createDocumentModeSlice,
   createDocumentSlice,

@@ -7,6 +7,7 @@ import type { ClipboardSlice } from './clipboardSlice.ts'
 import type { ComponentActions } from './componentSlice.ts'
 import type { ConversionActions } from './conversionSlice.ts'
 import type { ConsoleSlice } from './consoleSlice.ts'
+import type { ControlPagesSlice } from './controlPagesSlice.ts'
 import type { CoreFields } from './coreFields.ts'
 import type { DocumentModeSlice } from './documentModeSlice.ts'
 import type { DocumentActions } from './documentSlice.ts'
@@ -62,6 +63,7 @@ export interface EditorState
     ComponentActions,
     ConversionActions,
     ConsoleSlice,
+    ControlPagesSlice,
     DesignActions,
     DocumentActions,
     DocumentModeSlice,

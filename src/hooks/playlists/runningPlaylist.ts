@@ -1,6 +1,6 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { isPendingRef } from '../../services/playlists/items.ts'
-import type { ItemsChange, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
+import type { ItemsChange, Playlist, PlaylistItem, PlaylistRef } from '../../services/playlists/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
@@ -19,10 +19,12 @@ export function loadedPlaylistItem(state: EditorState): PlaylistItem | undefined
   return runningPlaylist(state)?.items.find(({ id }) => id === itemId)
 }
 
+export const deckIdOfRef = (ref: PlaylistRef): string => (ref.source === 'pp' ? `pp:${ref.uuid}` : ref.fileId)
+
 /** The id under which the console knows a row's deck; null for a row that has none. */
 export function deckIdOf(item: PlaylistItem | undefined): string | null {
   if (item?.kind !== 'item' || !item.ref || isPendingRef(item.ref)) return null
-  return (item.ref.source === 'pp' ? `pp:${item.ref.uuid}` : item.ref.fileId) || null
+  return deckIdOfRef(item.ref) || null
 }
 
 /** That row, once its own deck is the console's: it may still be loading, and a schedule loads decks of no row. */

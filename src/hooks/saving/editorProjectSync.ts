@@ -41,7 +41,6 @@ export interface LoadOptions {
 
 /** Fields of slices that may not be there. */
 interface LaterFields {
-  ctrlActivePageId?: string | null
   defaultLanguageCode?: string
 }
 const laterState = () => useEditorStore.getState() as EditorState & LaterFields
@@ -154,7 +153,7 @@ export class EditorProjectSync {
       this.projectService.clearCache()
       const manifest = await this.projectService.loadProject()
       if (!manifest || this.isOver) return
-      const { editorMode, activeSlideId, ctrlActivePageId } = laterState()
+      const { editorMode, activeSlideId, ctrlActivePageId } = useEditorStore.getState()
       const lastState = {
         editorMode,
         ...(activeSlideId && { activeSlideId }),

@@ -19,6 +19,7 @@ export interface LegacyManifestDesign {
 export interface LegacyDesignManifest {
   formatVersion: '2.0'
   schema: 'multi_artboard'
+  document?: { name?: string }
   designs: LegacyManifestDesign[]
 }
 export interface LegacyFields {

@@ -13,7 +13,7 @@ import { enqueueThemeCoverGeneration } from '../../services/themes/themeCoverGen
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { loadTemplates, restyle } from './applyTheme.ts'
 
-async function drawVariant(slide: StoreSlide, variant: StoreVariant, projectPath: string): Promise<Blob> {
+export async function drawVariant(slide: StoreSlide, variant: StoreVariant, projectPath: string): Promise<Blob> {
   const layers = await resolveLayerAssetSources(variant.layers, projectPath)
   return enqueueThumbnailRender(() => drawStill({ ...variant, layers }, 'tile', { projectPath, slide }))
 }

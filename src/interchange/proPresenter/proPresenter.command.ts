@@ -19,4 +19,10 @@ export default [
     run: ({ getState }) => getState().openSaveToProPresenterDialog(),
   }),
   command({ id: 'browse-propresenter-library', run: ({ getState }) => getState().openPPLibraryBrowser() }),
+  command({
+    id: 'browse-propresenter-themes',
+    title: 'Browse ProPresenter Themes...',
+    menuAfter: 'browse-propresenter-library',
+    run: ({ getState }) => getState().openPPThemeBrowser(),
+  }),
 ]

@@ -1,19 +1,13 @@
 import { deckIdOf, findPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import {
-  ovcActivateSlide,
-  ovcArmDestination,
-  ovcClearAll,
-  ovcDisarmDestination,
-  startOutputs,
-} from '../../presenting/console/index.ts'
+import { ovcArmDestination, ovcClearAll, ovcDisarmDestination, startOutputs } from '../../presenting/console/index.ts'
 import { ScheduleEngine, type ScheduleStage } from '../../services/calendar/ScheduleEngine.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
 import { loadSchedules, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
 import { deckLoaded } from '../running/consoleLoader.ts'
 import { followRunsheet } from '../running/followRunsheet.ts'
 import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
-import { ovcSetSelectedItemId, runPlaylist } from '../running/runsheet.ts'
+import { ovcSetSelectedItemId, playFirstSlide, runPlaylist } from '../running/runsheet.ts'
 
 const { getState } = useEditorStore
 const isLoaded = (deckId: string) => getState().ovcActivePresentationFileId === deckId
@@ -46,12 +40,7 @@ const stage: ScheduleStage = {
   arm: (id) => ovcArmDestination(id),
   disarm: (id) => ovcDisarmDestination(id),
   deckLoaded: () => getState().ovcActivePresentationFileId,
-  async playFirstSlide() {
-    const slides = getState().ovcCurrentPresentationSlides
-    const position = slides.findIndex(({ tier }) => tier !== 'overlay')
-    if (position >= 0) await ovcActivateSlide(slides[position]!.id, position, { origin: 'schedule' })
-    return position >= 0
-  },
+  playFirstSlide: () => playFirstSlide({ origin: 'schedule' }),
   deckOnAir: () => getState().ovcLiveSlide?.file.id ?? null,
   clearAll: () => ovcClearAll(),
 }

@@ -1,6 +1,7 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import {
   deckIdOf,
+  deckIdOfRef,
   findPlaylist,
   itemOfLoadedDeck,
   loadedPlaylistItem,
@@ -9,8 +10,11 @@ import {
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { changeWorkspace, ovcActivateSlide, startWorkspace } from '../../presenting/console/index.ts'
 import { isSectionHeader } from '../../services/playlists/items.ts'
+import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
+import type { PlaylistRef } from '../../services/playlists/records.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
 import { drivenUuidOf, triggerInProPresenter } from './driveProPresenter.ts'
+import { loadPlaylistItemPresentation, loadProPresenterRunsheetItem } from './loadPresentation.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -42,6 +46,14 @@ const isWaiting = ({ ovcSelectedItemId, ovcActiveItemId }: EditorState) =>
 const remoteUuidOf = (state: EditorState) =>
   itemOfLoadedDeck(state) ? null : drivenUuidOf(state, loadedPlaylistItem(state))
 
+/** Of the deck that is loaded. False when it has only overlays, or nothing. */
+export async function playFirstSlide(options?: Parameters<typeof ovcActivateSlide>[2]): Promise<boolean> {
+  const slides = getState().ovcCurrentPresentationSlides
+  const position = slides.findIndex(({ tier }) => tier !== 'overlay')
+  if (position >= 0) await ovcActivateSlide(slides[position]!.id, position, options)
+  return position >= 0
+}
+
 async function startSelected(itemId: string): Promise<void> {
   await deckLoaded()
   // A schedule may have loaded another deck since.
@@ -54,9 +66,18 @@ async function startSelected(itemId: string): Promise<void> {
   if (remoteUuid) triggerInProPresenter(remoteUuid, 0)
   // An item without slides, as a prayer, begins with the screens as they are.
   if (remoteUuid || !deckIdOf(item)) return setState({ ovcActiveItemId: itemId })
-  if (!itemOfLoadedDeck(state)) return
-  const position = state.ovcCurrentPresentationSlides.findIndex(({ tier }) => tier !== 'overlay')
-  if (position >= 0) await ovcActivateSlide(state.ovcCurrentPresentationSlides[position]!.id, position)
+  if (itemOfLoadedDeck(state)) await playFirstSlide()
+}
+
+/** Loads a presentation that no row need name, and begins it. False when it can't be read or has no slide. */
+export async function playOutsideRunsheet(ref: PlaylistRef): Promise<boolean> {
+  const isLoaded = () => getState().ovcActivePresentationFileId === deckIdOfRef(ref)
+  // Read again, it would lose the key and the arrangement of its row.
+  if (isLoaded()) claimPresentationLoad()
+  else if (!(await (ref.source === 'pp' ? loadProPresenterRunsheetItem(ref) : loadPlaylistItemPresentation(ref))))
+    return false
+  // A load that was overtaken is no failure.
+  return !isLoaded() || playFirstSlide()
 }
 
 /** Puts the selected row on air from its first slide. False when it is on air already, and "Next" has to step. */

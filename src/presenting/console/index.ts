@@ -17,6 +17,7 @@ export { ovcClearOverlays, ovcShowOverlayFor, ovcToggleOverlay } from './air/ove
 export { ovcCancelPublicPreflight, ovcConfirmPublicPreflight } from './outputs/destinations.ts'
 export { findTriviaQuestionGroup, isLastTriviaQuestion } from './deck/trivia.ts'
 export { consoleParts, outputKindSettings } from './screens/parts.ts'
+export { ctrlClearLayer } from './tools/showTools.ts'
 export { consolePorts } from './ports.ts'
 export { ovcArmDestination, ovcDisarmDestination } from './outputs/destinations.ts'
 export { startOutputs } from './outputs/outputReports.ts'

@@ -1,6 +1,5 @@
 import { command } from '../../app/commands/index.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { consoleParts } from './screens/parts.ts'
 
 const isPresenting = (state: EditorState) => state.editorMode === 'control'
 const showsButtons = (state: EditorState) => state.ovcWorkspace?.ui.showButtonRow !== false
@@ -63,7 +62,6 @@ export default [
   }),
   command({
     id: 'control-toggle-buttons',
-    isThere: () => consoleParts.ButtonRow !== null,
     when: isPresenting,
     isOn: showsButtons,
     run: async ({ getState }) => (await load()).ovcSetWorkspaceUi({ showButtonRow: !showsButtons(getState()) }),

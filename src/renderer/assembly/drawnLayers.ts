@@ -1,3 +1,4 @@
+import { hasFilteredLook } from '../../layers/adjustments.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerMask } from '../../layers/mask.ts'
 import type { BuildContext } from '../engine/types.ts'
@@ -13,7 +14,8 @@ function acts(mask: LayerMask | null): boolean {
 }
 
 /** Only a group that masks or decorates its children needs a container; others leave them to the slide. */
-const needsContainer = (group: Layer) => hasGroupStack(group) || (group.masks ?? []).some(acts)
+const needsContainer = (group: Layer) =>
+  hasGroupStack(group) || hasFilteredLook(group) || (group.masks ?? []).some(acts)
 
 function isShown(ctx: BuildContext, layer: Layer): boolean {
   const seen = new Set<string>()

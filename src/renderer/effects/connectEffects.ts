@@ -1,8 +1,7 @@
 import { isPaintFill, type Fill } from '../../fills/fill.ts'
-import { adjustmentRowsOf } from '../../layers/adjustments.ts'
+import { hasFilteredLook } from '../../layers/adjustments.ts'
 import { fillsOfLayer } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
 import { rendererPorts } from '../ports.ts'
 
 type Effects = typeof import('./effectFilters.ts')
@@ -11,17 +10,10 @@ let loaded: Effects | null = null
 const needsFilter = (fill: Fill) =>
   !isPaintFill(fill) || !!fill.video?.chromaKey || !!fill.video?.liveInput || fill.video?.source?.kind === 'live-input'
 
-function hasFilteredStyle({ effects = {} }: Layer): boolean {
-  const { outerGlowEnabled, innerGlowEnabled, bevelEnabled, shadows } = effects ?? {}
-  const isInner = (shadow: LayerShadow) => shadow?.enabled && shadow.inner
-  return !!(outerGlowEnabled || innerGlowEnabled || bevelEnabled) || (Array.isArray(shadows) && shadows.some(isInner))
-}
-
 const hasEffects = (layer: Layer): boolean =>
   layer.type === 'adjustment' ||
   !!layer.image?.['filters'] ||
-  hasFilteredStyle(layer) ||
-  adjustmentRowsOf(layer).length > 0 ||
+  hasFilteredLook(layer) ||
   fillsOfLayer(layer).some(needsFilter) ||
   !!layer.masks?.some((mask) => mask?.type === 'ink-bleed')
 

@@ -1,4 +1,12 @@
-import { FilterSystem, Sprite, type Container, type Filter, type Matrix } from 'pixi.js'
+import {
+  FilterSystem,
+  Sprite,
+  type Bounds,
+  type Container,
+  type Filter,
+  type FilterInstruction,
+  type Matrix,
+} from 'pixi.js'
 import type { EffectOptions } from '../ports.ts'
 
 export type Frame = NonNullable<EffectOptions['area']>
@@ -33,17 +41,33 @@ export function beforeDrawing<Kind extends Filter>(filter: Kind, listener: (plac
 export const place = (filter: Filter, placement: Placement): void =>
   listeners.get(filter)?.forEach((listener) => listener(placement))
 
-// The renderer measures filters in units of the screen: a glow would be another one at every zoom and on every output.
-// eslint-disable-next-line typescript/unbound-method
-const { push } = FilterSystem.prototype
-FilterSystem.prototype.push = function (instruction) {
+/** Fits a node's filters to where it lies; answers how far they draw beyond it. */
+function fitFilters(node: Container): number {
+  const placed = node.filters?.filter((filter) => listeners.has(filter)) ?? []
+  if (!placed.length) return 0
+  const placement = placementOf(node)
+  for (const filter of placed) place(filter, placement)
+  return placed.reduce((sum, { padding }) => sum + padding, 0)
+}
+
+const reachOfChildren = ({ children }: Container): number =>
+  children.reduce(
+    (most, child) => (child.visible ? Math.max(most, fitFilters(child) + reachOfChildren(child)) : most),
+    0,
+  )
+
+// The renderer measures filters in units of the screen, so a glow would be another one at every zoom and on every
+// output; and it measures a node without its children's filters, so a faded group would cut their glow off.
+const system = FilterSystem.prototype as unknown as {
+  _calculateFilterArea: (instruction: FilterInstruction, bounds: Bounds) => void
+}
+const measure = system._calculateFilterArea
+system._calculateFilterArea = function (instruction, bounds) {
+  measure.call(this, instruction, bounds)
   const { container, filterEffect } = instruction
-  const placed = filterEffect.filters?.filter((filter) => listeners.has(filter)) ?? []
-  if (container && placed.length) {
-    const placement = placementOf(container)
-    for (const filter of placed) place(filter, placement)
-  }
-  push.call(this, instruction)
+  if (!container) return
+  fitFilters(container)
+  if (!filterEffect.filterArea) bounds.pad(reachOfChildren(container))
 }
 
 /** Keeps a filter at the time of the show, or at the one moment of a still. */

@@ -1,5 +1,5 @@
 /** In this order: "Extra Bold" must be found before "Bold". */
-const weightWords: readonly [words: string, weight: number][] = [
+export const fontWeightNamePatterns: readonly [words: string, weight: number][] = [
   ['Thin|Hairline', 100],
   ['Ultra ?Light|Extra ?Light', 200],
   ['Light', 300],
@@ -10,7 +10,7 @@ const weightWords: readonly [words: string, weight: number][] = [
   ['Bold', 700],
   ['Black|Heavy', 900],
 ]
-const patterns = weightWords.map(
+const patterns = fontWeightNamePatterns.map(
   ([words, weight]) => [new RegExp(`\\b(?:${words})(?=\\b|italic|oblique)`, 'i'), weight] as const,
 )
 

@@ -174,6 +174,13 @@ export async function reseedFoundationalTheme(
   return { preservedEdits: stored !== null, kept, added: stored ? slides.length - kept : 0 }
 }
 
+/** As they are stored, to be changed and written back. The slides of the theme's other files are not among them. */
+export async function readThemeTemplates(projectPath: string): Promise<HeskSlide[]> {
+  const stored = await readRecord<HeskFile>(themeFolder(projectPath), templatesPath)
+  if (stored.state !== 'ok' || !Array.isArray(stored.value.slides)) throw new UnreadableFileError(templatesFile)
+  return stored.value.slides
+}
+
 /** Replaces a theme's templates, text settings and the swatches given; its other swatches stay. */
 export async function writeThemeTemplatesAndBrand(
   projectPath: string,

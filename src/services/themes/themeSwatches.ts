@@ -5,7 +5,7 @@ import type { SwatchMap } from '../projectFolder/project/swatchesFile.ts'
 type Records = Record<string, unknown>
 
 /** Changes records from the innermost outwards; whatever holds no change stays the same object. */
-function mapRecords(value: unknown, change: (record: Records) => Records): unknown {
+export function mapRecords(value: unknown, change: (record: Records) => Records): unknown {
   if (Array.isArray(value)) {
     const next = value.map((entry) => mapRecords(entry, change))
     return next.some((entry, at) => entry !== value[at]) ? next : value
@@ -14,7 +14,7 @@ function mapRecords(value: unknown, change: (record: Records) => Records): unkno
   const entries = Object.entries(value).map(([key, below]) => [key, mapRecords(below, change)] as const)
   return change(entries.some(([key, below]) => below !== value[key]) ? Object.fromEntries(entries) : value)
 }
-const swatchIn = (reference: unknown, table: SwatchMap): Swatch | undefined =>
+export const swatchIn = (reference: unknown, table: SwatchMap): Swatch | undefined =>
   isRecord(reference) && typeof reference.swatchId === 'string' && reference.source !== 'brand'
     ? table[reference.swatchId]
     : undefined

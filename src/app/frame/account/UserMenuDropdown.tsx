@@ -34,7 +34,7 @@ const Status = ({ children }: { children: ReactNode }) => (
 )
 
 export function UserMenuDropdown({ user }: { user: SignedInUser }) {
-  const { account, openCloudStorage } = framePorts.use()
+  const { account } = framePorts.use()
   const { state: update, appVersion } = useUpdaterState()
   const [button, setButton] = useState<HTMLElement | null>(null)
   const [isOpen, setOpen] = useState(false)
@@ -81,7 +81,7 @@ export function UserMenuDropdown({ user }: { user: SignedInUser }) {
             </Typography>
           </Box>
         </Box>
-        {openCloudStorage && <MenuItem onClick={closeAnd(openCloudStorage)}>Cloud Storage</MenuItem>}
+        <MenuItem onClick={closeAnd(() => openSettings('connections'))}>Cloud Storage</MenuItem>
         <MenuItem onClick={closeAnd(openProjects)}>Projects</MenuItem>
         <Divider />
         {account.isOrganizationAccount ? (

@@ -1,6 +1,5 @@
 import { command } from '../../commands/command.ts'
 import { exportPackage } from '../files/exportPackage.ts'
-import { laterState } from '../files/laterState.ts'
 import { exportManifest, generateAllExports, importManifestFile, shareAsFile } from '../files/shareFile.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { pickFiles } from '../../../services/app/pickFiles.ts'
@@ -32,7 +31,7 @@ export default [
     id: 'export-manifest',
     title: 'Export Manifest...',
     menuAfter: 'generate-exports',
-    isThere: () => Boolean(laterState(useEditorStore.getState).manifest),
+    isThere: () => useEditorStore.getState().manifest !== null,
     run: ({ getState }) => exportManifest(getState),
   }),
 ]

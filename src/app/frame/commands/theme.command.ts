@@ -1,14 +1,12 @@
 import { command } from '../../commands/command.ts'
 import { activeThemeId } from '../../../hooks/editorStore/ports.ts'
 import { framePorts } from '../../ports.ts'
-import { filePorts } from '../files/filePorts.ts'
 import { editTheme } from '../files/openProject.ts'
 import { reThemeTarget } from '../files/reThemeTarget.ts'
 
 export default [
   command({
     id: 'theme:edit-current',
-    isThere: () => filePorts().openThemeProject !== null,
     when: (state) => Boolean(activeThemeId(state)),
     run: ({ getState }) => editTheme(getState, activeThemeId(getState())!),
   }),

@@ -13,8 +13,6 @@ interface DialogProps {
 /** What the file commands want from other areas. Null: it isn't there, and nothing offers the command. */
 export interface FilePorts {
   saveToProPresenter: ((link: ProPresenterLink) => Promise<{ ok: boolean; message: string }>) | null
-  /** The project behind a theme, made ready for editing; null when it has none. */
-  openThemeProject: ((themeId: string) => Promise<{ path: string; name: string } | null>) | null
   NewProjectDialog: ComponentType<
     DialogProps & { open: boolean; isCreating: boolean; onCreateProject: (name: string, folder?: string) => void }
   > | null
@@ -25,7 +23,6 @@ export interface FilePorts {
 
 export const filePorts = joined<FilePorts>({
   saveToProPresenter: null,
-  openThemeProject: null,
   NewProjectDialog: null,
   ImportProjectDialog: null,
 })

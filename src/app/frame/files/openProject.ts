@@ -12,7 +12,6 @@ import { getProjectFileService } from '../../../services/projectFolder/project/P
 import { openOrRegisterProjectFolder } from '../../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../../services/projectFolder/project/silentDrives.ts'
-import { filePorts } from './filePorts.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
 import { messageOf, saveProgress } from './saveProgress.ts'
 import { createProjectIn } from './workspaceProjects.ts'
@@ -168,10 +167,10 @@ export async function selectInDropbox(mode: 'open' | 'save', entry: { name: stri
 
 export async function editTheme(get: EditorGet, themeId: string): Promise<void> {
   try {
-    const theme = await filePorts().openThemeProject!(themeId)
+    const theme = get().prepareThemeForDesignerEdit(themeId) && get().getThemeById(themeId)
     if (!theme) return toastService.error('This theme has no editable project yet.')
-    if (!(await openProjectAt(theme.path))) return
-    useEditorStore.setState({ currentProjectName: theme.name || 'Theme', currentProjectId: theme.path })
+    if (!(await openProjectAt(theme.projectPath))) return
+    useEditorStore.setState({ currentProjectName: theme.name || 'Theme', currentProjectId: theme.projectPath })
     get().bumpCanvasReinit()
   } catch (error) {
     console.error('[TopMenuBar] handleEditThemeInDesigner failed', error)

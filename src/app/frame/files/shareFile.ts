@@ -5,7 +5,6 @@ import { download } from '../../../services/app/download.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { projectFolder } from '../../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { laterState } from './laterState.ts'
 import { askWhereToSave, rememberFolderOf } from '../../../services/app/saveLocation.ts'
 import { messageOf } from './saveProgress.ts'
 
@@ -78,8 +77,8 @@ export async function importManifestFile(file: File): Promise<void> {
   }
 }
 export function exportManifest(get: EditorGet): void {
-  const state = laterState(get)
-  const modified = state.getModifiedManifest?.()
+  const state = get()
+  const modified = state.getModifiedManifest()
   if (!modified) return
   const blob = new Blob([JSON.stringify(modified, null, 2)], { type: 'application/json' })
   download(blob, `${state.manifest?.document?.name || 'design'}_manifest.json`)

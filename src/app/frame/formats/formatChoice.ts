@@ -8,9 +8,13 @@ import {
 } from '../../../services/projectFolder/model/canvasFormats.ts'
 import { findVariantKey, placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
 
-/** Designs and prints have one size; the slides of a presentation are shown on many screens. */
-export const hasFormatMenu = ({ editorMode, files, activeFileId }: EditorState): boolean =>
-  editorMode === 'design' && files.some(({ id, fileType }) => id === activeFileId && fileType === 'presentation')
+/** The slides of a presentation are shown on many screens. A design has one size, unless it came with more. */
+export function hasFormatMenu({ editorMode, files, activeFileId, slides, activeSlideId }: EditorState): boolean {
+  if (editorMode !== 'design') return false
+  if (files.some(({ id, fileType }) => id === activeFileId && fileType === 'presentation')) return true
+  const variants = Object.values(slides.find(({ id }) => id === activeSlideId)?.variants ?? {})
+  return variants.some(({ formatId }) => !sameFormat(formatId, variants[0]!.formatId))
+}
 
 export const activeFormat = ({ availableFormats, activeFormatId }: EditorState): CanvasFormat | undefined =>
   availableFormats.find(({ id }) => sameFormat(id, activeFormatId))

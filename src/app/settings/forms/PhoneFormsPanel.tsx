@@ -54,14 +54,14 @@ function PhonesButton({ id }: { id: string }) {
   )
 }
 
-function FormRow({ form, onEdit }: { form: FormDefinition; onEdit: () => void }) {
+function FormRow({ form, hasFocus, onEdit }: { form: FormDefinition; hasFocus: boolean; onEdit: () => void }) {
   const { id, name, fields, destination } = form
   const answers = destination?.kind === 'pco' ? 'answers go to Planning Center' : 'answers stay in Hesk'
   return (
     <Card>
       <Row icon={<AssignmentOutlined />} title={name} text={`${counted(fields.length, 'field')} · ${answers}`}>
         <PhonesButton id={id} />
-        <IconButton aria-label={`Edit ${name}`} size="small" onClick={onEdit}>
+        <IconButton autoFocus={hasFocus} aria-label={`Edit ${name}`} size="small" onClick={onEdit}>
           <EditOutlined fontSize="small" />
         </IconButton>
         <IconButton aria-label={`Delete ${name}`} size="small" onClick={() => askToDelete(form)}>
@@ -76,23 +76,32 @@ function FormRow({ form, onEdit }: { form: FormDefinition; onEdit: () => void })
 const closeOnceSaved = (saving: Promise<unknown>, close: () => void) =>
   void saving.then(close, (error) => toastService.error(`The form was not saved: ${errorText(error)}`))
 
+/** The keyboard goes on at the button that opened an editor. */
+type EditorStage = 'unopened' | 'open' | 'closed'
+
 function FormEntry({ form }: { form: FormDefinition }) {
-  const [isEdited, setEdited] = useState(false)
-  if (!isEdited) return <FormRow form={form} onEdit={() => setEdited(true)} />
-  const close = () => setEdited(false)
+  const [stage, setStage] = useState<EditorStage>('unopened')
+  if (stage !== 'open') return <FormRow form={form} hasFocus={stage === 'closed'} onEdit={() => setStage('open')} />
+  const close = () => setStage('closed')
   const save = (edited: FormDefinition) => closeOnceSaved(updateForm(form.id, edited), close)
   return <FormEditor initial={form} isNew={false} onCancel={close} onSave={save} />
 }
 
+function NewFormEditor({ close }: { close: () => void }) {
+  const [form] = useState(createEmptyForm)
+  return <FormEditor isNew initial={form} onCancel={close} onSave={(made) => closeOnceSaved(createForm(made), close)} />
+}
 function NewForm() {
-  const [form, setForm] = useState<FormDefinition | null>(null)
-  const close = () => setForm(null)
-  if (form)
-    return (
-      <FormEditor isNew initial={form} onCancel={close} onSave={(made) => closeOnceSaved(createForm(made), close)} />
-    )
+  const [stage, setStage] = useState<EditorStage>('unopened')
+  if (stage === 'open') return <NewFormEditor close={() => setStage('closed')} />
   return (
-    <Button variant="outlined" startIcon={<Add />} sx={{ mt: 1.5 }} onClick={() => setForm(createEmptyForm())}>
+    <Button
+      autoFocus={stage === 'closed'}
+      variant="outlined"
+      startIcon={<Add />}
+      sx={{ mt: 1.5 }}
+      onClick={() => setStage('open')}
+    >
       New form
     </Button>
   )

@@ -1,14 +1,13 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import MenuItem from '@mui/material/MenuItem'
-import Select from '@mui/material/Select'
 import Slider from '@mui/material/Slider'
-import Switch from '@mui/material/Switch'
 import { useState, type ReactNode } from 'react'
 import type { EffectParamDef } from '../../../fills/effectParams.ts'
 import { ColorSwatch } from '../../colors/ColorSwatch.tsx'
 import { AngleKnob } from '../../inspector/AngleKnob.tsx'
 import { NumberField } from '../../inspector/NumberField.tsx'
+import { SelectField } from '../../inspector/SelectField.tsx'
+import { SwitchField } from '../../inspector/SwitchField.tsx'
 
 export interface EditorProps {
   values: Readonly<Record<string, unknown>>
@@ -52,44 +51,24 @@ function StyleSlider({ param, value, onChange, onCommit }: Of<'slider'> & { valu
   )
 }
 
-function Choice({ param: { key, label, options }, value, onChange, onCommit }: Of<'choice'> & { value: string }) {
-  const choose = (chosen: string) => {
-    onChange({ [key]: chosen })
-    onCommit()
-  }
-  return (
-    <Select
-      size="small"
-      value={options.some((option) => option.value === value) ? value : ''}
-      inputProps={{ 'aria-label': label }}
-      onChange={({ target }) => choose(target.value)}
-      sx={{ height: 28, minWidth: 110, fontSize: 'var(--font-size-sm)' }}
-    >
-      {options.map((option) => (
-        <MenuItem key={option.value} value={option.value} dense>
-          {option.label}
-        </MenuItem>
-      ))}
-    </Select>
-  )
-}
-
 function Control({ param, values, ...edit }: EditorProps & { param: EffectParamDef }) {
   const { key, label } = param
   const { onChange, onCommit } = edit
   const stored = <Value,>(otherwise: Value) =>
     typeof values[key] === typeof otherwise ? (values[key] as Value) : otherwise
   if (param.kind === 'slider') return <StyleSlider param={param} value={stored(param.default)} {...edit} />
-  const flip = (isOn: boolean) => {
-    onChange({ [key]: isOn })
+  const choose = (chosen: string | boolean) => {
+    onChange({ [key]: chosen })
     onCommit()
   }
+  if (param.kind === 'toggle') return <SwitchField label={label} isOn={stored(param.default)} onChange={choose} />
+  if (param.kind === 'choice')
+    return <SelectField label={label} value={stored(param.default)} options={param.options} onChange={choose} />
   // A colour chosen by hand no longer follows the swatch that it came from.
   const recolor = (color: string) =>
     onChange({ [key]: color, [key === 'stroke' ? 'strokeColorRef' : `${key}Ref`]: undefined })
   return (
     <Line label={label}>
-      {param.kind === 'choice' && <Choice param={param} value={stored(param.default)} {...edit} />}
       {param.kind === 'color' && (
         <ColorSwatch
           label={label}
@@ -105,14 +84,6 @@ function Control({ param, values, ...edit }: EditorProps & { param: EffectParamD
           value={stored(param.default)}
           onChange={(degrees) => onChange({ [key]: degrees })}
           onChangeCommitted={onCommit}
-        />
-      )}
-      {param.kind === 'toggle' && (
-        <Switch
-          size="small"
-          checked={stored(param.default)}
-          onChange={(_event, isOn) => flip(isOn)}
-          slotProps={{ input: { 'aria-label': label } }}
         />
       )}
     </Line>

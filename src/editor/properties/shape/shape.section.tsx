@@ -39,7 +39,7 @@ function ShapeParamsControls(props: SectionProps) {
 
 export default {
   key: 'shape-params',
-  title: 'Shape',
+  title: 'Shape options',
   order: 10,
   isOpenAtFirst: true,
   isFor: (layer) => layer.type === 'shape' && !!layer.shape && shapeFieldsOf(layer.shape, layer).length > 0,

@@ -17,6 +17,9 @@ import { Pair } from '../SectionFrame.tsx'
 import { StrokeDetails, type StrokeProps } from './StrokeDetails.tsx'
 
 interface GripProps {
+  /** Of the row, counted from 1 at the bottom. */
+  place: number
+  count: number
   onDragStart: () => void
   /** By rows, downwards. */
   onStep: (rows: number) => void
@@ -32,15 +35,20 @@ interface Props extends StrokeProps {
   onDelete: () => void
 }
 
-function Grip({ onDragStart, onStep }: GripProps) {
+/** A slider, so that the arrow keys are its own and don't move the layer. */
+function Grip({ place, count, onDragStart, onStep }: GripProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
     event.preventDefault()
-    event.stopPropagation()
     onStep(event.key === 'ArrowUp' ? -1 : 1)
   }
   return (
     <ButtonBase
+      role="slider"
+      aria-orientation="vertical"
+      aria-valuemin={1}
+      aria-valuemax={count}
+      aria-valuenow={place}
       aria-label="Reorder stroke"
       title="Drag to reorder, or press the up and down arrows"
       onKeyDown={onKeyDown}

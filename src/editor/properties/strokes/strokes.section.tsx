@@ -49,6 +49,8 @@ function StrokeRows(props: SectionProps & { openId: string | null; onOpen: (id: 
     pushHistory()
   }
   const gripOf = (at: number) => ({
+    place: downwards > 0 ? strokes.length - at : at + 1,
+    count: strokes.length,
     onDragStart: () => setDraggedId(strokes[at]!.id),
     onStep: (rows: number) => strokes[at + rows * downwards] && choose(movedStroke(strokes, at, at + rows * downwards)),
   })

@@ -5,7 +5,7 @@ import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
 import { applyStyleToRange, buildStructuredText } from '../../../text/structuredText.ts'
 import type { TextStyle } from '../../../text/textValue.ts'
 import { buildEffectFills } from './manifestAdjustments.ts'
-import type { DesignLayer, ManifestFont, ManifestLayer, ManifestPaint, ManifestText } from './manifestLayer.ts'
+import type { DesignLayer, ManifestFont, ManifestLayer, ManifestPaint } from './manifestLayer.ts'
 import {
   buildLayerEffectFills,
   manifestGradient,
@@ -71,8 +71,8 @@ export function manifestFileUrl(
   return `${assetBaseUrl.replace(/\/$/, '')}/${file}`
 }
 
-function fontStyle({ family, size, weight, style }: ManifestFont): TextStyle {
-  const parsed = family ? parsePostScriptFontName(family) : undefined
+function fontStyle({ family, size, weight, style, raw_name: rawName }: ManifestFont): TextStyle {
+  const parsed = family ? { ...parsePostScriptFontName(family), ...(rawName && { family }) } : undefined
   return {
     ...(parsed && { fontFamily: parsed.family, fontWeight: weight ?? parsed.weight, fontStyle: style ?? parsed.style }),
     ...(size && { fontSize: size }),
@@ -80,7 +80,10 @@ function fontStyle({ family, size, weight, style }: ManifestFont): TextStyle {
 }
 const cases: Record<string, string> = { uppercase: 'upper', lowercase: 'lower', capitalize: 'capitalize' }
 
-function textRecord(content: ManifestText = {}, fills: Fill[], strokes: Stroke[]): TextRecord {
+const faded = (fills: Fill[], { fillOpacity: opacity = 1 }: ManifestLayer): Fill[] =>
+  opacity < 1 ? fills.map((fill) => ({ ...fill, opacity })) : fills
+
+function textRecord(layer: ManifestLayer, fills: Fill[], strokes: Stroke[]): TextRecord {
   const {
     text = '',
     font = {},
@@ -91,7 +94,7 @@ function textRecord(content: ManifestText = {}, fills: Fill[], strokes: Stroke[]
     formatting,
     warp,
     textRuns,
-  } = content
+  } = layer.content ?? {}
   const { letterSpacing = 0, textDecoration, textTransform } = formatting ?? {}
   const { size: fontSize = 48 } = font
   const styled = textRuns?.reduce((all, { start_index: start, end_index: end, font: own = {}, color: ink }) => {
@@ -107,7 +110,8 @@ function textRecord(content: ManifestText = {}, fills: Fill[], strokes: Stroke[]
     align: alignment ?? 'left',
     lineHeight,
     letterSpacing: letterSpacing * fontSize,
-    fills: [createFill('color', { color: colorValueToHex(color ?? '#ffffff') }), ...fills],
+    fills: [...faded(paint('color', { color: colorValueToHex(color ?? '#ffffff') }), layer), ...fills],
+    ...(layer.textMode === 'point' && { wrap: 'none' }),
     ...(verticalAlign && { verticalAlign }),
     ...(strokes.length && { strokes }),
     ...(textDecoration && textDecoration !== 'none' && { textDecoration }),
@@ -137,7 +141,7 @@ function picture({ assets, file_path: path, color }: ManifestLayer, context: Ada
   const src = asset?.data_url ?? manifestFileUrl(asset?.file_path ?? path, context)
   if (!src) return createFill('color', { color: colorValueToHex(color) })
   const { placement } = asset ?? {}
-  return createFill('image', { image: { src, fit: 'fill', ...(placement?.rotation && { transform: placement }) } })
+  return createFill('image', { image: { src, fit: 'fill', ...(placement && { transform: placement }) } })
 }
 
 /** What the layer shows, in the record of its type. */
@@ -147,7 +151,7 @@ function contentOf(layer: ManifestLayer, context: AdaptContext): Pick<Layer, 'ty
   const around = styleStrokes(styles)
   const { shape_data: shape, vector_data: vector, frame_data: frame, adjustment_data: adjustment } = layer
   if (layer.type === 'group') return { type: 'group', ...(around.length && { group: { strokes: around } }) }
-  if (layer.type === 'text') return { type: 'text', text: textRecord(layer.content, above, around) }
+  if (layer.type === 'text') return { type: 'text', text: textRecord(layer, above, around) }
   if (layer.type === 'frame') {
     const padding = { top: 0, right: 0, bottom: 0, left: 0 }
     const record: FrameRecord = { clipChildren: true, layout: 'free', gap: 0, padding, ...frame }
@@ -160,12 +164,15 @@ function contentOf(layer: ManifestLayer, context: AdaptContext): Pick<Layer, 'ty
   }
   if (vector) {
     const { pathData, originalBounds, fillRule = 'nonzero' } = vector
-    const look = { fills: [...paintFills(vector, context), ...above], strokes: [...paintStrokes(vector), ...around] }
+    const look = {
+      fills: [...faded(paintFills(vector, context), layer), ...above],
+      strokes: [...paintStrokes(vector), ...around],
+    }
     const record: VectorRecord = { pathData, fillRule, ...look, ...(originalBounds && { originalBounds }) }
     return { type: 'vector', vector: record }
   }
   const base = shape ? paintFills(shape, context) : [picture(layer, context)]
-  const record: ShapeRecord = { type: shape?.type ?? 'rect', fills: [...base, ...above] }
+  const record: ShapeRecord = { type: shape?.type ?? 'rect', fills: [...faded(base, layer), ...above] }
   const strokes = [...(shape ? paintStrokes(shape) : []), ...around]
   const { cornerRadius } = shape ?? {}
   return {

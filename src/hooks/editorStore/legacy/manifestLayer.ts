@@ -25,7 +25,7 @@ export interface ManifestGradient {
   angle?: number
   reverse?: boolean
   /** Places in percent. */
-  colors?: { color: ManifestColor; location: number }[]
+  colors?: { color: ManifestColor; location: number; opacity?: number }[]
 }
 /** The styles that an image program put around a layer. */
 export interface LayerEffects {
@@ -55,6 +55,8 @@ export interface ManifestFont {
   size?: number
   weight?: number
   style?: string
+  /** The PostScript name; where it is given, `family` is already the family. */
+  raw_name?: string
 }
 export interface ManifestText {
   text?: string
@@ -104,6 +106,8 @@ export interface ManifestLayer extends AdjustedLayer {
   bounds?: Partial<Size & Point>
   visible?: boolean
   opacity?: number
+  /** Of the layer's own paint, without its styles. */
+  fillOpacity?: number
   blendMode?: string
   rotation?: number
   skewX?: number

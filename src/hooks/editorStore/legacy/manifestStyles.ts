@@ -9,9 +9,9 @@ import { colorValueToHex, type ManifestColor } from './manifestValues.ts'
 const share = (percent: number | undefined, missing = 1) => (typeof percent === 'number' ? percent / 100 : missing)
 
 export function manifestGradient({ type, angle = 0, reverse, colors = [] }: ManifestGradient): GradientFill {
-  const stops = colors.map(({ color, location }): ColorStop => {
+  const stops = colors.map(({ color, location, opacity = 1 }): ColorStop => {
     const offset = location / 100
-    return { color: colorValueToHex(color), offset: reverse ? 1 - offset : offset, opacity: 1 }
+    return { color: colorValueToHex(color), offset: reverse ? 1 - offset : offset, opacity }
   })
   return {
     enabled: true,

@@ -1,14 +1,12 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import Button from '@mui/material/Button'
+import { ButtonRow } from '../../../control/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { ovcSetWorkspaceUi } from '../outputs/workspace.ts'
-import { consoleParts } from './parts.ts'
 
 export function ConsoleButtonRow() {
   const isShown = useEditorStore((state) => state.ovcWorkspace?.ui.showButtonRow !== false)
-  const { ButtonRow } = consoleParts
-  if (!ButtonRow) return null
-  if (isShown) return <ButtonRow />
+  if (isShown) return <ButtonRow onHide={() => ovcSetWorkspaceUi({ showButtonRow: false })} />
   return (
     <Button
       color="inherit"

@@ -122,6 +122,8 @@ export function ControlScreen() {
       <Box component="main" aria-label="Slides" sx={column}>
         <ErrorBoundary componentName="the slides">
           <Deck />
+        </ErrorBoundary>
+        <ErrorBoundary componentName="the buttons">
           <ConsoleButtonRow />
         </ErrorBoundary>
       </Box>

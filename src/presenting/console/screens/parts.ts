@@ -3,14 +3,12 @@ import type { DestinationKind, OutputDestination } from '../../../hooks/editorSt
 
 /** What other areas bring to the console; null leaves it out. */
 export const consoleParts: Record<
-  /** The buttons of the console's control page, under the slides. */
-  | 'ButtonRow'
   /** In the bar: playing and recording a presentation's timing. */
   | 'TimelineControls'
   /** Above the program: the live session of the audience service. */
   | 'SessionHeader',
   ComponentType | null
-> = { ButtonRow: null, TimelineControls: null, SessionHeader: null }
+> = { TimelineControls: null, SessionHeader: null }
 
 /** The settings of outputs beside windows and displays, by their kind. */
 export const outputKindSettings: Partial<Record<DestinationKind, ComponentType<{ destination: OutputDestination }>>> =

@@ -1,4 +1,5 @@
 import type { Stroke } from '../../../fills/fill.ts'
+import { adjustmentRowsOf } from '../../../layers/adjustments.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { isStrokeShown, resolveShadowPaintEffect } from '../../../renderer/geometry/strokeSpec.ts'
 import { glyphFills } from '../../../renderer/text/textColors.ts'
@@ -84,6 +85,7 @@ function reasonsOf(layer: Layer, mode: ExportMode): string[] {
     ...shadowReasons(layer),
     ...holding([
       [hasGroupStack(layer), 'Group-level stack (union fills/strokes/shadows) requires baking (no PP equivalent)'],
+      [adjustmentRowsOf(layer).length, 'Adjustments require baking'],
       [removal?.enabled, 'Background removal requires baking'],
     ]),
   ]

@@ -1,0 +1,115 @@
+import { messageOf, projectFolder, projectStarted } from '../../app/index.ts'
+import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
+import { addSlideFile, keepDraft, newStoreFile } from '../../hooks/saving/fileActions.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { buildSlidesFromManifest, listDifferences, persistPsdImport } from './psdSlides.ts'
+import { psdBaseName, readPsdToManifest, type OnProgress } from './readPsd.ts'
+
+const { getState: get, setState: set } = useEditorStore
+type Imported = ReturnType<typeof buildSlidesFromManifest>
+
+/** The open project, or the library. */
+async function openTarget(): Promise<{ assets: AssetService; session: unknown }> {
+  await projectStarted()
+  const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
+  if (!project || getProjectFileService().isReadOnly()) throw new Error('No project is open that can be written to')
+  return { assets: project.assetService, session: getProjectFileService().session }
+}
+
+async function importPsdAsDesignSlide(file: File, assets: AssetService, onProgress: OnProgress): Promise<Imported> {
+  onProgress(`Reading ${file.name}...`, 5)
+  const manifest = await readPsdToManifest(await file.arrayBuffer(), file.name, onProgress)
+  const imported = buildSlidesFromManifest(manifest, await persistPsdImport(manifest.pictures, assets, onProgress))
+  const { kept, lost } = listDifferences(manifest)
+  if (kept.length)
+    toastService.warning(`Imported "${manifest.name}" — ${kept.join(', ')} preserved but can't render yet.`)
+  if (lost.length) toastService.warning(`Imported "${manifest.name}" without ${lost.join(', ')}.`)
+  return imported
+}
+
+/** Opens the new design and answers the name of its file. */
+async function addDesignFile(name: string, imported: readonly Imported[], session: unknown): Promise<string> {
+  // The pictures lie in the project in which the import began.
+  if (getProjectFileService().session !== session) throw new Error('The project was closed meanwhile')
+  const slides = imported.flatMap((one) => one.slides).map((slide, order) => ({ ...slide, order }))
+  const formats = [...get().availableFormats, ...imported.flatMap((one) => one.formats)]
+  const availableFormats = formats.filter(({ id }, at) => formats.findIndex((format) => format.id === id) === at)
+  const defaultSize = Object.values(slides[0]!.variants)[0]!.canvasSize
+  const file = { ...newStoreFile(name, 'design', defaultSize), filename: '', isDraft: true }
+  const content = buildFileManifest({
+    id: file.id,
+    name,
+    type: 'design',
+    slides,
+    languages: ['en'],
+    formats: availableFormats.map(({ id }) => id),
+    availableFormats,
+    defaultSize,
+    stripRuntime: false,
+  })
+  addSlideFile({ set, get }, file, content, 'design')
+  await keepDraft({ set, get }, file.id, name)
+  get().triggerAutoSave()
+  return storeFileFilename(get().files.find(({ id }) => id === file.id) ?? file)
+}
+
+/** As a new design of the project. Tells the person how it went. */
+export async function handleImportPSD(file: File, onProgress: OnProgress): Promise<void> {
+  const name = psdBaseName(file.name)
+  try {
+    const { assets, session } = await openTarget()
+    const imported = await importPsdAsDesignSlide(file, assets, onProgress)
+    onProgress('Saving project...', 97)
+    await addDesignFile(name, [imported], session)
+    toastService.success(`Imported "${name}" as slide`)
+  } catch (error) {
+    console.error('[HeskHome] PSD import failed:', error)
+    toastService.error(`PSD import failed: ${messageOf(error)}`)
+  }
+}
+
+async function importEach(files: readonly File[], assets: AssetService, onProgress: OnProgress) {
+  const imported: Imported[] = []
+  const failedNames: string[] = []
+  for (const [at, file] of files.entries()) {
+    const report: OnProgress = (_step, percentage) =>
+      onProgress(
+        `Importing ${file.name} (${at + 1}/${files.length})`,
+        10 + ((at + percentage / 100) / files.length) * 75,
+      )
+    try {
+      imported.push(await importPsdAsDesignSlide(file, assets, report))
+    } catch (error) {
+      console.error(`[HeskHome] PSD import failed: ${file.name}`, error)
+      failedNames.push(file.name)
+    }
+  }
+  return { imported, failed: failedNames.join(', ') }
+}
+
+/** As the slides of one new design. A file that can't be read doesn't stop the others. */
+export async function handleImportPSDBatch(
+  files: readonly File[],
+  name: string,
+  onProgress: OnProgress,
+): Promise<void> {
+  try {
+    onProgress(`Starting import of ${files.length} PSDs...`, 2)
+    const { assets, session } = await openTarget()
+    const { imported, failed } = await importEach(files, assets, onProgress)
+    if (!imported.length) throw new Error(`Could not read ${failed}`)
+    onProgress('Saving project...', 88)
+    const filename = await addDesignFile(name, imported, session)
+    if (failed) toastService.warning(`Imported ${imported.length} of ${files.length}. Failed: ${failed}`)
+    else toastService.success(`Imported ${files.length} PSDs into ${filename}`)
+  } catch (error) {
+    console.error('[HeskHome] PSD batch import failed:', error)
+    toastService.error(`PSD batch import failed: ${messageOf(error)}`)
+  }
+}

@@ -1,0 +1,1 @@
+export { PsdImportHost } from './PsdImportHost.tsx'

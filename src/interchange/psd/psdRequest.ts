@@ -1,0 +1,4 @@
+import { create } from 'zustand'
+
+/** The files that were chosen, until they are imported. */
+export const usePsdRequest = create<{ files: readonly File[] }>(() => ({ files: [] }))

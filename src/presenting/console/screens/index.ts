@@ -1,0 +1,1 @@
+export { IconAction, oneLine, useChoiceMenu } from './controls.tsx'

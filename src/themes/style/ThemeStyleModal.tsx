@@ -1,0 +1,103 @@
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Dialog from '@mui/material/Dialog'
+import DialogActions from '@mui/material/DialogActions'
+import DialogContent from '@mui/material/DialogContent'
+import DialogTitle from '@mui/material/DialogTitle'
+import LinearProgress from '@mui/material/LinearProgress'
+import { useEffect, useMemo, useState } from 'react'
+import { updateThemeBrandAction } from '../../hooks/themes/updateThemeStyle.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { SwatchMap } from '../../services/projectFolder/project/swatchesFile.ts'
+import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
+import {
+  applyBrandToSlides,
+  deriveThemeStyle,
+  styleSwatchOf,
+  type ThemeLook,
+} from '../../services/themes/themeStyle.ts'
+import { editInDesigner, told } from '../themeActions.ts'
+import { StylePreview } from './StylePreview.tsx'
+import { ThemeSetupStep } from './ThemeSetupStep.tsx'
+import { ThemeStyleKnobs } from './ThemeStyleKnobs.tsx'
+
+const get = useEditorStore.getState
+const shownRoles = ['title', 'lyrics', 'scripture']
+
+interface LoadedTheme extends ThemeLook {
+  id: string
+  projectPath: string
+  /** The templates that the preview shows. */
+  samples: StoreSlide[]
+  swatches: SwatchMap
+}
+async function loadTheme(id: string): Promise<LoadedTheme> {
+  const { projectPath, brand = {} } = get().getThemeById(id)!
+  const [slides, swatches] = await Promise.all([loadThemeSlides(projectPath), loadThemeSwatches(projectPath)])
+  const typical = shownRoles.flatMap((role) => slides.find((one) => one.designRole === role && !one.tier) ?? [])
+  const samples = [...new Set([...typical, ...slides])].slice(0, shownRoles.length)
+  return { id, projectPath, samples, swatches, brand, style: deriveThemeStyle(slides, swatches) }
+}
+
+function KnobsStep({ theme, onClose }: { theme: LoadedTheme; onClose: () => void }) {
+  const [look, setLook] = useState<ThemeLook>({ brand: theme.brand, style: theme.style })
+  const [isBusy, setBusy] = useState(false)
+  const { slides } = useMemo(() => applyBrandToSlides(theme.samples, look, theme), [theme, look])
+  const save = (then: () => unknown) => {
+    setBusy(true)
+    told('The theme could not be saved.', () => updateThemeBrandAction(get, theme.id, look)).then(then, () =>
+      setBusy(false),
+    )
+  }
+  return (
+    <>
+      <DialogContent sx={{ display: 'grid', gridTemplateColumns: '340px 1fr', gap: 3, pt: 0 }}>
+        <ThemeStyleKnobs look={look} onChange={setLook} isLinked={!!styleSwatchOf(theme.swatches, 'text')} />
+        <Box
+          sx={{
+            position: 'sticky',
+            top: 0,
+            alignSelf: 'start',
+            display: 'grid',
+            gap: 1,
+            gridTemplateColumns: '1fr 1fr',
+            '& > :first-of-type': { gridColumn: '1 / -1' },
+          }}
+        >
+          {slides.map((slide) => (
+            <StylePreview key={slide.id} slide={slide} projectPath={theme.projectPath} />
+          ))}
+        </Box>
+      </DialogContent>
+      <DialogActions>
+        <Button disabled={isBusy} sx={{ mr: 'auto' }} onClick={() => save(() => editInDesigner(theme.id))}>
+          Edit in Designer →
+        </Button>
+        <Button color="inherit" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button variant="contained" disabled={isBusy} onClick={() => save(onClose)}>
+          Save
+        </Button>
+      </DialogActions>
+    </>
+  )
+}
+
+/** A theme's colours, fonts and text settings. Without a theme, it first makes one from another. */
+export function ThemeStyleModal({ themeId: given, onClose }: { themeId: string | undefined; onClose: () => void }) {
+  const [themeId, setThemeId] = useState(given)
+  const [theme, setTheme] = useState<LoadedTheme | null>(null)
+  useEffect(() => {
+    if (themeId) told('The theme could not be read.', () => loadTheme(themeId)).then(setTheme, onClose)
+  }, [themeId, onClose])
+  return (
+    <Dialog open fullWidth maxWidth={themeId ? 'md' : 'sm'} onClose={onClose} aria-labelledby="theme-style-title">
+      <DialogTitle id="theme-style-title">{given ? 'Edit Theme' : 'New Theme'}</DialogTitle>
+      {!themeId && <ThemeSetupStep onCreated={setThemeId} onClose={onClose} />}
+      {themeId &&
+        (theme ? <KnobsStep theme={theme} onClose={onClose} /> : <LinearProgress aria-label="Reading the theme" />)}
+    </Dialog>
+  )
+}
