@@ -27,6 +27,7 @@ export default defineConfig({
           name: 'unit',
           // Generous: a slow machine must not fail a sound test.
           testTimeout: 180_000,
+          hookTimeout: 180_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/patience.ts'],

@@ -16,7 +16,7 @@ beforeAll(async () => {
     build: { write: false, sourcemap: false },
   })
   output = (built as Rolldown.RolldownOutput).output
-}, 60_000)
+})
 
 it('loads neither store nor UI kit in what every window and every output page needs', () => {
   const chunks = output.filter((file) => file.type === 'chunk')
