@@ -18,6 +18,8 @@ const lit = (picture: Picture) => {
 it('leads to the slide on the whole screen and in a window of its own, by keys alone', async () => {
   const app = await start({ home: emptyFolder() })
   await app.press('Create')
+  // The first project would open over what the script makes.
+  await within(60, () => app.run<boolean>('__editorStore.getState().currentProjectId !== null'))
   await app.run(addSlide)
 
   await app.key('f')
