@@ -34,4 +34,6 @@ export async function answerPath(app: Program, path: string, button: string): Pr
 export async function addBlankSlide(app: Program): Promise<void> {
   await app.press('Add slide')
   await app.press('Add Blank slide')
+  // While the cards fade they still take what is dropped or pressed.
+  await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
 }

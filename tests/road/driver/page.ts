@@ -152,13 +152,14 @@ export class Page {
       await this.mouse('mouseReleased', point, { button, clickCount, modifiers })
     }
   }
-  /** Waits until the control is there and nothing lies over it. */
+  /** Waits until the control is there, stands still and nothing lies over it. */
   async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
     let point: Point | null = null
     await within(20, async () => {
+      const before = String(point)
       point = await this.callOn(await this.find(name), findPressPoint)
       if (!point) throw new Error(`"${name}" is hidden or covered`)
-      return true
+      return String(point) === before
     })
     await this.click(point!, options)
   }
@@ -195,7 +196,7 @@ export class Page {
   /** Files from another program, let go over a point of the window. */
   async dropFiles(files: string[], [x, y]: Point): Promise<void> {
     const data = { items: [], files, dragOperationsMask: 1 }
-    for (const type of ['dragEnter', 'dragOver', 'drop'])
+    for (const type of ['dragEnter', 'dragOver', 'dragOver', 'drop'])
       await this.send('Input.dispatchDragEvent', { type, x, y, data })
   }
 
