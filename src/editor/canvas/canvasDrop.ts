@@ -127,10 +127,19 @@ export function useMediaDrop() {
     entered.current = Math.max(0, entered.current + by)
     setIsOver(entered.current > 0)
   }
+  const accept = (event: DragEvent) => {
+    if (!isTakenDrag(event)) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+  }
   return {
     isOver,
     handlers: {
-      onDragEnter: enter(1),
+      onDragEnter(event: DragEvent) {
+        // What is let go just as another element comes under it would be refused.
+        accept(event)
+        enter(1)(event)
+      },
       onDragLeave: enter(-1),
       // An element that goes away under a drag is never left. The pointer is heard again once the drag is over.
       onPointerMove() {
@@ -138,11 +147,7 @@ export function useMediaDrop() {
         entered.current = 0
         setIsOver(false)
       },
-      onDragOver(event: DragEvent) {
-        if (!isTakenDrag(event)) return
-        event.preventDefault()
-        event.dataTransfer.dropEffect = 'copy'
-      },
+      onDragOver: accept,
       onDrop(event: DragEvent) {
         if (!isTakenDrag(event)) return
         event.preventDefault()

@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box'
 import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
@@ -104,7 +105,8 @@ function FileExport({ file, startKind, onClose }: { file: StoreFile; startKind: 
       {kind === 'pdf' && <PdfOptionsPanel pdf={pdf} />}
       {kind === 'pptx' && <PowerPointOptionsPanel value={all.editability} onChange={all.setEditability} />}
       {kind === 'psd' && <PsdOptionsPanel value={all.includeEffects} onChange={all.setIncludeEffects} />}
-      {target && <SaveToLocationRow target={target} onChange={setTarget} />}
+      {/* Its room is kept: the dialog would jump under the pointer when the folder is known. */}
+      <Box sx={{ minHeight: 44 }}>{target && <SaveToLocationRow target={target} onChange={setTarget} />}</Box>
     </ExportDialogFrame>
   )
 }
