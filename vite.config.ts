@@ -1,10 +1,13 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { characterMaps } from './scripts/characterMaps.mjs'
 import { firstFrame } from './scripts/firstFrame.mjs'
+import { pageScripts } from './scripts/pageScripts.mjs'
 import { pageChunks } from './scripts/pageChunks.mjs'
+import { shaderModules } from './scripts/shaderModules.mjs'
 
 export default defineConfig({
-  plugins: [react(), firstFrame()],
+  plugins: [react(), firstFrame(), shaderModules(), pageScripts(), characterMaps()],
   build: {
     outDir: '.build/pages',
     emptyOutDir: false,

@@ -45,6 +45,7 @@ const newEntries: MenuEntry[] = [
 const importEntries: MenuEntry[] = [
   item('Manifest JSON...', 'import-manifest'),
   item('PowerPoint...', 'import-powerpoint'),
+  item('Google Slides...', 'import-google-slides'),
   item('ProPresenter...', 'import-propresenter'),
   item('Photoshop Design...', 'import-psd'),
   item('Import Package...', 'import-package'),
@@ -62,6 +63,17 @@ const exportEntries: MenuEntry[] = [
   item('Generate All Exports', 'generate-exports'),
 ]
 
+const shareEntries: MenuEntry[] = [
+  item('Share...', 'share'),
+  item('Share as File...', 'share-standalone-hesk'),
+  item('Share Takeaway...', 'share-takeaway'),
+  '—',
+  item('Submit to Vantry...', 'submit'),
+  item('Publish Video Pack...', 'publish-video-pack'),
+]
+/** No command has such an id: it only marks where those stand that name it as their `menuAfter`. */
+const place = (id: string): MenuItem => item('', id)
+
 const file: MenuEntry[] = [
   item('New File...', 'new-file', 'Mod+N'),
   { label: 'New', entries: newEntries },
@@ -77,23 +89,26 @@ const file: MenuEntry[] = [
   item('Export Package...', 'export-package'),
   '—',
   { label: 'Import...', entries: importEntries },
-  '—',
   { label: 'Export...', entries: exportEntries },
-  item('Share Takeaway...', 'share-takeaway'),
-  '—',
-  item('Save to ProPresenter Library...', 'save-to-propresenter-library'),
-  item('Browse ProPresenter Library...', 'browse-propresenter-library'),
-  '—',
-  item('Save to Google Drive...', 'save-to-google-drive'),
-  item('Update from Google Docs', 'update-from-google-docs'),
-  item('Share...', 'share'),
-  item('Share as File...', 'share-standalone-hesk'),
-  item('Submit to Vantry...', 'submit'),
-  item('Publish Video Pack...', 'publish-video-pack'),
+  { label: 'Share and Publish', entries: shareEntries },
+  {
+    label: 'ProPresenter Library',
+    entries: [
+      item('Save to ProPresenter Library...', 'save-to-propresenter-library'),
+      item('Browse ProPresenter Library...', 'browse-propresenter-library'),
+    ],
+  },
+  {
+    label: 'Google Drive',
+    entries: [
+      item('Save to Google Drive...', 'save-to-google-drive'),
+      item('Update from Google Docs', 'update-from-google-docs'),
+    ],
+  },
   '—',
   item('Settings...', 'settings', 'Mod+,'),
   '—',
-  item('Quit', 'quit'),
+  item('Quit', 'quit', 'Mod+Q'),
 ]
 
 /** The program's menu bar, in order. An entry whose command isn't there is not shown. */
@@ -113,6 +128,14 @@ export const appMenu: readonly Menu[] = [
       item('Delete', 'delete', 'Delete'),
       '—',
       item('Select All', 'select-all', 'Mod+A'),
+      '—',
+      place('edit:layers'),
+      { label: 'Arrange', entries: [place('edit:arrange')] },
+      { label: 'Style', entries: [place('edit:style')] },
+      { label: 'Picture', entries: [place('edit:picture')] },
+      { label: 'Convert', entries: [place('edit:convert')] },
+      '—',
+      place('edit:find'),
     ],
   },
   {
@@ -125,6 +148,7 @@ export const appMenu: readonly Menu[] = [
       item('Buttons', 'control-toggle-buttons'),
       item('Forms', 'open-forms'),
       '—',
+      item('Actual Size', 'actual-size'),
       item('Zoom In', 'zoom-in', 'Mod+='),
       item('Zoom Out', 'zoom-out', 'Mod+-'),
       '—',

@@ -1,4 +1,6 @@
 import type { LiveInputFrame } from './areas/liveInputs.ts'
+import { decodePhoto } from './photos.ts'
+import { fourCCs } from './pixelFormats.ts'
 
 export const gameTimes = {
   /** Without a presented frame for this long, the picture has stalled. */
@@ -146,6 +148,11 @@ export function createGameFramePlayer(options: GamePlayerOptions): GameFramePlay
     if (!output || !frame.xres || !frame.yres || frame.buffer.byteLength < frame.lineStrideBytes * frame.yres) return
     quietly(() => output!.generated.write(() => makeVideoFrame(frame, options.now())))
   }
+  async function writePhoto({ inputKey, buffer }: LiveInputFrame): Promise<void> {
+    const picture = await decodePhoto(buffer).catch(() => null)
+    const isTaken = picture && inputKey === current && output?.generated.write(() => picture)
+    if (!isTaken) picture?.close()
+  }
 
   return {
     attach(inputKey, video) {
@@ -172,8 +179,10 @@ export function createGameFramePlayer(options: GamePlayerOptions): GameFramePlay
     },
     frame(frame) {
       // Frames of an earlier round of the game are acknowledged too: without it the host sends no more.
+      const ack = () => options.ack(frame.inputKey, frame.seq)
+      if (frame.fourCC === fourCCs.JPEG && frame.inputKey === current) return void writePhoto(frame).finally(ack)
       if (frame.inputKey === current) write(frame)
-      options.ack(frame.inputKey, frame.seq)
+      ack()
     },
     playing: () => (current === null ? [] : [current]),
   }

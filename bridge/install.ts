@@ -1,5 +1,4 @@
 /** The first import of the root page: everything after it may use `desktopAPI` and `moduleHost`. */
-import { keepMenuForText } from './contextMenu.ts'
 import { desktopApi, moduleHostApi } from './contract.ts'
 import { createLocalParts, reportFootprint } from './desktopApi.ts'
 import { buildBridgeObject, createPageClient, type PageLink } from './pageClient.ts'
@@ -15,5 +14,6 @@ if (page.host) {
   }
   for (const [name, value] of Object.entries(objects)) Object.defineProperty(globalThis, name, { value })
   reportFootprint(client)
-  keepMenuForText()
+  // The browser's own menu would offer to go back, to load the page again or to save it. Texts have one of the editor's.
+  addEventListener('contextmenu', (event) => event.preventDefault())
 }

@@ -18,11 +18,13 @@ export interface MessageMember<F extends AnyFunction = AnyFunction> {
   kind: 'message'
   channel: string
   names: readonly string[]
+  isPicture?: true
   signature?: F
 }
 export interface SubscriptionMember<F extends AnyFunction = AnyFunction> {
   kind: 'subscription'
   channel: string
+  isPicture?: true
   signature?: F
 }
 /** Answered inside the bridge; `desktopApi.ts` must hold a function or value of this type under the same path. */
@@ -51,6 +53,11 @@ export const subscription = <F extends AnyFunction>(channel: string): Subscripti
   kind: 'subscription',
   channel,
 })
+/**
+ * Carries large pictures, each of which replaces the last. They travel on a road of their own, where one that finds
+ * another still on its way is left out: a click must never queue up behind them.
+ */
+export const pictures = <M extends MessageMember | SubscriptionMember>(member: M): M => ({ ...member, isPicture: true })
 export const local = <T>(): LocalMember<T> => ({ kind: 'local' })
 
 export type Unsubscribe = () => void

@@ -1,3 +1,4 @@
+import { tellLinkBreak } from './linkBreaks.ts'
 import {
   isMember,
   type BridgeObject,
@@ -16,6 +17,10 @@ export interface PageLink {
   onData(receive: (data: Uint8Array) => void): void
   /** The road broke and is being built anew: what was under way in either direction is lost. */
   onBreak?(listener: () => void): void
+  /** The road of large pictures; those that come too fast are left out. Opened by the first who asks. */
+  pictures?(): Pick<PageLink, 'send' | 'onData'>
+  /** Where a worker of this page may connect to the host by itself, once. */
+  sideAddress?(): string
   /** Where a dropped or picked file lies on disk. */
   pathOf?(file: File): Promise<string | null>
 }
@@ -35,7 +40,16 @@ export function createPageClient(link: PageLink): PageClient {
   const listeners = new Map<string, Set<{ call(...values: Values): void }>>()
   let lastId = 0
 
-  link.onData((data) => {
+  let pictureLink: Pick<PageLink, 'send'> | undefined
+  const openPictureLink = () => {
+    if (pictureLink) return pictureLink
+    const opened = link.pictures?.()
+    opened?.onData(receive)
+    return (pictureLink = opened ?? link)
+  }
+
+  link.onData(receive)
+  function receive(data: Uint8Array): void {
     const frame = decodeFrame(data)
     if (frame.kind === 'push') {
       // A copy: a callback may subscribe or unsubscribe while it runs.
@@ -52,13 +66,14 @@ export function createPageClient(link: PageLink): PageClient {
       if (frame.kind === 'answer') caller?.resolve(frame.value)
       else caller?.reject(new Error(frame.message))
     }
-  })
+  }
 
   // Left waiting, one save would hold back every later one for as long as the page lives.
   link.onBreak?.(() => {
     const lost = Array.from(waiting.values())
     waiting.clear()
     for (const caller of lost) caller.reject(new Error('The connection to the program was interrupted.'))
+    tellLinkBreak()
   })
 
   return {
@@ -70,9 +85,11 @@ export function createPageClient(link: PageLink): PageClient {
       })
     },
     send(member, values) {
-      link.send(encodeFrame({ kind: 'message', channel: member.channel, values: pack(member.names, values) }))
+      const road = member.isPicture ? openPictureLink() : link
+      road.send(encodeFrame({ kind: 'message', channel: member.channel, values: pack(member.names, values) }))
     },
     subscribe(member, callback) {
+      if (member.isPicture) openPictureLink()
       const listener = { call: callback }
       const all = listeners.get(member.channel) ?? new Set()
       listeners.set(member.channel, all.add(listener))

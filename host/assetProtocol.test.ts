@@ -92,3 +92,26 @@ it('follows no link out of a chosen folder, nor to a file that is no media', asy
   const answers = await Promise.all(names.map((name) => ask(`${host.at('other')}/${name}`)))
   expect(answers.map(({ status }) => status)).toEqual([200, 200, 403, 403, 403, 403])
 })
+
+it('serves of a received project only what lies in it, and of other "assets" folders only media and fonts', async () => {
+  for (const folder of ['ws/Sunday/assets', 'elsewhere/Easter/assets']) mkdirSync(host.at(folder), { recursive: true })
+  const files = ['ws/Sunday/project.hesk', 'ws/Sunday/assets/own.png', 'ws/notes.txt', 'elsewhere/Easter/project.hesk']
+  for (const name of [...files, 'elsewhere/Easter/assets/egg.png', 'other/assets/keys.env', 'other/assets/a.woff2'])
+    writeFileSync(host.at(name), 'x')
+  const links = {
+    'ws/Sunday/assets/twin.png': 'ws/Sunday/assets/own.png',
+    'ws/Sunday/assets/notes.png': 'ws/notes.txt',
+    'ws/Sunday/door': 'elsewhere/Easter',
+    'ws/Easter': 'elsewhere/Easter',
+  }
+  for (const [name, target] of Object.entries(links)) symlinkSync(host.at(target), host.at(name))
+  const expected = {
+    'ws/Sunday/assets/twin.png': 200,
+    'ws/Sunday/assets/notes.png': 403,
+    'ws/Sunday/door/assets/egg.png': 403,
+    'ws/Easter/assets/egg.png': 200,
+    'other/assets/keys.env': 403,
+    'other/assets/a.woff2': 200,
+  }
+  for (const [name, status] of Object.entries(expected)) expect((await ask(host.at(name))).status, name).toBe(status)
+})

@@ -2,6 +2,7 @@ import { open, realpath, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Host } from './host.ts'
 import { isPathUnderRoot, isServableAssetPath, normalizeAssetPath } from './pathContainment.ts'
+import { linksOutOfProject } from './projectLinks.ts'
 import type { AddressAnswer, AddressRequest } from './shell/shell.ts'
 
 const contentTypes: Record<string, string> = {
@@ -87,6 +88,16 @@ async function isChosenMedia(path: string, roots: AssetRoots): Promise<boolean> 
   return typeOf(target) !== undefined && realFolders.some((folder) => isPathUnderRoot(target, folder))
 }
 
+const otherMedia = /\.(avi|wmv|mpe?g|mts|ogv|aac|og[ga]|opus|flac|aiff?|hei[cf]|tiff?|ps[db]|[ot]tf|woff2?)$/i
+
+async function isServable(path: string, roots: AssetRoots): Promise<boolean> {
+  if (!isServableAssetPath(path, roots.servable(), roots.dead())) return isChosenMedia(path, roots)
+  // Many programs keep a folder "assets", and not only pictures in it.
+  const isKnownPlace = roots.servable().some((root) => isPathUnderRoot(path, root))
+  if (!isKnownPlace && !typeOf(path) && !otherMedia.test(path)) return false
+  return !(await linksOutOfProject(path))
+}
+
 export async function answerAssetRequest(request: AddressRequest, roots: AssetRoots): Promise<AddressAnswer> {
   let path: string
   try {
@@ -95,8 +106,7 @@ export async function answerAssetRequest(request: AddressRequest, roots: AssetRo
     return { status: 404, body: `Asset not found: ${request.path}` }
   }
   const type = typeOf(path)
-  if (!isServableAssetPath(path, roots.servable(), roots.dead()) && !(await isChosenMedia(path, roots)))
-    return { status: 403, body: 'Forbidden: not an asset path' }
+  if (!(await isServable(path, roots))) return { status: 403, body: 'Forbidden: not an asset path' }
   const entry = await stat(path).catch(() => null)
   if (!entry?.isFile()) {
     console.warn(`[hesk-asset] File not found: ${path}`)

@@ -1,8 +1,10 @@
 import { createAllowedPaths, type AllowedPaths } from './allowedPaths.ts'
 import { LibraryWatchers } from './libraryWatchers.ts'
+import { createSealer, type Sealer } from './sealer.ts'
 import { createSecretsFile, type SecretsFile } from './secretsFile.ts'
 import { SharedProjectProbes } from './sharedProjectProbes.ts'
 import { SharedProjectRegistry } from './sharedProjects.ts'
+import type { Shell } from './shell/shell.ts'
 import { findSystemFolders, type SystemFolders } from './systemFolders.ts'
 import { createWorkspaceRoot, type WorkspaceRoot } from './workspaceRoot.ts'
 
@@ -11,13 +13,19 @@ export interface FileServices {
   systemFolders: SystemFolders
   allowedPaths: AllowedPaths
   workspaceRoot: WorkspaceRoot
+  sealer: Sealer
   secrets: SecretsFile
   sharedProjects: SharedProjectRegistry
   sharedProjectProbes: SharedProjectProbes
   libraryWatchers: LibraryWatchers
 }
 
-export function createFileServices(userDataFolder: string, systemFolders = findSystemFolders()): FileServices {
+export function createFileServices(
+  userDataFolder: string,
+  keyring: Shell['secrets'],
+  systemFolders = findSystemFolders(),
+): FileServices {
+  const sealer = createSealer(keyring)
   const workspaceRoot = createWorkspaceRoot({ userDataFolder, documentsFolder: systemFolders.documents })
   const sharedProjects = new SharedProjectRegistry({
     userDataFolder,
@@ -27,7 +35,8 @@ export function createFileServices(userDataFolder: string, systemFolders = findS
     systemFolders,
     allowedPaths: createAllowedPaths({ userDataFolder, systemFolders }),
     workspaceRoot,
-    secrets: createSecretsFile({ userDataFolder }),
+    sealer,
+    secrets: createSecretsFile({ userDataFolder, sealer }),
     sharedProjects,
     sharedProjectProbes: new SharedProjectProbes(sharedProjects),
     libraryWatchers: new LibraryWatchers(),

@@ -1,6 +1,7 @@
 import {
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   realpathSync,
   rmSync,
@@ -14,6 +15,9 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { createAllowedPaths } from './allowedPaths.ts'
 import { createSecretsFile } from './secretsFile.ts'
 import { createWorkspaceRoot } from './workspaceRoot.ts'
+import { createSealer } from './sealer.ts'
+import { MemoryShell } from './shell/memoryShell.ts'
+import type { Shell } from './shell/shell.ts'
 
 let folder = ''
 const at = (name: string) => join(folder, name)
@@ -60,8 +64,14 @@ it('follows the workspace root that a page sets, and forgets it on reset', async
   expect(create().getWorkspaceRootMain()).toBe('/docs/Hesk Editor')
 })
 
-it('keeps every secret when pages and the host write in turns', () => {
-  const secrets = createSecretsFile({ userDataFolder: at('data') })
+async function secretsWith(keyring: Shell['secrets']) {
+  const sealer = createSealer(keyring)
+  await sealer.ready()
+  return createSecretsFile({ userDataFolder: at('data'), sealer })
+}
+
+it('keeps every secret when pages and the host write in turns', async () => {
+  const secrets = await secretsWith(new MemoryShell().secrets)
   const [one, other] = [{}, {}]
   expect(secrets.readFor(one)).toEqual({})
   secrets.readFor(other)
@@ -79,13 +89,49 @@ it('keeps every secret when pages and the host write in turns', () => {
   const { auth: _signedOut, ...rest } = secrets.readFor(one)
   secrets.writeFrom(one, rest)
   expect(Object.keys(secrets.read()).sort()).toEqual(['dropbox', 'stream_keys'])
+  secrets.writeFrom(one, { ...rest, auth: { token: 'again' } })
+  secrets.writeFrom(one, rest)
+  expect(Object.keys(secrets.read()).sort()).toEqual(['dropbox', 'stream_keys'])
   secrets.reset()
   expect([readFileSync(secrets.path, 'utf8'), statSync(secrets.path).mode & 0o777]).toEqual(['{}', 0o600])
 })
 
-it('never replaces secrets that it can not read', () => {
-  const secrets = createSecretsFile({ userDataFolder: at('data') })
+it('never replaces secrets that it can not read', async () => {
+  const secrets = await secretsWith(new MemoryShell().secrets)
   mkdirSync(secrets.path, { recursive: true })
   expect(secrets.read()).toEqual({})
   expect(() => secrets.writeFrom({}, { auth: {} })).toThrow('EISDIR')
+})
+
+it('seals older records once there is a keyring, and keeps them through a start without it', async () => {
+  const { secrets: keyring } = new MemoryShell()
+  const without = await secretsWith({ sealingKey: async () => null })
+  const text = () => readFileSync(without.path, 'utf8')
+  without.writeFrom({}, { auth: { token: 'first-token' } })
+  expect(text()).toContain('first-token')
+  expect((await secretsWith(keyring)).bearerToken()).toBe('first-token')
+  expect(text()).not.toContain('first-token')
+
+  const page = {}
+  expect(without.readFor(page)).toEqual({})
+  without.writeFrom(page, { pco: { token: 'second-token' } })
+  expect((await secretsWith(keyring)).read()).toEqual({
+    auth: { token: 'first-token' },
+    pco: { token: 'second-token' },
+  })
+  expect(text()).not.toContain('-token')
+  expect((await secretsWith(new MemoryShell().secrets)).read()).toEqual({})
+})
+
+it('loses no byte of a file that is cut off', async () => {
+  const secrets = await secretsWith(new MemoryShell().secrets)
+  const cutOff = '{"stream_keys": {"main": "sealed"}, "au'
+  mkdirSync(at('data'), { recursive: true })
+  writeFileSync(secrets.path, cutOff)
+  expect(secrets.read()).toEqual({})
+  expect(() => secrets.change('stream_keys', {})).toThrow('damaged')
+  expect(readFileSync(secrets.path, 'utf8')).toBe(cutOff)
+  secrets.writeFrom({}, { auth: { token: 't' } })
+  const aside = readdirSync(at('data')).find((name) => name.endsWith('.damaged'))
+  expect([secrets.bearerToken(), readFileSync(at(`data/${aside}`), 'utf8')]).toEqual(['t', cutOff])
 })

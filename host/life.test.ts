@@ -254,7 +254,10 @@ it('notes a helper that was killed, and not one that it ends itself', async () =
 
 it('keeps windows of a test run hidden unless they are asked for', async () => {
   const { main } = await startHost({ HESK_RUN_MODE: 'test' })
-  expect([await main.state(), main.url]).toEqual(['hidden', 'http://hesk.localhost/?automation=1'])
+  expect([await main.state(), main.url]).toEqual([
+    'hidden',
+    expect.stringContaining('http://hesk.localhost/?automation=1'),
+  ])
 })
 
 it.each([

@@ -3,10 +3,12 @@ import { dirname, join, resolve } from 'node:path'
 import { desktopApi } from '../bridge/contract.ts'
 import type { Router } from './ipc/router.ts'
 import { openedFileKind } from './openedFileKind.ts'
+import { linksOutOfProject } from './projectLinks.ts'
 
 const MAX_ANCESTORS = 8
 
 export interface LooseAssetFiles {
+  /** False for a link that leads out of its project. */
   isFile(path: string): Promise<boolean>
   /** Empty on failure. */
   list(folder: string): Promise<string[]>
@@ -66,7 +68,7 @@ export async function locateLooseAssets(
       else {
         listed ??= await files.list(assets)
         const match = listed.find((name) => name.startsWith(`${hash}.`))
-        if (match) byHash.set(hash, join(assets, match))
+        if (match && (await files.isFile(join(assets, match)))) byHash.set(hash, join(assets, match))
       }
     }
   }
@@ -76,7 +78,7 @@ export async function locateLooseAssets(
 const hostFiles: LooseAssetFiles = {
   isFile: (path) =>
     stat(path).then(
-      (entry) => entry.isFile(),
+      async (entry) => entry.isFile() && !(await linksOutOfProject(path)),
       () => false,
     ),
   list: (folder) => readdir(folder).catch(() => []),

@@ -1,9 +1,12 @@
+import { usesMemoryDevices } from './automation/memoryDevices.ts'
 import { audienceOrigin } from './audienceOrigin.ts'
 import { collabRelayOrigin } from './collab/relayOrigin.ts'
+import { recordMainProcessFailure } from './crashRecords.ts'
 import { endProcess } from './endProcess.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
+import { createTestSecretStore } from './shell/secretStore.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
 const launch = enterLoadPhase()
@@ -18,7 +21,12 @@ async function run(instance: Instance): Promise<void> {
     screens: launch.screens,
     originFor: (address) => collabRelayOrigin(address) ?? fromAudience(address),
     // A test presses and looks through a connection of its own.
-    extraFlags: launch.isTest ? ['--remote-debugging-port=0'] : [],
+    staysOnMachine: launch.isTest,
+    extraFlags: [
+      ...(launch.isTest ? ['--remote-debugging-port=0', '--allow-loopback-in-peer-connection'] : []),
+      ...(usesMemoryDevices(launch) ? ['--use-fake-device-for-media-stream'] : []),
+    ],
+    ...(launch.isTest && { secrets: createTestSecretStore(process.env.HESK_TEST_KEYRING) }),
     whileStarting: () => (loading = import('./readyPhase.ts')),
   })
   const { startReadyPhase } = await loading!
@@ -29,7 +37,9 @@ async function run(instance: Instance): Promise<void> {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
   shell.on('gone', () => {
     if (host.isQuitting()) return
-    console.error('The browser that shows the windows has ended.')
+    const problem = new Error('The browser that shows the windows has ended.')
+    console.error(problem.message)
+    recordMainProcessFailure(launch.userDataFolder, 'uncaught-exception', problem, true)
     process.exitCode = 1
     void host.quit()
   })

@@ -29,12 +29,16 @@ export function onProcessLost(listener: (lost: LostProcess) => void): () => void
  * Starts a script of `host/processes` that ends with the host. Disk calls that may hang or take long belong there:
  * the host's own few threads carry every save and every picture.
  */
-export function startOwnProcess(name: string, { threads = 4 }: { threads?: number } = {}): ChildProcess {
+export function startOwnProcess(
+  name: string,
+  { threads = 4, carriesBytes = false }: { threads?: number; carriesBytes?: boolean } = {},
+): ChildProcess {
   const { script, execArgv } = findScript(name)
   const child = fork(script, [], {
     execArgv,
     env: { ...process.env, NODE_OPTIONS: '', UV_THREADPOOL_SIZE: String(threads) },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    serialization: carriesBytes ? 'advanced' : 'json',
   })
   child.once('exit', (exitCode, signal) => {
     if (!child.killed && exitCode !== 0) for (const listener of lossListeners) listener({ name, exitCode, signal })

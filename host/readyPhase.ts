@@ -5,6 +5,7 @@ import { registerCollabRelay } from './collab/registerCollabRelay.ts'
 import { registerAutomation } from './automation/registerAutomation.ts'
 import { createFileServices } from './fileServices.ts'
 import type { Host } from './host.ts'
+import { registerAIHandlers } from './ipc/aiHandlers.ts'
 import { registerAppHandlers } from './ipc/appHandlers.ts'
 import { registerArchiveHandlers } from './ipc/archiveHandlers.ts'
 import { registerAssetHandlers } from './ipc/assetHandlers.ts'
@@ -30,13 +31,18 @@ import { registerLooseAssetHandlers } from './looseAssets.ts'
 import { registerMenuState } from './menuState.ts'
 import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { registerLiveInputHandlers } from './liveInputs/liveInputHandlers.ts'
+import { registerCrowdGameIpc } from './crowdGame/crowdGameWindow.ts'
 import { registerGuestHub } from './orvane/guestHubHandlers.ts'
 import { registerOutputs } from './orvane/outputs.ts'
 import { registerRenderApi } from './renderApi/registerRenderApi.ts'
+import { registerSpelling } from './spelling.ts'
 import { registerUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
 import { createEditorWindow } from './windows/editorWindow.ts'
+import { registerControlApi } from './controlApi/registerControlApi.ts'
+import { registerModuleHost } from './moduleHost/registerModuleHost.ts'
 
 /**
  * Every area of the host, each with the one call that registers it, in the order in which they start.
@@ -63,14 +69,20 @@ const areas: ((host: Host) => unknown)[] = [
   registerFontHandlers,
   registerCalendarHandlers,
   registerPrintHandlers,
+  registerSpelling,
   registerProPresenterHandlers,
   registerImageHandlers,
   registerMediaHandlers,
+  registerAIHandlers,
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
   registerGuestHub,
+  registerCrowdGameIpc,
+  registerLiveInputHandlers,
   registerRenderApi,
+  registerControlApi,
+  registerModuleHost,
   registerAutomation,
   registerUpdater,
   registerWake,
@@ -94,7 +106,7 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   let quitting: Promise<void> | null = null
 
   const { isTest: automation, outputResolution } = launch
-  const search = writePageSettings({ automation, outputResolution, isSecondEditor: false })
+  const search = writePageSettings({ automation, outputResolution, isSecondEditor: false, startedAt: Date.now() })
   const pageAddress = (route = '') => `${shell.ownOrigin}/${search}${route && `#${route}`}`
   const finish = async () => {
     await flushEditor(editor.current())
@@ -112,7 +124,7 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     router,
     launch,
     userDataFolder: launch.userDataFolder,
-    files: createFileServices(launch.userDataFolder),
+    files: createFileServices(launch.userDataFolder, shell.secrets),
     mainWindow: editor.current,
     async revealMainWindow() {
       // The first window is still to come by itself.
@@ -135,6 +147,8 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
     quit,
   }
   shell.onData((from, data) => void router.receive(from, data))
+  // The keyring answers while the window opens, whose page asks for the sign-ins first.
+  void host.files.secrets.unlocked()
   await registerAreas(host)
   areAreasReady = true
   await editor.open()

@@ -7,7 +7,7 @@ import type {
   SharedProjectRefusal,
   SharedProjectsState,
 } from '../bridge/areas/files.ts'
-import { generateUuid } from '../src/services/projectFolder/model/ids.ts'
+import { generateUuid } from '../src/model/ids.ts'
 import { findManifestFilename } from '../src/services/projectFolder/projectListing.ts'
 import { isFolder } from './files/moveAndCopy.ts'
 import { checkContainment, isPathUnderRoot, type ContainmentVerdict } from './pathContainment.ts'

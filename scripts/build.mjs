@@ -18,6 +18,9 @@ const halves = {
     'scripts/build.mjs',
     'scripts/firstFrame.mjs',
     'scripts/pageChunks.mjs',
+    'scripts/pageScripts.mjs',
+    'scripts/paperShaders.mjs',
+    'scripts/shaderModules.mjs',
   ],
   host: ['host', 'bridge', 'src', 'package-lock.json', 'scripts/build.mjs'],
 }

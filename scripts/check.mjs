@@ -4,10 +4,11 @@ import { root } from './prepare.mjs'
 
 /** All quick checks of the code, side by side: together they take as long as the slowest. */
 export const checks = {
-  types: 'tsc --noEmit -p .',
+  types: 'tsc --noEmit -p . --incremental --tsBuildInfoFile .cache/types.tsbuildinfo',
   lint: 'oxlint --type-aware',
   format: 'oxfmt --check .',
   imports: 'node scripts/checkSources.mjs',
+  unused: 'knip --include files,dependencies --no-config-hints',
 }
 
 /** Runs a command line and collects what it prints. */
@@ -37,6 +38,6 @@ export async function runChecks() {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const { failed, output } = await runChecks()
-  console.log(failed ? output : 'types, lint, format and imports are fine')
+  console.log(failed ? output : 'types, lint, format, imports and packages are fine')
   process.exitCode = failed ? 1 : 0
 }

@@ -10,6 +10,14 @@ async function draw(outDir) {
   await build({
     root,
     configFile: false,
+    // What loads on demand is never asked for here, and would be the whole program once more.
+    plugins: [
+      {
+        name: 'nothing-on-demand',
+        enforce: 'pre',
+        resolveId: (id, _from, { kind }) => (kind === 'dynamic-import' ? { id, external: true } : null),
+      },
+    ],
     logLevel: 'error',
     ssr: { external: true },
     build: {
@@ -18,6 +26,8 @@ async function draw(outDir) {
       copyPublicDir: false,
       rolldownOptions: {
         input: join(root, 'src/app/startup/firstFrame.tsx'),
+        // The bar draws no generator.
+        external: ['virtual:shader-modules'],
         output: { entryFileNames: '[name].js' },
       },
     },

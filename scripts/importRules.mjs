@@ -4,34 +4,32 @@ import { posix } from 'node:path'
  * Who may import whom: the table of docs/architecture.md as data. The first row whose folder holds a file decides.
  * `packages` refuses packages that would bring in what the folder must run without.
  */
-const pure = [
-  'src/layers',
-  'src/geometry',
-  'src/text',
-  'src/fills',
-  'src/motion',
-  'src/content',
-  'src/services/projectFolder/model',
-]
+const pure = ['src/layers', 'src/geometry', 'src/text', 'src/fills', 'src/motion', 'src/content', 'src/model']
 const services = ['src/services', 'src/renderer', 'src/previews']
 const output = ['src/presenting/output', 'src/presenting/pages']
-const screens = [
-  'src/app',
-  'src/editor',
-  'src/presenting',
-  'src/themes',
+/** From the bottom up: each imports only those before it. The last is the roof, which nobody imports. */
+const areas = [
   'src/exports',
   'src/interchange',
-  'src/home',
-  'src/songs',
-  'src/documents',
-  'src/playlists',
   'src/account',
+  'src/themes',
+  'src/brands',
+  'src/songs',
+  'src/media',
   'src/packs',
   'src/website',
-  'src/media',
+  'src/editor',
+  'src/documents',
+  'src/presenting',
+  'src/playlists',
   'src/control',
+  'src/audience',
+  'src/home',
+  'src/app',
 ]
+/** Below the areas, from the bottom up. Their files are imported directly: an index would load them all at the start. */
+const ground = ['src/hooks', 'src/ui', 'src/projects']
+const belowStore = [...output, ...services, 'bridge', ...pure]
 
 const react = /^(react|react-dom|@mui|@emotion|@tiptap\/react|@xyflow)(\/|$)/
 const store = /^zustand(\/|$)/
@@ -64,14 +62,17 @@ const rows = [
     may: [...services, 'bridge', ...pure],
     refuses: (file) => (mayUseReact(file) ? store : new RegExp(`${react.source}|${store.source}`)),
   },
-  { folders: ['src/hooks'], may: ['src/hooks', ...output, ...services, 'bridge', ...pure], refuses: () => null },
-  { folders: screens, may: ['src/hooks', ...screens, ...output, ...services, 'bridge', ...pure], refuses: () => null },
+  ...[...ground, ...areas].map((folder, index, floors) => ({
+    folders: [folder],
+    may: [...floors.slice(0, index + 1), ...belowStore],
+    refuses: () => null,
+  })),
 ]
 const free = ['tests', 'scripts', 'src/main.ts']
 
 const holds = (folders, file) => folders.some((folder) => file === folder || file.startsWith(`${folder}/`))
 const isTest = (file) => /\.(test|bench)\.tsx?$/.test(file)
-const areaOf = (file) => (holds(output, file) ? null : screens.find((area) => holds([area], file)))
+const areaOf = (file) => (holds(output, file) ? null : areas.find((area) => holds([area], file)))
 
 const importPattern =
   /(?:^|[\s;}])(?:import|export)\s*(?:[\w*{}\s,$]+?from\s*)?['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/g
@@ -85,7 +86,7 @@ function problemOf(file, row, specifier) {
   const target = posix.join(posix.dirname(file), specifier.replace(/\?.*$/, ''))
   if (!holds(row.may, target)) return `may not import ${target}`
   const [own, other] = [areaOf(file), areaOf(target)]
-  if (own && other && own !== other && !/^index\.tsx?$/.test(posix.basename(target)))
+  if (own && other && own !== other && !/^(index\.tsx?|slots\.ts)$/.test(posix.basename(target)))
     return `must go through an index.ts of ${other}, not ${target}`
   return null
 }

@@ -12,9 +12,17 @@ it.each([
   ['src/services/app/useToasts.ts', 'react', true],
   ['src/presenting/output/page.tsx', '../../hooks/useEditorStore.ts', false],
   ['src/presenting/output/page.tsx', '@mui/material/Button', false],
-  ['src/editor/canvas.tsx', '../interchange/looseFiles/parse.ts', false],
+  ['src/editor/canvas.tsx', '../interchange/psd/parse.ts', false],
   ['src/editor/canvas.tsx', '../interchange/index.ts', true],
   ['src/editor/canvas.tsx', '../presenting/output/payload.ts', true],
+  ['src/editor/canvas.tsx', '../playlists/index.ts', false],
+  ['src/playlists/Panel.tsx', '../editor/index.ts', true],
+  ['src/home/Home.tsx', '../app/index.ts', false],
+  ['src/app/root/fillSlots.ts', '../../editor/slots.ts', true],
+  ['src/themes/Chip.tsx', '../ui/fields/NumberField.tsx', true],
+  ['src/ui/fields/NumberField.tsx', '../../themes/index.ts', false],
+  ['src/ui/fields/NumberField.tsx', '../../projects/files/title.ts', false],
+  ['src/hooks/useEditorStore.ts', '../ui/slot.ts', false],
   ['src/misc/thing.ts', './other.ts', false],
 ])('%s importing %s is allowed: %s', (file, specifier, allowed) => {
   expect(importProblems(file, `import { a } from '${specifier}'`)).toHaveLength(allowed ? 0 : 1)

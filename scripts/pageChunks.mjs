@@ -25,7 +25,7 @@ const parts = {
   styles: /\/node_modules\/(?!@mui\/(icons-)?material|yjs|lib0)/,
   kit: /\/node_modules\/@mui\//,
   documents: /\/node_modules\//,
-  services: /\/src\/(?!hooks|app|editor|presenting|content|interchange|home)|\/bridge\//,
+  services: /\/src\/(?!hooks|ui|projects|app|editor|presenting|content|interchange|home)|\/bridge\//,
   editor: /./,
 }
 

@@ -104,7 +104,13 @@ const programs = [
     windows: 'Gyan.FFmpeg',
   },
 ]
-const missingPrograms = () => programs.filter((program) => !program.find())
+/** Tests listen on a sound server of their own. The program itself needs none. */
+const soundServer = {
+  name: 'PulseAudio',
+  find: () => findProgram(['pulseaudio']),
+  debian: 'pulseaudio',
+  use: 'lets the tests hear',
+}
 
 function howToInstall(program) {
   if (process.platform === 'darwin') return `brew install ${program.mac}`
@@ -116,7 +122,9 @@ function howToInstall(program) {
 
 const mayInstall = () => process.getuid?.() === 0 && findProgram(['apt-get']) !== null
 
-async function preparePrograms() {
+async function preparePrograms(forTests) {
+  const wanted = forTests && process.platform === 'linux' ? [...programs, soundServer] : programs
+  const missingPrograms = () => wanted.filter((program) => !program.find())
   const missing = missingPrograms()
   if (missing.length && mayInstall()) {
     const names = missing.map((program) => program.name).join(' and ')
@@ -131,9 +139,9 @@ async function preparePrograms() {
 }
 
 /** Everything that a fresh clone lacks. Answers whether the program can open. */
-export async function prepare() {
+export async function prepare({ forTests = false } = {}) {
   await preparePackages()
-  await preparePrograms()
+  await preparePrograms(forTests)
   // Packages may lie in a folder above: their programs must be found without npm's help too.
   const bins = foldersAbove(root).map((folder) => join(folder, 'node_modules/.bin'))
   process.env.PATH = [...bins.filter((folder) => existsSync(folder)), process.env.PATH].join(delimiter)

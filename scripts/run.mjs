@@ -32,7 +32,7 @@ if (!tasks[task]) {
   process.exitCode = 1
 } else {
   try {
-    if (await prepare()) await tasks[task]()
+    if (await prepare({ forTests: task === 'test' })) await tasks[task]()
     else process.exitCode = 1
   } catch (error) {
     console.error(error instanceof Error ? error.message : error)

@@ -5,16 +5,13 @@ import { collect, runChecks } from './check.mjs'
 import { root } from './prepare.mjs'
 
 const results = join(root, 'test-results')
-const limitMs = 25 * 60_000
+const limitMs = 82 * 60_000
 
 /**
  * Stages come one after the other. Within a stage the lanes run side by side, and what stands in a lane in its order.
- * The second stage opens browsers, which need the machine for themselves.
+ * The later stages open browsers, which need the machine for themselves.
  */
-const stages = [
-  [['check'], ['unit']],
-  [['pixels'], ['shell', 'road']],
-]
+const stages = [[['check'], ['unit']], [['shell'], ['pixels']], [['road']]]
 
 const seconds = (startedAt) => `${Math.round((performance.now() - startedAt) / 1000)} s`
 
@@ -46,7 +43,7 @@ const withoutPassed = (output) =>
 async function runProject(name, running) {
   const reportPath = join(results, `${name}.json`)
   const { ok, output } = await collect(
-    `vitest run --project ${name} --passWithNoTests --reporter=default --reporter=json --outputFile.json="${reportPath}"`,
+    `vitest run --project ${name} --passWithNoTests --silent=passed-only --reporter=default --reporter=json --outputFile.json="${reportPath}"`,
     { env: { ...process.env, NO_COLOR: '1', FORCE_COLOR: undefined }, onStart: (child) => running.add(child) },
   )
   return { ...countReport(readReport(reportPath), ok), output: withoutPassed(output) }

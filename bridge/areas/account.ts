@@ -1,4 +1,5 @@
 import { local, message, request, subscription } from '../members.ts'
+import type { AvailableModule, ModuleInstance, ModuleSettings, NewModuleInstance } from '../moduleRecords.ts'
 
 export type OauthProvider = 'pco' | 'google' | 'dropbox'
 export type OauthAnswer =
@@ -123,17 +124,12 @@ export const accountArea = {
 }
 
 /** A module instance as the module host's registry describes it. */
-export interface ModuleInstance {
-  instanceId: string
-  [field: string]: unknown
-}
-
 export const moduleHostArea = {
   listInstances: request<() => ModuleInstance[]>('moduleHost:listInstances'),
-  getAvailableModules: request<() => Record<string, unknown>[]>('moduleHost:getAvailableModules'),
-  addInstance: request<(config: ModuleInstance) => ModuleInstance>('moduleHost:addInstance'),
+  getAvailableModules: request<() => AvailableModule[]>('moduleHost:getAvailableModules'),
+  addInstance: request<(config: NewModuleInstance) => ModuleInstance>('moduleHost:addInstance'),
   removeInstance: request<(instanceId: string) => void>('moduleHost:removeInstance'),
-  updateConfig: request<(instanceId: string, newConfig: Record<string, unknown>) => void>('moduleHost:updateConfig'),
+  updateConfig: request<(instanceId: string, newConfig: Partial<ModuleSettings>) => void>('moduleHost:updateConfig'),
   executeAction:
     request<(instanceId: string, actionId: string, options: Record<string, unknown>) => void>(
       'moduleHost:executeAction',

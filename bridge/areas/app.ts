@@ -65,6 +65,8 @@ export const appArea = {
     request<(options: SaveDialogOptions) => { canceled: boolean; filePath?: string }>('dialog:showSaveDialog'),
   showOpenDialog:
     request<(options: OpenDialogOptions) => { canceled: boolean; filePaths: string[] }>('dialog:showOpenDialog'),
+  /** None for a word that is spelled right. */
+  suggestSpellings: request<(word: string) => string[]>('app:suggestSpellings'),
   getVersion: request<() => string>('app:getVersion'),
   getPlatform: request<() => string>('app:getPlatform'),
   getMakerSettings: request<() => MakerSettings>('app:getMakerSettings'),
@@ -77,7 +79,10 @@ export const appArea = {
   setAdminState: message<(isAdmin: boolean) => void>('app:setAdminState'),
   showItemInFolder: request<(filePath: string) => void>('shell:showItemInFolder'),
   openPath: request<(filePath: string) => string>('shell:openPath'),
-  workspace: { setRoot: request<(root: string) => void>('workspace:setRoot') },
+  workspace: {
+    setRoot: request<(root: string) => void>('workspace:setRoot'),
+    getRoot: request<() => string>('workspace:getRoot'),
+  },
   resetAll: request<() => { success: true }>('app:resetAll'),
   secrets: {
     read: request<() => Record<string, unknown>>('secrets:read'),

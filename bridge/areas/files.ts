@@ -150,6 +150,7 @@ export interface ArchiveProgress {
 export const transferArea = {
   download: {
     start: request<(request: ContentDownloadRequest) => { success: true; fileCount: number }>('download:start'),
+    cancel: request<(taskId: string) => void>('download:cancel'),
     onProgress: subscription<(progress: ContentDownloadProgress) => void>('download:progress'),
   },
   zip: {

@@ -1,7 +1,7 @@
 import type { GuestCallStats, ReturnFeedSource } from '../guestSlots.ts'
-import { local, message, request, subscription, type Unsubscribe } from '../members.ts'
+import { local, message, pictures, request, subscription, type Unsubscribe } from '../members.ts'
 
-/** One video frame from the host: packed BGRA. Every frame must be acknowledged before the next one comes. */
+/** One video frame from the host. Every frame must be acknowledged before the next one comes. */
 export interface LiveInputFrame {
   inputKey: string
   seq: number
@@ -10,6 +10,8 @@ export interface LiveInputFrame {
   yres: number
   lineStrideBytes: number
   buffer: Uint8Array
+  /** How it is packed: one of `fourCCs`. Else blue, green, red and alpha. */
+  fourCC?: number
 }
 export interface CaptureSource {
   id: string
@@ -88,14 +90,21 @@ export const liveInputsArea = {
       onSources: local<(callback: (sources: NdiSource[]) => void) => Unsubscribe>(),
       subscribe: request<(sourceName: string) => void>('liveInputs:ndi:subscribe', 'sourceName'),
       unsubscribe: request<(sourceName: string) => void>('liveInputs:ndi:unsubscribe', 'sourceName'),
-      onFrame: subscription<(frame: LiveInputFrame) => void>('live-input:ndi-frame'),
+      onFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:ndi-frame')),
       onState: subscription<(state: LiveInputState) => void>('live-input:ndi-state'),
       ack: message<(inputKey: string, seq: number) => void>('liveInputs:ndi:ack', 'inputKey', 'seq'),
+    },
+    display: {
+      subscribe: request<(sourceId: string) => void>('liveInputs:display:subscribe', 'sourceId'),
+      unsubscribe: request<(sourceId: string) => void>('liveInputs:display:unsubscribe', 'sourceId'),
+      onFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:display-frame')),
+      onState: subscription<(state: LiveInputState) => void>('live-input:display-state'),
+      ack: message<(inputKey: string, seq: number) => void>('liveInputs:display:ack', 'inputKey', 'seq'),
     },
     guest: {
       subscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:subscribe', ...slotNames),
       unsubscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:unsubscribe', ...slotNames),
-      onFrame: subscription<(frame: LiveInputFrame) => void>('live-input:guest-frame'),
+      onFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:guest-frame')),
       onState: subscription<(state: GuestState) => void>('live-input:guest-state'),
       onLevel: subscription<(level: { inputKey: string; peakDbfs: number }) => void>('live-input:guest-level'),
       onNoteAck: subscription<(ack: { inputKey: string; id: string }) => void>('live-input:guest-note-ack'),
@@ -150,14 +159,18 @@ export const liveInputsArea = {
     onReturnFeedSource: subscription<(source: ReturnFeedSource) => void>('live-input:guest-return-feed-source'),
     programFeed: {
       onSetActive: subscription<(active: boolean) => void>('live-input:program-feed-active'),
-      sendFrame: message<(data: Uint8Array, width: number, height: number) => void>(
-        'guests:programFeed:frame',
-        'data',
-        'width',
-        'height',
+      sendFrame: pictures(
+        message<(data: Uint8Array, width: number, height: number) => void>(
+          'guests:programFeed:frame',
+          'data',
+          'width',
+          'height',
+        ),
       ),
-      onFrame: subscription<(frame: { data: Uint8Array; width: number; height: number }) => void>(
-        'live-input:program-feed-frame',
+      onFrame: pictures(
+        subscription<(frame: { data: Uint8Array; width: number; height: number }) => void>(
+          'live-input:program-feed-frame',
+        ),
       ),
     },
     sendReturnAudio: message<(block: ReturnAudioBlock) => void>('guests:returnAudio'),
@@ -172,9 +185,9 @@ export const liveInputsArea = {
     },
   },
   crowdGame: {
-    resolve: request<(gameId: string) => { url: string; version: string } | null>('crowdGame:resolve'),
+    resolve: request<(gameId: string) => { url: string; version?: string } | null>('crowdGame:resolve'),
     open: request<
-      (opts: { gameUrl: string; gameId: string; raster: { width: number; height: number } }) => {
+      (opts: { gameUrl: string | null; gameId: string; raster: { width: number; height: number } }) => {
         ok: true
         liveSource: string | null
         video: GameVideo
@@ -189,6 +202,13 @@ export const liveInputsArea = {
     onFromScreen: subscription<(msg: CrowdMessage) => void>('crowdGame:fromScreen'),
     onReady: subscription<() => void>('crowdGame:ready'),
     onClosed: subscription<() => void>('crowdGame:closed'),
+    /** For the page of the game's own window. */
+    screen: {
+      init: request<() => { gameUrl: string | null }>('crowdGame:hostInit'),
+      send: message<(msg: CrowdMessage) => void>('crowdGame:screenMessage'),
+      reportReady: message<() => void>('crowdGame:screenReady'),
+      onMessage: subscription<(msg: CrowdMessage) => void>('crowdGame:forScreen'),
+    },
   },
   audioSpike: {
     sendBlock:
@@ -215,7 +235,7 @@ export const liveInputsInternal = {
   ),
   gameSubscribe: request<(source: string) => void>('liveInputs:game:subscribe', 'source'),
   gameUnsubscribe: request<(source: string) => void>('liveInputs:game:unsubscribe', 'source'),
-  gameFrame: subscription<(frame: LiveInputFrame) => void>('live-input:game-frame'),
+  gameFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:game-frame')),
   gameAck: message<(inputKey: string, seq: number) => void>('liveInputs:game:ack', 'inputKey', 'seq'),
   gameRecapture: subscription<(push: { source: string }) => void>('live-input:game-recapture'),
   gameHealth: message<(inputKey: string, frames: number, gaps: number) => void>(

@@ -86,6 +86,30 @@ export interface RgbaMask {
   width: number
   height: number
 }
+export interface ModelProgress {
+  modelId: string
+  downloadedBytes: number
+  totalBytes: number
+}
+/** From 0 to 1 across the picture; label 1 is on the object, 0 off it. */
+export interface PromptPoint {
+  x: number
+  y: number
+  label: number
+}
+export interface SmartSelectRequest {
+  image: Uint8Array
+  stroke: Uint8Array
+  width: number
+  height: number
+  radius: number
+}
+export interface ExpandRequest {
+  imagePng: Uint8Array
+  canvas: { width: number; height: number }
+  placement: { x: number; y: number; width: number; height: number }
+  prompt?: string
+}
 export type ImageEditAnswer =
   | { ok: true; imagePng: Uint8Array; width: number; height: number; ms: number }
   | { ok: false; code: string; message: string }
@@ -160,37 +184,26 @@ export const mediaArea = {
         (imageData: Uint8Array, width: number, height: number) => { embeddingId: string; width: number; height: number }
       >('ai:sam2Encode'),
     sam2Decode:
-      request<
-        (
-          embeddingId: string,
-          points: { x: number; y: number; label: number }[],
-          width: number,
-          height: number,
-        ) => RgbaMask & { bbox: unknown }
-      >('ai:sam2Decode'),
+      request<(embeddingId: string, points: PromptPoint[], width: number, height: number) => RgbaMask>('ai:sam2Decode'),
     sam2ClearEmbedding: request<(embeddingId: string) => void>('ai:sam2ClearEmbedding'),
-    onDownloadProgress: subscription<(progress: Record<string, unknown>) => void>('ai:downloadProgress'),
+    onDownloadProgress: subscription<(progress: ModelProgress) => void>('ai:downloadProgress'),
     separateLayers:
       request<(jobId: string, pngBytes: Uint8Array, options: { numLayers: number }) => { jobId: string }>(
         'ai:separateLayers',
       ),
-    separateLayersClaim: request<(jobId: string) => unknown>('ai:separateLayers:claim'),
+    separateLayersClaim:
+      request<(jobId: string) => { images: Uint8Array[]; meta: { names: string[] } }>('ai:separateLayers:claim'),
     separateLayersCancel: request<(jobId: string) => void>('ai:separateLayers:cancel'),
     onSeparateLayersProgress:
       subscription<(progress: { jobId: string; phase: string; elapsedMs: number }) => void>(
         'ai:separateLayers:progress',
       ),
-    smartSelect: request<(req: Record<string, unknown>) => unknown>('ai:smartSelect'),
-    briaErase: request<(req: { imagePng: Uint8Array; maskPng: Uint8Array }) => ImageEditAnswer>('ai:briaErase'),
-    briaExpand:
+    smartSelect:
       request<
-        (req: {
-          imagePng: Uint8Array
-          canvas: { width: number; height: number }
-          placement: { x: number; y: number; width: number; height: number }
-          prompt?: string
-        }) => ImageEditAnswer
-      >('ai:briaExpand'),
+        (req: SmartSelectRequest) => { ok: true; alpha: Uint8Array } | { ok: false; code: string; message: string }
+      >('ai:smartSelect'),
+    briaErase: request<(req: { imagePng: Uint8Array; maskPng: Uint8Array }) => ImageEditAnswer>('ai:briaErase'),
+    briaExpand: request<(req: ExpandRequest) => ImageEditAnswer>('ai:briaExpand'),
   },
 }
 

@@ -1,4 +1,5 @@
 import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
+import type { AudioPlanPayload, AudioWireBlock, AudioWireStats } from '../audioPlans.ts'
 import { message, request, subscription } from '../members.ts'
 
 export interface Rect {
@@ -31,7 +32,7 @@ export interface OutputDisplay {
   internal: boolean
   hasEditorWindow: boolean
 }
-interface SenderOptions {
+export interface SenderOptions {
   width?: number
   height?: number
   fps?: number
@@ -44,16 +45,16 @@ export interface NdiOptions extends SenderOptions {
 export interface DecklinkOptions {
   devicePersistentId?: string
   displayMode?: string
-  keying?: 'external' | 'internal' | 'none'
+  keying?: 'external' | 'none'
   premultiply?: boolean
   sharedTexture?: boolean
   renderKey?: string
   diagnostic?: boolean
 }
 export interface EncoderOptions extends SenderOptions {
-  container?: string
-  videoCodec?: string
-  proresProfile?: string
+  container?: 'mp4' | 'mov'
+  videoCodec?: 'h264' | 'hevc' | 'prores'
+  proresProfile?: '422' | '422hq' | '4444'
   videoBitrateKbps?: number
   keyframeSeconds?: number
   audioBitrateKbps?: number
@@ -62,10 +63,28 @@ export interface StartedAnswer {
   ok: true
   alreadyOpen: boolean
 }
+export interface RecordingAnswer extends StartedAnswer {
+  startedAtMs: number
+  /** Another than the one asked for when that was taken. */
+  filePath: string
+}
+/** One connector of a card. */
 export interface DecklinkDevice {
-  persistentId: string
+  index: number
   name: string
-  modes: { id: string; name: string; width: number; height: number; fps: number }[]
+  persistentId: string
+  supportsPlayback: boolean
+  supportsExternalKeying: boolean
+  /** "inactive": the card's profile doesn't use it. */
+  duplex: string
+  modes: { mode: string }[]
+}
+export interface SinkOpenResult {
+  ok: boolean
+  alreadyOpen?: boolean
+  reason: string
+  message: string
+  streamName: string
 }
 export interface VirtualcamStatus {
   available: boolean
@@ -73,35 +92,36 @@ export interface VirtualcamStatus {
   deviceAvailable: boolean
   feeding: boolean
   sinkOpen: boolean
-  sinkStreamName: string | null
-  lastFrameAgeMs: number | null
+  sinkStreamName: string
+  /** Negative when the camera never took one. */
+  lastFrameAgeMs: number
   enqueueAvgMicros: number
   enqueueMaxMicros: number
-  message: string | null
-  errorCode: string | number | null
+  message: string
+  errorCode: number
   unsupportedLocation: boolean
   missingEntitlement: boolean
-  blockedReason: string | null
+  blockedReason: string
   framesEnqueued: number
   framesDropped: number
 }
-/** The audio routing of all outputs. The plans themselves belong to the audio panels. */
-export interface AudioPlanPayload {
-  plans: Record<string, unknown>[]
-  guests?: unknown[]
-  devices?: unknown[]
-  mixChannelCount?: number
-  sourceToMix?: Record<string, unknown>
-}
-/** One 10 ms block of planar 32-bit float samples for one output. */
-export interface AudioWireBlock {
+type CaptureFigure = 'capPaintsPerSec' | 'capLongGapsPerSec' | 'capGapMaxMs' | 'capHandlerP95Ms' | 'capHandlerMaxMs'
+type CardCount = 'overwritten' | 'buffered' | 'repeated' | 'late' | 'scheduleFailures' | 'completedPerSec'
+type CardSound = 'audioBuffered' | 'audioUnderruns' | 'audioShed'
+type CardTiming = 'mainLagP95Ms' | 'mainLagMaxMs' | 'tickJsPerSec' | 'tickSentPerSec'
+/** Twice a second from every output that feeds a device or an encoder. */
+export interface OutputStats extends Partial<Record<CaptureFigure | CardCount | CardSound | CardTiming, number>> {
   destinationId: string
-  producerId: string
-  sampleRate: number
-  noChannels: number
-  noSamples: number
-  seq: number
-  data: Uint8Array
+  /** Frames of the last second; `sourceFps` without the repeats. */
+  fps: number
+  sourceFps?: number
+  framesSent: number
+  droppedFrames: number
+  captureWidth: number
+  captureHeight: number
+  bitrateKbps?: number
+  sinkOpen?: boolean
+  sinkReason?: string
 }
 export interface OutputTraceReport {
   destinationId?: string
@@ -152,12 +172,15 @@ export const outputsArea = {
       'opts',
     ),
     stopVirtualcam: request<(destinationId: string) => { ok: true }>('orvane:stopVirtualcam', 'destinationId'),
-    reconnectVirtualcam: request<
-      (destinationId: string) => { ok: boolean; reason?: string; message?: string; streamName?: string }
-    >('orvane:reconnectVirtualcam', 'destinationId'),
-    startRecord: request<
-      (destinationId: string, opts: EncoderOptions & { filePath: string }) => StartedAnswer & { startedAtMs: number }
-    >('orvane:startRecord', 'destinationId', 'opts'),
+    reconnectVirtualcam: request<(destinationId: string) => SinkOpenResult>(
+      'orvane:reconnectVirtualcam',
+      'destinationId',
+    ),
+    startRecord: request<(destinationId: string, opts: EncoderOptions & { filePath: string }) => RecordingAnswer>(
+      'orvane:startRecord',
+      'destinationId',
+      'opts',
+    ),
     stopRecord: request<(destinationId: string) => { ok: true }>('orvane:stopRecord', 'destinationId'),
     listEncoders: request<() => string[]>('orvane:listEncoders'),
     startRtmp: request<
@@ -181,7 +204,7 @@ export const outputsArea = {
       'destinationId',
       'reason',
     ),
-    onAudioWireStats: subscription<(stats: Record<string, unknown>) => void>('orvane:audioWireStats'),
+    onAudioWireStats: subscription<(stats: Record<string, AudioWireStats>) => void>('orvane:audioWireStats'),
     onAudioPlans: subscription<(plans: AudioPlanPayload) => void>('orvane:audioPlans'),
     onMosaicSlidePayload:
       subscription<(msg: { slotKey: string; payload: OutputSlidePayload }) => void>('orvane:mosaicSlidePayload'),
@@ -199,8 +222,7 @@ export const outputsArea = {
           refusedEditorDisplay?: boolean
         }) => void
       >('orvane:outputDisplayState'),
-    onOutputStats:
-      subscription<(payload: { destinationId: string; [stat: string]: unknown }) => void>('orvane:outputStats'),
+    onOutputStats: subscription<(payload: OutputStats) => void>('orvane:outputStats'),
     reportTrace: message<(report: OutputTraceReport) => void>('orvane:outputTrace'),
     onOutputTrace: subscription<(report: OutputTraceReport) => void>('orvane:outputTrace'),
   },

@@ -1,4 +1,4 @@
-import type { DocumentFile, HeskFile, ProjectManifest } from '../../src/services/projectFolder/model/records.ts'
+import type { DocumentFile, HeskFile, ProjectManifest } from '../../src/model/records.ts'
 import { local, request } from '../members.ts'
 
 export interface OnlineOnlyScan {

@@ -5,6 +5,7 @@ import { refuseUnread } from '../../src/services/projectFolder/packages/packageC
 import { stripShareOnlyFields } from '../../src/services/projectFolder/packages/shareFields.ts'
 import { ACCESS_DENIED } from '../allowedPaths.ts'
 import { containedEntryPath } from '../pathContainment.ts'
+import { linksOutOfProject } from '../projectLinks.ts'
 import { writeArchive } from './writeArchive.ts'
 
 /** Null for what is no file or can't be read. */
@@ -24,6 +25,7 @@ async function findFiles({ sourceDir, files }: PackRequest) {
   for (const name of files) {
     const path = containedEntryPath(name, sourceDir)
     if (!path) throw new Error(ACCESS_DENIED)
+    if (await linksOutOfProject(path, sourceDir)) continue
     const size = await readableSize(path)
     if (size === null) unread.push(name)
     else found.push({ name, path, size })

@@ -1,5 +1,5 @@
-import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { createWriteStream, type StatsFs } from 'node:fs'
+import { mkdir, rename, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
@@ -8,6 +8,8 @@ import { crc32 } from 'node:zlib'
 import { getFileNameLowLevel, openPromise } from 'yauzl'
 import type { UnpackRequest } from '../../bridge/areas/files.ts'
 import { ACCESS_DENIED } from '../allowedPaths.ts'
+import { placeWhole } from '../files/moveAndCopy.ts'
+import { inPathOrder } from '../files/pathOrder.ts'
 import { containedEntryPath } from '../pathContainment.ts'
 import { whileReporting } from './whileReporting.ts'
 
@@ -32,6 +34,24 @@ async function* entriesOf(archivePath: string): AsyncGenerator<ArchiveEntry> {
   }
 }
 
+const [sparedBytes, maxReadBytes] = [500_000_000, 200_000_000]
+const inGigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB`
+/** Of a folder that may still have to be made. */
+const diskOf = (folder: string): Promise<StatsFs> =>
+  statfs(folder).catch((error: unknown) => {
+    if (dirname(folder) === folder) throw error
+    return diskOf(dirname(folder))
+  })
+/** A disk that an archive has filled takes no saves any more. */
+async function requireRoom(folder: string, bytes: number): Promise<void> {
+  const { bavail, bsize } = await diskOf(folder)
+  const free = Math.max(0, bavail * bsize - sparedBytes)
+  if (bytes > free)
+    throw new Error(
+      `There isn't enough room on the disk: it takes ${inGigabytes(bytes)}, and ${inGigabytes(free)} are free.`,
+    )
+}
+
 interface WriteOptions {
   onBytes?: (bytes: number) => void
   signal?: AbortSignal
@@ -45,15 +65,21 @@ async function* checked(contents: Readable, { name, checksum }: ArchiveEntry): A
   }
   if (found !== checksum) throw new Error(`"${name}" is damaged in this archive`)
 }
+/** A pack that comes again replaces a file only once the new one is whole. */
 async function writeEntry(entry: ArchiveEntry, path: string, { onBytes, signal }: WriteOptions = {}): Promise<void> {
-  await mkdir(dirname(path), { recursive: true })
-  const contents = await entry.open()
-  const target = createWriteStream(path)
-  await whileReporting(pipeline(checked(contents, entry), target, { signal }), () => onBytes?.(target.bytesWritten))
+  const write = async (temporary: string) => {
+    const contents = await entry.open()
+    const target = createWriteStream(temporary, { flush: true })
+    await whileReporting(pipeline(checked(contents, entry), target, { signal }), () => onBytes?.(target.bytesWritten))
+  }
+  await placeWhole(path, write, (temporary) => inPathOrder([path], () => rename(temporary, path)))
 }
 
 /** Unpacks an archive from the disk, entry by entry. Names that lead out of the folder are left out. */
 export async function unzip(archivePath: string, folder: string, onRefused: (name: string) => void): Promise<void> {
+  let totalBytes = 0
+  for await (const { size } of entriesOf(archivePath)) totalBytes += size
+  await requireRoom(folder, totalBytes)
   for await (const entry of entriesOf(archivePath)) {
     const path = containedEntryPath(entry.name, folder)
     if (!path) onRefused(entry.name)
@@ -69,8 +95,12 @@ export async function listEntries(archivePath: string): Promise<string[]> {
 }
 
 export async function readEntry(archivePath: string, wanted: string): Promise<Uint8Array | null> {
-  for await (const entry of entriesOf(archivePath))
-    if (entry.name === wanted) return buffer(checked(await entry.open(), entry))
+  for await (const entry of entriesOf(archivePath)) {
+    if (entry.name !== wanted) continue
+    // Few bytes can unpack to more than this one process holds.
+    if (entry.size > maxReadBytes) throw new Error(`"${wanted}" is too large to be read`)
+    return buffer(checked(await entry.open(), entry))
+  }
   return null
 }
 
@@ -84,6 +114,7 @@ export async function unpackEntries(
   if ([...places.values()].some(({ target }) => !target)) throw new Error(ACCESS_DENIED)
   let totalBytes = 0
   for await (const { name, size } of entriesOf(archivePath)) if (places.has(name)) totalBytes += size
+  await requireRoom(folder, totalBytes)
   let done = 0
   for await (const entry of entriesOf(archivePath)) {
     const place = places.get(entry.name)

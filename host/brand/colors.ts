@@ -1,5 +1,5 @@
 import { toRgba } from '../../src/fills/paletteColors.ts'
-import { normalizeHexColor } from '../../src/services/projectFolder/model/layerLists.ts'
+import { normalizeHexColor } from '../../src/model/layerLists.ts'
 
 const NEUTRAL_CHROMA_THRESHOLD = 0.02
 const CUSTOM_PROPERTY_WEIGHT = 4

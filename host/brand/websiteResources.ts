@@ -1,4 +1,4 @@
-import { normalizeHexColor } from '../../src/services/projectFolder/model/layerLists.ts'
+import { normalizeHexColor } from '../../src/model/layerLists.ts'
 
 const MAX_STYLESHEETS = 5
 

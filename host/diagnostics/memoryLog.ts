@@ -77,6 +77,8 @@ export interface MemoryLog {
   sample(): Promise<void>
   takeReport(from: Win, report: unknown): Promise<void>
   noteChildGone(child: { type: string; reason: string; exitCode?: number }): void
+  /** Ends the line that is being written, and begins no other. */
+  stop(): Promise<void>
 }
 
 /** One line every 30 s, and one for each process that dies. */
@@ -84,9 +86,11 @@ export function startMemoryLog(options: MemoryLogOptions): MemoryLog {
   const footprints: Footprints = new Map()
   const followed = new WeakSet<Win>()
   let writing = Promise.resolve()
+  let isStopped = false
 
   // One after another: trimming rewrites the whole file.
-  const write = (line: string) => (writing = writing.then(() => appendToMemoryLog(options.file, line)))
+  const write = (line: string) =>
+    isStopped ? writing : (writing = writing.then(() => appendToMemoryLog(options.file, line)))
   const now = () => new Date().toISOString()
   const follow = (win: Win) => {
     if (followed.has(win)) return
@@ -118,6 +122,11 @@ export function startMemoryLog(options: MemoryLogOptions): MemoryLog {
   return {
     follow,
     sample,
+    stop() {
+      isStopped = true
+      clearInterval(timer)
+      return writing
+    },
     async takeReport(from, value) {
       follow(from)
       const report = parseFootprintReport(value)

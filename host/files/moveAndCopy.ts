@@ -13,7 +13,7 @@ import {
   writeFile,
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { randomBase36 } from '../../src/services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../src/model/ids.ts'
 import { flushToDisk } from './flushToDisk.ts'
 import { sweepLeftovers } from './leftovers.ts'
 import { inPathOrder } from './pathOrder.ts'

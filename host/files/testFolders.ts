@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createFileServices } from '../fileServices.ts'
 import { joinPageAndHost } from '../ipc/joinPageAndHost.ts'
+import { MemoryShell } from '../shell/memoryShell.ts'
 
 /** For tests: a home folder of its own, with a page and the file services of a host that know no other. */
 export function startInTestFolder() {
@@ -11,7 +12,7 @@ export function startInTestFolder() {
   const named = { home: at('home'), documents: at('home/Documents'), downloads: at('downloads'), temp: at('temp') }
   for (const folder of Object.values(named)) mkdirSync(folder, { recursive: true })
   const joined = joinPageAndHost()
-  const files = createFileServices(at('data'), named)
+  const files = createFileServices(at('data'), new MemoryShell().secrets, named)
   const closings: (() => unknown)[] = []
   const warnings: (() => string | null)[] = []
   const shutDown = async () => {

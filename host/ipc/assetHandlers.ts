@@ -1,4 +1,4 @@
-import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { freeName } from '../../src/services/projectFolder/fileNames.ts'
@@ -7,6 +7,7 @@ import { sweepLeftovers } from '../files/leftovers.ts'
 import { copyToDisk, temporarySibling } from '../files/moveAndCopy.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { resolveInsideRoot } from '../pathContainment.ts'
+import { readOwnFile } from '../projectLinks.ts'
 import type { Router } from './router.ts'
 
 const hasCode = (error: unknown, code: string) => (error as NodeJS.ErrnoException).code === code
@@ -109,7 +110,7 @@ export function registerAssetHandlers({ router }: { router: Router }): void {
     const fill = (temporary: string) => writeFile(temporary, data, { flush: true })
     return referenceTo(folder, await importAsset({ folder, target, fill }))
   })
-  router.handle(asset.readAsBlob, (_from, assetPath) => readFile(assetPath).catch(() => null))
+  router.handle(asset.readAsBlob, (_from, assetPath) => readOwnFile(assetPath))
   router.handle(asset.list, (_from, projectPath) => readdir(assetsOf(projectPath)).catch(() => []))
   router.handle(asset.exists, async (_from, projectPath, filename) => {
     const path = typeof filename === 'string' ? resolveInsideRoot(assetsOf(projectPath), filename) : null

@@ -55,6 +55,7 @@ export function registerDiagnostics(host: Host): void {
     listProcesses: () => listProcesses(shell),
     hostPrivateKb,
   })
+  host.atShutdown('watcher', () => log.stop())
   shell.on('gpuLost', () => log.noteChildGone({ type: 'GPU', reason: 'gone' }))
   const stopListening = onProcessLost(({ name: type, exitCode, signal }) =>
     log.noteChildGone({ type, reason: signal ? 'killed' : 'crashed', exitCode: exitCode ?? undefined }),

@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, unlink } from 'node:fs/promises'
+import { mkdir, rm, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { ContentDownloadRequest } from '../../bridge/areas/files.ts'
@@ -28,7 +28,10 @@ async function download({ url, destPath }: ContentFile, fetchAddress: FetchAddre
       report(fileBytes, totalBytes)
     }
   }
-  await pipeline(response.body, counted, createWriteStream(destPath))
+  await pipeline(response.body, counted, createWriteStream(destPath)).catch(async (error: unknown) => {
+    await rm(destPath, { force: true })
+    throw error
+  })
   if (destPath.endsWith('.zip')) {
     await unzip(destPath, dirname(destPath), (name) =>
       console.warn('[download:start] skipped zip entry escaping the extract dir:', name),
@@ -48,22 +51,30 @@ interface DownloadOptions {
 export function registerDownloadHandlers(host: DownloadHost, options: DownloadOptions = {}): void {
   const { fetchAddress = fetch, prefixes = findMakerServices().contentPrefixes } = options
   const { documents } = host.files.systemFolders
+  const running = new Map<string, AbortController>()
 
+  host.router.handle(desktopApi.download.cancel, (_from, taskId) => running.get(taskId)?.abort())
   host.router.handle(desktopApi.download.start, async ({ win }, { taskId, files }) => {
     for (const { url, destPath } of files) {
       if (!prefixes.some((prefix) => String(url).startsWith(prefix)))
         throw new Error(`Download URL not allowed: ${url}`)
       if (!isDestPathSafe(destPath, documents)) throw new Error(`Download destination not allowed: ${destPath}`)
     }
-    for (const [fileIndex, file] of files.entries()) {
-      const fileName = file.destPath.slice(file.destPath.lastIndexOf('/') + 1)
-      await download(file, fetchAddress, (fileBytes, fileTotalBytes, isDone = false) => {
-        // A service that doesn't say how much will come leaves the share of this file at nothing until it is there.
-        const share = isDone ? 1 : fileTotalBytes && Math.min(fileBytes / fileTotalBytes, 1)
-        const overallProgress = (fileIndex + share) / files.length
-        const progress = { taskId, fileIndex, fileName, fileBytes, fileTotalBytes, overallProgress }
-        sendIfAlive(win, desktopApi.download.onProgress, progress)
-      })
+    const { signal } = running.set(taskId, new AbortController()).get(taskId)!
+    const fetchUntilEnded: FetchAddress = (address) => fetchAddress(address, { signal })
+    try {
+      for (const [fileIndex, file] of files.entries()) {
+        const fileName = file.destPath.slice(file.destPath.lastIndexOf('/') + 1)
+        await download(file, fetchUntilEnded, (fileBytes, fileTotalBytes, isDone = false) => {
+          // A service that doesn't say how much will come leaves the share of this file at nothing until it is there.
+          const share = isDone ? 1 : fileTotalBytes && Math.min(fileBytes / fileTotalBytes, 1)
+          const overallProgress = (fileIndex + share) / files.length
+          const progress = { taskId, fileIndex, fileName, fileBytes, fileTotalBytes, overallProgress }
+          sendIfAlive(win, desktopApi.download.onProgress, progress)
+        })
+      }
+    } finally {
+      running.delete(taskId)
     }
     return { success: true as const, fileCount: files.length }
   })

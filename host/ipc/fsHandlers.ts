@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, realpath, rm, stat, statfs, unlink } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rm, stat, statfs, unlink } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { ACCESS_DENIED, type AllowedPaths } from '../allowedPaths.ts'
@@ -10,6 +10,7 @@ import { watchTree } from '../files/watchTree.ts'
 import type { Host } from '../host.ts'
 import type { LibraryWatchers } from '../libraryWatchers.ts'
 import { isPathUnderRoot } from '../pathContainment.ts'
+import { linksOutOfProject, readOwnFile } from '../projectLinks.ts'
 import { sendIfAlive, type Router } from './router.ts'
 
 type Require = (...paths: string[]) => void
@@ -39,7 +40,7 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
   const { fs, freeDiskSpace } = desktopApi
   const readOrNull = async (path: string) => {
     await afterChangesAt(path)
-    return readFile(path).catch(() => null)
+    return readOwnFile(path)
   }
   router.handle(fs.readFile, (_from, filePath) => {
     require(filePath)
@@ -56,12 +57,17 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
     require(dirPath)
     await afterChangesAt(dirPath)
     const entries = await readdir(dirPath, { withFileTypes: true }).catch(() => [])
+    const isForeign = await Promise.all(
+      entries.map(async (entry) => entry.isSymbolicLink() && linksOutOfProject(join(dirPath, entry.name))),
+    )
     return Promise.all(
-      entries.map(async (entry) => {
-        const metadata = await stat(join(dirPath, entry.name)).catch(() => null)
-        const [mtime, size] = [metadata?.mtimeMs ?? 0, metadata?.size ?? 0]
-        return { name: entry.name, isDirectory: entry.isDirectory(), mtime, size }
-      }),
+      entries
+        .filter((_entry, index) => !isForeign[index])
+        .map(async (entry) => {
+          const metadata = await stat(join(dirPath, entry.name)).catch(() => null)
+          const [mtime, size] = [metadata?.mtimeMs ?? 0, metadata?.size ?? 0]
+          return { name: entry.name, isDirectory: entry.isDirectory(), mtime, size }
+        }),
     )
   })
   router.handle(fs.stat, async (_from, filePath) => {

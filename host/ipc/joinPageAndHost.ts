@@ -8,10 +8,8 @@ import { createRouter } from './router.ts'
 /** For tests: a page and a host joined in memory by the bytes that would cross between them. */
 export function joinPageAndHost(pathOf?: PageLink['pathOf'], router = createRouter()) {
   let receive = (_data: Uint8Array): void => {}
-  const win = {
-    destroyed: false,
-    post: (...parts: Uint8Array[]) => (receive(joinParts(parts)), true),
-  } as unknown as Win
+  const post = (...parts: Uint8Array[]) => (receive(joinParts(parts)), true)
+  const win = { destroyed: false, post, postPicture: post } as unknown as Win
   const sender: Sender = { win, frame: 'main', origin: 'http://hesk.localhost' }
   const link: PageLink = {
     send: (data) => void router.receive(sender, data),

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ProjectManifest } from '../../src/services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../src/model/records.ts'
 import { startInTestFolder } from '../files/testFolders.ts'
 import { registerAssetHandlers } from './assetHandlers.ts'
 import { registerProjectHandlers } from './projectHandlers.ts'
@@ -61,6 +61,8 @@ it('keeps the newest of saves that overlap, with what they replaced', async () =
   await heskfile.restoreVersion(at('files/a.hesk'), version!.id)
   expect(text('files/a.hesk')).toBe('{"edit":0}')
   expect(readdirSync(at('files')).sort()).toEqual(['.hesk-versions', 'a.hesk'])
+  for (const folder of ['files/', 'files/.']) await heskfile.purgeVersions(`${at('')}/${folder}`)
+  expect(await heskfile.listVersions(at('files/a.hesk'))).not.toEqual([])
   await heskfile.purgeVersions(at('files/a.hesk'))
   expect(await heskfile.listVersions(at('files/a.hesk'))).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { lstat, mkdir, readdir, readFile, rm, unlink } from 'node:fs/promises'
-import { basename, dirname, join, relative, resolve, sep } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { EMPTY_SCAN, scanOnlineOnly, type ScanFs } from '../../src/services/projectFolder/onlineOnlyScan.ts'
 import { PROJECT_FOLDERS } from '../../src/services/projectFolder/project/projectLayout.ts'
@@ -8,6 +8,7 @@ import {
   listHeskFilesRecursive,
   type ListedEntry,
 } from '../../src/services/projectFolder/projectListing.ts'
+import { soundRecord } from '../../src/services/projectFolder/storage/soundRecords.ts'
 import {
   atomicWriteFile,
   listFileVersions,
@@ -29,7 +30,7 @@ const ESCAPES = 'Access denied: path escapes the project'
 async function readJson<T>(path: string): Promise<T | null> {
   try {
     await afterChangesAt(path)
-    return JSON.parse(await readFile(path, 'utf8')) as T
+    return soundRecord(path, JSON.parse(await readFile(path, 'utf8')) as T)
   } catch {
     return null
   }
@@ -136,7 +137,7 @@ function registerFileVersions(router: Router): void {
   })
   router.handle(heskfile.purgeVersions, async (_from, filePath) => {
     // Without a name the path would be that of every file's versions.
-    if (escapesProject(filePath) || !basename(filePath)) return
+    if (escapesProject(filePath) || /(^|[/\\])\.?$/.test(filePath)) return
     await rm(versionsFolder(filePath), { recursive: true, force: true }).catch(() => {})
   })
 }

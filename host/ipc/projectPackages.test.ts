@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statfsSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -128,6 +128,24 @@ it('says that a package is being written, and ends with the program without a tr
   expect(said[0]).toBe('A project is still being packed or unpacked.')
   expect(contentOf(host.at('home/out'))).toEqual({})
   expect(host.closingWarning()).toBeUndefined()
+})
+
+it('unpacks nothing that would fill the disk or the memory', async () => {
+  const { bavail, bsize } = statfsSync(host.at('home'))
+  const declaredBytes = 0xff_ff_ff_f0
+  const count = Math.ceil((bavail * bsize) / declaredBytes) + 1
+  const names = ['project.hesk', ...Array.from({ length: count }, (_, index) => `assets/${index}.mp4`)]
+  const bytes = Buffer.from(zipSync(Object.fromEntries(names.map((name) => [name, new Uint8Array(99)]))))
+  const record = Buffer.from('PK\u0001\u0002')
+  for (let at = bytes.indexOf(record); at >= 0; at = bytes.indexOf(record, at + 4))
+    bytes.writeUInt32LE(declaredBytes, at + 24)
+  const archivePath = host.at('stick/bomb.heskproject')
+  put(archivePath, bytes)
+  const { zip } = host.page
+  await expect(zip.readEntry(archivePath, 'project.hesk')).rejects.toThrow('too large')
+  const entries = names.map((name) => ({ name, path: name }))
+  await expect(zip.unpack({ archivePath, folder: host.at('home/w/new'), entries })).rejects.toThrow('enough room')
+  expect(contentOf(host.at('home'))).toEqual({})
 })
 
 it('writes only where pages may write, whatever an archive or a page says', async () => {

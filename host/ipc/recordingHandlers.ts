@@ -14,15 +14,18 @@ import type { Win } from '../shell/shell.ts'
 import { createSystemPermissions } from './permissionHandlers.ts'
 import { sendIfAlive } from './router.ts'
 
-type RecordingHost = Pick<Host, 'router' | 'files' | 'shell' | 'mainWindow'>
+type RecordingHost = Pick<Host, 'router' | 'files' | 'shell' | 'mainWindow' | 'warnBeforeClosing'>
 interface RecordingOptions {
   ffmpeg?: string | null
   send?: SendRequest
 }
 const { recording } = desktopApi
 
-function registerSpool({ router }: RecordingHost, ground: RecordingGround, written: Set<string>): void {
+function registerSpool(host: RecordingHost, ground: RecordingGround, written: Set<string>): void {
+  const { router } = host
   const { temp, home } = ground.systemFolders
+  let beingSaved = 0
+  host.warnBeforeClosing(() => (beingSaved ? 'A recording is still being saved.' : null))
   router.handle(recording.spoolBegin, () => mkdtemp(join(temp, SPOOL_PREFIX)))
   router.handle(recording.spoolAppendText, (_from, dir, file, text) =>
     appendToSpool(assertSpoolDir(dir, temp), file, text),
@@ -31,7 +34,9 @@ function registerSpool({ router }: RecordingHost, ground: RecordingGround, writt
     appendToSpool(assertSpoolDir(dir, temp), file, bytes),
   )
   router.handle(recording.spoolFinalize, async (_from, request) => {
-    const answer = await finalizeRecording({ ...request, dir: assertSpoolDir(request.dir, temp) }, ground)
+    const dir = assertSpoolDir(request.dir, temp)
+    beingSaved += 1
+    const answer = await finalizeRecording({ ...request, dir }, ground).finally(() => (beingSaved -= 1))
     written.add(answer.zipPath)
     return answer
   })

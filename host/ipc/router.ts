@@ -71,14 +71,15 @@ export function createRouter(): Router {
   }
 }
 
-/** Sends a push when the window is still there, and says whether it was sent. */
+/** Sends a push when the window is still there, and says whether it was sent. Pictures that come too fast are not. */
 export function sendIfAlive<F extends (...values: never[]) => unknown>(
   win: Win | null | undefined,
   member: SubscriptionMember<F>,
   ...values: Parameters<F>
 ): boolean {
   if (!win || win.destroyed) return false
-  return win.post(...encodeParts({ kind: 'push', channel: member.channel, values }))
+  const parts = encodeParts({ kind: 'push', channel: member.channel, values })
+  return member.isPicture ? win.postPicture(...parts) : win.post(...parts)
 }
 
 export function broadcastToAllWindows<F extends (...values: never[]) => unknown>(

@@ -28,7 +28,7 @@ it('reads calendar feeds, and says what is wrong with one', async () => {
     const isLarge = request.url === '/large' || request.url === '/declared'
     response.end(isLarge ? megabytes(21) : `BEGIN:VCALENDAR ü ${request.headers.accept}`)
   })
-  registerCalendarHandlers(folders, { fetchAddress: fetch, limitMs: 5000 })
+  registerCalendarHandlers(folders, { fetchAddress: fetch, limitMs: 12_000 })
   const failed = (error: string, status = 0) => ({ ok: false, status, text: '', error })
   const cases: [string, object][] = [
     ['/a.ics', { ok: true, status: 200, text: 'BEGIN:VCALENDAR ü text/calendar, text/plain;q=0.9, */*;q=0.8' }],

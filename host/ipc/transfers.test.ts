@@ -1,13 +1,15 @@
-import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { unzipSync, zipSync } from 'fflate'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ContentDownloadProgress } from '../../bridge/areas/files.ts'
+import { saveArchive } from '../../src/exports/exportArchive.ts'
 import { startInTestFolder } from '../files/testFolders.ts'
 import { startTestService } from '../net/testService.ts'
 import { MemoryShell } from '../shell/memoryShell.ts'
 import { registerArchiveHandlers } from './archiveHandlers.ts'
 import { registerDownloadHandlers } from './downloadHandlers.ts'
+import { registerFsHandlers } from './fsHandlers.ts'
 
 let folders: ReturnType<typeof startInTestFolder>
 beforeEach(() => void (folders = startInTestFolder()))
@@ -25,6 +27,7 @@ it('downloads and unpacks packs, and tells how far it is', async () => {
   const pack = zipSync({ 'clips/a.txt': bytes('a'), '../evil.txt': bytes('x'), '/abs/b.txt': bytes('b') })
   const { fetch } = await startTestService((request, response) => {
     if (request.url === '/gone') return response.writeHead(404).end()
+    if (request.url === '/slow') return void response.writeHead(200).write(pack)
     // The second file comes without its length.
     response.writeHead(200, request.url === '/pack' ? { 'content-length': pack.length } : {}).end(pack)
   })
@@ -58,6 +61,11 @@ it('downloads and unpacks packs, and tells how far it is', async () => {
     { fileName: 'B.ZIP', overallProgress: 1 },
   ])
   expect(progress.every(({ overallProgress }) => overallProgress <= 1)).toBe(true)
+
+  const slow = start(['https://content.example/slow', at('slow.zip')])
+  await vi.waitFor(() => expect(progress.at(-1)!.fileName).toBe('slow.zip'))
+  await Promise.all([download.cancel('t'), expect(slow).rejects.toThrow(/abort/)])
+  expect(existsSync(at('slow.zip'))).toBe(false)
   await expect(start(['https://content.example/gone', at('c')])).rejects.toThrow('Download failed: 404 Not Found for')
 })
 
@@ -84,6 +92,23 @@ it('packs a folder without its versions, links and the archive itself', async ()
   expect(await zip.createFromDir(some)).toMatchObject({ entries: 1 })
   await expect(zip.createFromDir({ sourceDir: '/etc', outputPath })).rejects.toThrow('Access denied')
   await expect(zip.createFromDir({ sourceDir: folders.at('home/none'), outputPath })).rejects.toThrow('ENOENT')
+})
+
+it('saves two archives of one name beside each other, also when they are packed at once', async () => {
+  registerFsHandlers(folders)
+  registerArchiveHandlers({ ...folders, shell: new MemoryShell() })
+  vi.stubGlobal('desktopAPI', { ...folders.page, getUserDataPath: async () => folders.at('home/data') })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  put('mine', 'home/out/Easter.zip')
+  const target = { directory: folders.at('home/out'), filename: 'Easter.zip', displayPath: '' }
+  const save = (text: string) =>
+    saveArchive(target, async (archive) => {
+      await archive.add(text, new Blob([text]))
+    })
+  await Promise.all([save('a'), save('b')])
+  expect(readdirSync(target.directory).toSorted()).toEqual(['Easter-1.zip', 'Easter-2.zip', 'Easter.zip'])
+  const packed = ['Easter-1.zip', 'Easter-2.zip'].map((name) => unzipSync(readFileSync(folders.at('home/out', name))))
+  expect(packed.flatMap((one) => Object.keys(one)).toSorted()).toEqual(['a', 'b'])
 })
 
 it('saves documents beside what is there, where the person said', async () => {

@@ -9,7 +9,7 @@ const keptErrorCharacters = 8000
 const toldErrorLines = 12
 
 /** Said on a full disk by an ffmpeg that then ends as if all were well. */
-const lostEnd = /^.*(Error writing trailer|Error closing file|No space left on device).*$/im
+export const lostEnd = /^.*(Error writing trailer|Error closing file|No space left on device).*$/im
 
 export interface RunOptions {
   /** Of what is being made, to tell how far it is. */
@@ -42,7 +42,8 @@ export async function runFfmpeg(
   { lengthSec = 0, onPercent, onStart, timeLimitMs, isUrgent = false, failsPlainly = false }: RunOptions = {},
 ): Promise<void> {
   if (!program) throw new Error(`${job} failed: ffmpeg is not installed`)
-  const child = spawn(program, values, {
+  // Else its build's options would be most of what a person is told of a failure.
+  const child = spawn(program, ['-hide_banner', ...values], {
     stdio: ['ignore', 'pipe', 'pipe'],
     timeout: timeLimitMs,
     killSignal: 'SIGKILL',

@@ -104,7 +104,8 @@ it('makes a film of numbered pictures, and leaves the former one when it fails',
 
 it('takes no half film for a whole one', async () => {
   const told = 'Error writing trailer of film.mp4: No space left on device'
-  await expect(runFfmpeg('/bin/sh', 'ffmpeg', ['-c', `echo "${told}" >&2`])).rejects.toThrow(told)
+  writeFileSync(work('ffmpeg'), `#!/bin/sh\necho "${told}" >&2\n`, { mode: 0o755 })
+  await expect(runFfmpeg(work('ffmpeg'), 'ffmpeg', [])).rejects.toThrow(told)
 })
 
 it.each([

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startInTestFolder } from '../files/testFolders.ts'
@@ -121,4 +121,29 @@ it.each([
   vi.spyOn(console, 'log').mockImplementation(() => {})
   writeFileSync(work('ffmpeg'), `#!/bin/sh\necho "${version}"\n`, { mode: 0o755 })
   expect(shippedProgram('ffmpeg', work(''))).toBe(isTaken ? work('ffmpeg') : null)
+})
+
+it("draws no picture of a private film that a project's clip only points at", async () => {
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-i',
+    source,
+    '-c:v',
+    'mpeg2video',
+    '-r',
+    '25',
+    '-an',
+    host.at('home/private.ts'),
+  ])
+  mkdirSync(work('assets'))
+  const playlist =
+    '#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:2,\n../../private.ts\n#EXT-X-ENDLIST\n'
+  writeFileSync(work('assets/list.mp4'), playlist)
+  symlinkSync(host.at('home/private.ts'), work('assets/link.mp4'))
+  await host.page.ffmpeg.still(host.at('home/private.ts'), work('own.jpg'), 0)
+  for (const name of ['assets/list.mp4', 'assets/link.mp4']) {
+    await expect(host.page.ffmpeg.still(work(name), work('frame.jpg'), 0), name).rejects.toThrow()
+    await expect(host.page.ffmpeg.probe(work(name)), name).rejects.toThrow()
+  }
 })

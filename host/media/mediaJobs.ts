@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { stat } from 'node:fs/promises'
+import { refuseLinkOutOfProject } from '../projectLinks.ts'
 import { placeOutput, runFfmpeg, type RunOptions } from './ffmpegRunner.ts'
 
 export interface MediaJob extends Omit<RunOptions, 'onStart'> {
@@ -28,6 +29,7 @@ export class MediaJobs {
 
   async run({ name, inputPath, outputPath, values, ...options }: MediaJob): Promise<void> {
     if (await isSameFile(inputPath, outputPath)) throw new Error(`${name} failed: it would replace its own source`)
+    await refuseLinkOutOfProject(inputPath)
     const onStart = (child: ChildProcess) => {
       this.children.add(child)
       child.once('close', () => this.children.delete(child))

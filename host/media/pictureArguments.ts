@@ -1,4 +1,5 @@
 import { extname } from 'node:path'
+import { mediaInput } from './videoArguments.ts'
 
 const encoders: Record<string, string> = {
   '.jpg': 'mjpeg',
@@ -14,7 +15,7 @@ export function pictureOutput(target: string, temporary: string): string[] {
   return ['-frames:v', '1', '-c:v', encoder, '-f', 'image2', '-update', '1', temporary]
 }
 
-const frameAt = (inputPath: string, offsetSec: number) => ['-y', '-ss', String(offsetSec), '-i', inputPath]
+const frameAt = (inputPath: string, offsetSec: number) => ['-y', '-ss', String(offsetSec), ...mediaInput(inputPath)]
 export const buildThumbnailArgs = (inputPath: string, offsetSec: number): string[] =>
   frameAt(inputPath, offsetSec).concat('-vf', 'scale=480:-1')
 export const buildStillArgs = (inputPath: string, offsetSec: number): string[] =>
@@ -31,7 +32,7 @@ export function buildFilmstripArgs(inputPath: string, strip: Filmstrip): string[
   const fps = Math.max(0.001, frameCount / Math.max(0.001, durationSec))
   const tile = `${frameWidth}:${frameHeight}`
   const filters = `fps=${fps},scale=${tile}:force_original_aspect_ratio=increase,crop=${tile},tile=${frameCount}x1`
-  return ['-y', '-i', inputPath, '-vf', filters]
+  return ['-y', ...mediaInput(inputPath), '-vf', filters]
 }
 
 /** A name or digits, with an opacity after "@". Anything else could add filters, and those read and write files. */
@@ -39,5 +40,5 @@ const plainColor = /^#?\w+(@[\w.]+)?$/
 export function buildWaveformArgs(inputPath: string, width: number, height: number, color: string): string[] {
   if (!plainColor.test(color)) throw new Error(`"${color}" is no colour`)
   const filters = `aformat=channel_layouts=mono,showwavespic=s=${width}x${height}:colors=${color}`
-  return ['-y', '-i', inputPath, '-filter_complex', filters]
+  return ['-y', ...mediaInput(inputPath), '-filter_complex', filters]
 }

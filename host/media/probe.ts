@@ -1,7 +1,9 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { VideoProbe } from '../../bridge/areas/media.ts'
+import { refuseLinkOutOfProject } from '../projectLinks.ts'
 import { detectMoovAtEnd } from './movieBoxes.ts'
+import { mediaInput } from './videoArguments.ts'
 
 interface Stream {
   codec_type?: string
@@ -54,8 +56,8 @@ async function runFfprobe(program: string | null, path: string): Promise<string>
   const options = ['-v', 'quiet', '-print_format', 'json', '-show_format', '-show_streams']
   try {
     if (!program) throw new Error('the program is not installed')
-    // A name that begins with "-" or names a protocol stays a file.
-    const { stdout } = await promisify(execFile)(program, [...options, '-i', `file:${path}`], {
+    await refuseLinkOutOfProject(path)
+    const { stdout } = await promisify(execFile)(program, [...options, ...mediaInput(path)], {
       maxBuffer: maxReportBytes,
     })
     return stdout

@@ -3,6 +3,7 @@ import {
   atempoChain,
   closedGopArgs,
   h264Args,
+  mediaInput,
   mp4Output,
   progressArgs,
   soundArgs,
@@ -39,9 +40,11 @@ export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickE
     ...(options.flipY ? ['vflip'] : []),
     ...(isSped ? [`setpts=${(1 / rate).toFixed(6)}*PTS`] : []),
     ...fitInto(options, fit === 'cover'),
+    // The last frame holds when the file ends before its part does.
+    `tpad=stop_mode=clone:stop_duration=${lengthSec.toFixed(3)}`,
   ]
   return [
-    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : []), '-i', inputPath],
+    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : []), ...mediaInput(inputPath)],
     [...(hasAudio ? [] : silence), '-map', '0:v:0', '-map', hasAudio ? '0:a:0' : '1:a:0'],
     ['-threads', '2', ...(lengthSec ? ['-t', lengthSec.toFixed(3)] : []), '-vf', filters.join()],
     videoEncodeArgs(encoder, options),

@@ -5,6 +5,7 @@ import {
   closedGopArgs,
   evenSides,
   h264Args,
+  mediaInput,
   mp4Output,
   progressArgs,
   rateArgs,
@@ -32,7 +33,7 @@ export function buildTranscodeArgs(encoder: string, options: TranscodeOptions): 
   const { inputPath, width, height, maxBitrate, codec, hasAudio } = options
   const kbps = maxBitrate ? parseBitrateKbps(maxBitrate) : screenKbps(options)
   return [
-    ['-y', '-i', inputPath],
+    ['-y', ...mediaInput(inputPath)],
     // The profiles and levels of H.264 are none of HEVC.
     codec === 'hevc' ? ['-c:v', encoder, '-tag:v', 'hvc1', ...rateArgs(kbps)] : h264Args(encoder, options, kbps),
     ['-vf', centreIn(width, height)],
@@ -52,7 +53,16 @@ function backgroundArgs(encoder: string, options: RenditionOptions, making: Maki
   const { kbps, sound, beforeInput = [], afterInput = [], filters = [] } = making
   const { inputPath, width, height } = options
   return [
-    ['-y', '-filter_threads', '1', ...twoThreads, ...beforeInput, '-i', inputPath, ...twoThreads, ...afterInput],
+    [
+      '-y',
+      '-filter_threads',
+      '1',
+      ...twoThreads,
+      ...beforeInput,
+      ...mediaInput(inputPath),
+      ...twoThreads,
+      ...afterInput,
+    ],
     h264Args(encoder, options, kbps),
     encoder === 'libx264' ? ['-preset', 'veryfast'] : [],
     ['-vf', ['format=yuv420p', ...filters, fitInside(width, height), evenSides].join()],
@@ -101,7 +111,7 @@ export function buildPreviewArgs(options: PreviewClipOptions): string[] {
   const { inputPath, outputPath, offset = 0, duration = 5, crf = 40, bitrate = '150k', fps = 15 } = options
   const kbps = Number(bitrate.replace(/\D/g, '')) || 150
   return [
-    ['-y', '-ss', String(offset), '-i', inputPath, '-t', String(duration)],
+    ['-y', '-ss', String(offset), ...mediaInput(inputPath), '-t', String(duration)],
     ['-c:v', 'libvpx-vp9', '-crf', String(crf), '-b:v', bitrate],
     ['-maxrate', `${Math.round(kbps * 1.5)}k`, '-bufsize', `${kbps * 2}k`],
     ['-row-mt', '1', '-cpu-used', '2', '-deadline', 'good', '-vf', centreIn(640, 360)],
@@ -111,4 +121,4 @@ export function buildPreviewArgs(options: PreviewClipOptions): string[] {
 
 /** The same streams, with the index in front. */
 export const buildFaststartRemuxArgs = (inputPath: string, outputPath: string): string[] =>
-  [['-y', '-i', inputPath, '-c', 'copy'], mp4Output(outputPath)].flat()
+  [['-y', ...mediaInput(inputPath), '-c', 'copy'], mp4Output(outputPath)].flat()

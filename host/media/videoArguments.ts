@@ -18,6 +18,14 @@ export const closedGopArgs = (fps: number): string[] => {
   const frames = String(Math.max(1, Math.round(fps * secondsBetweenKeyframes)))
   return ['-g', frames, '-keyint_min', frames, '-sc_threshold', '0']
 }
+/** ffmpeg goes by a file's content, not its name: a playlist called ".mp4" would have it read any other file. */
+const containers = [
+  'mov,matroska,avi,asf,mpeg,mpegts,mpegvideo,flv,ogg,mxf,dv,ivf,nut,h264,hevc,m4v',
+  'wav,mp3,aac,flac,aiff,caf,ac3',
+  'gif,apng,image2,png_pipe,jpeg_pipe,webp_pipe,bmp_pipe,tiff_pipe',
+].join()
+/** For every file that a person or a project brings. A name that begins with "-" or names a protocol stays a file. */
+export const mediaInput = (path: string): string[] => ['-format_whitelist', containers, '-i', `file:${path}`]
 export const progressArgs = ['-progress', 'pipe:1']
 /** No player takes odd sides. */
 export const evenSides = 'pad=ceil(iw/2)*2:ceil(ih/2)*2'

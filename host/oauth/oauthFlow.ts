@@ -4,6 +4,8 @@ import type { Shell, Win } from '../shell/shell.ts'
 import { generateCodeVerifier, openAuthPopup } from './authPopup.ts'
 import { getProviderConfig, type OauthProfile, type ProviderConfig } from './providers.ts'
 
+const inTime = () => ({ signal: AbortSignal.timeout(30_000) })
+
 export interface OauthGround {
   shell: Shell
   /** The maker's backend, which alone knows the secrets of the program at each service. */
@@ -30,7 +32,7 @@ export function createOauthFlow({ shell, backend, variables, fetchAddress }: Oau
   const fetchRemoteClientConfig = async (provider: string): Promise<ClientConfig> => {
     const known = remoteConfigs.get(provider)
     if (known) return known
-    const response = await reach(() => fetchAddress(`${backend}/api/${provider}/auth-url`))
+    const response = await reach(() => fetchAddress(`${backend}/api/${provider}/auth-url`, inTime()))
     if (!response.ok) {
       const status = `${backend} responded ${response.status}`
       throw new Error(`${status} — the sign-in backend is reachable but not configured for ${provider}`)
@@ -44,11 +46,14 @@ export function createOauthFlow({ shell, backend, variables, fetchAddress }: Oau
   }
   const reach = <T>(step: () => Promise<T>): Promise<T> =>
     step().catch((error: unknown) => {
+      if (new URL(backend).hostname.endsWith('.example'))
+        throw new Error('no address is set for it in this installation')
       throw new Error(`could not reach ${backend} (${messageOf(error)}) — check your internet connection`)
     })
 
   const proxyTokenRequest = async (config: ProviderConfig, parameters: Record<string, string>) => {
     const response = await fetchAddress(backend + config.tokenProxyPath, {
+      ...inTime(),
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(parameters),
@@ -61,7 +66,7 @@ export function createOauthFlow({ shell, backend, variables, fetchAddress }: Oau
     if (!profileUrl || !parseProfile) return undefined
     try {
       const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
-      const response = await fetchAddress(profileUrl, { headers })
+      const response = await fetchAddress(profileUrl, { headers, ...inTime() })
       if (!response.ok) throw new Error(`Profile fetch failed: ${response.status}`)
       return parseProfile((await response.json()) as Record<string, unknown>)
     } catch (error) {

@@ -18,7 +18,10 @@ const isPicture = ({ slideId, thumbnailUrl, qrFullscreen, renderState: state }: 
 export type Bindings = ReturnType<typeof createBindings>
 
 /** Which window paints which output, and the last picture that each window got. */
-export function createBindings({ shell, isQuitting }: Pick<Host, 'shell' | 'isQuitting'>) {
+export function createBindings(
+  { shell, isQuitting }: Pick<Host, 'shell' | 'isQuitting'>,
+  onWindowGone: (destinationId: string) => void,
+) {
   const outputBindings = new Map<string, OutputBinding>()
   const lastPayloadByKey = new Map<string, OutputSlidePayload>()
   const forgetUnused = (key: string) => {
@@ -41,6 +44,13 @@ export function createBindings({ shell, isQuitting }: Pick<Host, 'shell' | 'isQu
     }
   }
 
+  /** Nobody asked the console first, so it is told. */
+  async function closeOutputWindow(destinationId: string): Promise<void> {
+    if (!outputBindings.has(destinationId)) return
+    await unbindDestination(destinationId)
+    reportClosed(destinationId)
+  }
+
   return {
     all: outputBindings as ReadonlyMap<string, OutputBinding>,
     get: (destinationId: string): OutputBinding | undefined => outputBindings.get(destinationId),
@@ -58,30 +68,26 @@ export function createBindings({ shell, isQuitting }: Pick<Host, 'shell' | 'isQu
         closeSink?.().catch(() => {})
         handle.release()
         reportClosed(destinationId)
+        onWindowGone(destinationId)
       })
       handle.onRecovery(({ phase, reason = '' }) =>
         broadcastToAllWindows(shell, api.onOutputRecovery, { destinationId, phase, reason }),
       )
     },
     unbindDestination,
-
-    /** Nobody asked the console first, so it is told. */
+    closeOutputWindow,
     async closeAllOutputWindows(): Promise<void> {
       const visible = Array.from(outputBindings).filter(([, { key }]) => key.startsWith('screen:'))
       console.log(`[kiosk] close all output windows — ${visible.length} open`)
-      await Promise.all(
-        visible.map(async ([destinationId]) => {
-          await unbindDestination(destinationId)
-          reportClosed(destinationId)
-        }),
-      )
+      await Promise.all(visible.map(([destinationId]) => closeOutputWindow(destinationId)))
     },
 
     postSlide(destinationId: string, payload: OutputSlidePayload): void {
       const binding = outputBindings.get(destinationId)
       if (!binding) return
       if (!isControlOnly(payload)) lastPayloadByKey.set(binding.key, payload)
-      sendIfAlive(binding.handle.win, api.onSlidePayload, payload)
+      if (binding.handle.sendSlidePayload) binding.handle.sendSlidePayload(payload)
+      else sendIfAlive(binding.handle.win, api.onSlidePayload, payload)
     },
   }
 }

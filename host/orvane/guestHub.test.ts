@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { GuestSlotConfig } from '../../bridge/areas/liveInputs.ts'
 import { desktopApi } from '../../bridge/contract.ts'
@@ -12,7 +13,6 @@ import { registerGuestHub } from './guestHubHandlers.ts'
 
 const { guests, liveInputs } = desktopApi
 const { guest } = liveInputs
-/** The first picture brings its decoder. */
 const patience = { timeout: 20_000 }
 const tick = () => new Promise((resolve) => setTimeout(resolve, 5))
 afterEach(() => vi.unstubAllEnvs())
@@ -36,21 +36,23 @@ async function startHub() {
   const pageAddress = (route = '') => `http://x/#${route}`
   const atShutdown = () => {}
   registerGuestHub({ shell, router, pageAddress, atShutdown, mainWindow: () => operator } as Partial<Host> as Host)
+  const findHubs = (slot: number) => shell.windows().filter(({ url }) => url.endsWith(`#guest-hub?slot=${slot}`))
   const open = async (slot: number, more: Partial<GuestSlotConfig> = {}) => {
     say(operator, guests.openSlot, { sessionCode: 'ABCD', slot, channel: 'c', ...more })
     await tick()
-    return shell.windows().filter(({ url }) => url.endsWith(`#guest-hub?slot=${slot}`))
+    return findHubs(slot)
   }
-  return { shell, operator, room, open }
+  return { shell, operator, room, open, findHubs }
 }
 
 it('shows a guest to the operator alone until they are let in', async () => {
   const { operator, room, open } = await startHub()
   const [hub] = await open(1)
-  const png = await hub!.capturePng()
+  const blank = { width: 16, height: 8, channels: 3, background: '#000' } as const
+  const jpeg = await sharp({ create: blank }).jpeg().toBuffer()
   let paint = () => {}
   hub!.frames = async (...values: unknown[]) => {
-    paint = () => (values[1] as (png: Buffer) => void)(png)
+    paint = () => (values[1] as (jpeg: Buffer) => void)(jpeg)
     return () => (paint = () => {})
   }
   for (const win of [operator, room]) say(win, guest.subscribe, 'ABCD', 1)
@@ -59,12 +61,17 @@ it('shows a guest to the operator alone until they are let in', async () => {
   const inputKey = 'guest:ABCD/1'
   paint()
   await vi.waitFor(() => expect(hear(operator, guest.onFrame)).toHaveLength(1), patience)
-  expect(hear(operator, guest.onFrame)[0]).toMatchObject({ inputKey, seq: 1, xres: 1, yres: 1, lineStrideBytes: 4 })
+  expect(hear(operator, guest.onFrame)[0]).toMatchObject({
+    inputKey,
+    seq: 1,
+    xres: 16,
+    yres: 8,
+    buffer: new Uint8Array(jpeg),
+  })
   expect(hear(room, guest.onFrame)).toEqual([])
 
+  // Also when the picture stands still.
   say(operator, guests.setAdmitted, 'ABCD', 1, 1000)
-  await new Promise((resolve) => setTimeout(resolve, 40))
-  paint()
   await vi.waitFor(() => expect(hear(room, guest.onFrame)).toHaveLength(1), patience)
   say(operator, guests.setCaptureHold, true)
   say(hub!, guests.reportHubState, 'connecting', true)
@@ -93,6 +100,22 @@ it('keeps one window for a guest who is invited again, and tells it the newest o
   say(operator, guests.closeSlot, 'ABCD', 1)
   await tick()
   expect([hub!.destroyed, hear(operator, guest.onState).at(-1)]).toMatchObject([true, { state: 'dropped' }])
+})
+
+it('opens another window for a guest whose page crashed, but not for one that keeps crashing', async () => {
+  const { operator, open, findHubs } = await startHub()
+  const [hub] = await open(1)
+  say(operator, guests.setAdmitted, 'ABCD', 1, 1000)
+  hub!.raise('crashed', { reason: 'crashed', exitCode: 1 })
+  await vi.waitFor(() => expect(findHubs(1).map(({ destroyed }) => destroyed)).toEqual([false]))
+  const [second] = findHubs(1)
+  say(second!, guests.reportHubState, 'connected', true)
+  await tick()
+  expect(hear(second!, guest.onState).at(-1)).toMatchObject({ state: 'connected', admittedAt: 1000 })
+  second!.raise('crashed', { reason: 'crashed', exitCode: 1 })
+  await tick()
+  expect(findHubs(1)).toEqual([])
+  expect(await open(1)).toHaveLength(1)
 })
 
 it('lets guests hear the room and each other, but not themselves, and nobody who still waits', async () => {
@@ -133,6 +156,13 @@ it('gives a slow window the newest frame when it is done, or one a second', asyn
   expect(frames.distribute({ width: 1, height: 1, buffer: new Uint8Array(4) })).toBe(1)
   await fast.close(true)
   frames.ack(slow, 4)
+  expect(seen(slow).at(-1)).toBe(5)
+  frames.ack(slow, 5)
   expect(frames.distribute({ width: 1, height: 1, buffer: new Uint8Array(4) })).toBe(1)
   expect(frames.size()).toBe(1)
+  slow.takesPictures = false
+  now = 3000
+  expect(frames.distribute({ width: 1, height: 1, buffer: new Uint8Array(4) })).toBe(0)
+  slow.takesPictures = true
+  await vi.waitFor(() => expect(seen(slow).at(-1)).toBe(7))
 })

@@ -4,12 +4,13 @@ import { guestInputKey, type GuestCallStats, type ReturnFeedSource } from '../..
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
-import { createFrameDistributor, type FrameDistributor } from './frameDistributor.ts'
-import { addFrameSink, type RenderedFrame } from './windowFrames.ts'
+import { createFrameDistributor, type FrameDistributor, type Picture } from './frameDistributor.ts'
+import { watchPhotos } from './windowFrames.ts'
 
 const guestHubSize = { width: 1280, height: 720 }
-const frameMs = 1000 / 30
 const programProducer = 'program'
+/** A page that crashes again this soon stays away until the guest is invited anew. */
+const CRASH_LOOP_MS = 30_000
 const { guests } = desktopApi
 const { guest: guestInputs } = desktopApi.liveInputs
 
@@ -17,6 +18,8 @@ interface Slot {
   key: string
   config: GuestSlotConfig
   win: Win | null
+  hasLostWindow: boolean
+  crashedAt: number
   frames: FrameDistributor
   stopCapture: (() => void) | null
   state: string
@@ -67,12 +70,15 @@ export class GuestHub {
     if (open) {
       open.config = config
       sendIfAlive(open.win, guests.onConfigUpdated, config)
+      if (open.hasLostWindow) await this.tryWindow(open)
       return
     }
     const slot: Slot = {
       key,
       config,
       win: null,
+      hasLostWindow: false,
+      crashedAt: -Infinity,
       frames: createFrameDistributor(guestInputs.onFrame, key),
       stopCapture: null,
       state: 'waiting',
@@ -86,9 +92,14 @@ export class GuestHub {
     }
     this.slots.set(key, slot)
     if (this.isHeld) slot.state = 'hidden-for-recording'
+    await this.tryWindow(slot)
+  }
+  private async tryWindow(slot: Slot): Promise<void> {
+    Object.assign(slot, { hasLostWindow: false, isReady: false })
     try {
       await this.openWindow(slot)
     } catch (error) {
+      slot.hasLostWindow = true
       console.error('[guestHub] The window of a guest could not be opened:', error)
       this.setState(slot, 'dropped')
     }
@@ -114,14 +125,22 @@ export class GuestHub {
     win.on('closed', () => {
       if (this.slots.get(slot.key) !== slot) return
       slot.win = null
+      slot.hasLostWindow = true
       slot.stopCapture = null
       this.setState(slot, 'dropped')
       this.updateProgramNeed()
     })
-    // A call ends with its page; the guest can join again by the same link.
-    win.on('crashed', () => void win.close(true))
+    win.on('crashed', () => void this.replaceWindow(slot, win))
     this.updateCapture(slot)
     this.updateProgramNeed()
+  }
+
+  /** A call ends with its page, and the phone begins another as soon as a new one listens. */
+  private async replaceWindow(slot: Slot, crashed: Win): Promise<void> {
+    const isLoop = performance.now() - slot.crashedAt < CRASH_LOOP_MS
+    slot.crashedAt = performance.now()
+    await crashed.close(true)
+    if (!isLoop && this.slots.get(slot.key) === slot) await this.tryWindow(slot)
   }
 
   /** A window is only captured while somebody may look at it. */
@@ -129,18 +148,11 @@ export class GuestHub {
     const isWanted = slot.win !== null && slot.frames.size() > 0 && !this.isHeld
     if (isWanted === (slot.stopCapture !== null)) return
     slot.stopCapture?.()
-    slot.stopCapture = isWanted ? this.capture(slot, slot.win!) : null
+    slot.frames.forget()
+    slot.stopCapture = isWanted ? watchPhotos(slot.win!, (photo) => this.distribute(slot, photo)) : null
   }
-  private capture(slot: Slot, win: Win): () => void {
-    let nextAt = 0
-    return addFrameSink(win, ({ width, height, readBgra }: RenderedFrame) => {
-      const now = performance.now()
-      // A screen's own beat is never exact.
-      if (now < nextAt - frameMs / 4 || this.isHeld) return
-      nextAt = Math.max(nextAt, now - frameMs) + frameMs
-      const picture = { width, height, buffer: readBgra() }
-      slot.frames.distribute(picture, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
-    })
+  private distribute(slot: Slot, photo: Picture): void {
+    slot.frames.distribute(photo, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
   }
 
   async closeSlot(sessionCode: string, number: number): Promise<void> {
@@ -160,6 +172,11 @@ export class GuestHub {
   }
 
   configOf = (win: Win): GuestSlotConfig | null => this.ofWindow(win)?.config ?? null
+  /** For whoever looks into a call. */
+  describeSlots = () =>
+    Array.from(this.slots.values(), ({ key, state, hasAudio, admittedAt, frames }) => {
+      return { key, state, hasAudio, admittedAt, subscribers: frames.size(), ...frames.stats() }
+    })
   callStats = (sessionCode: string, slot: number): GuestCallStats | null =>
     this.find(sessionCode, slot)?.callStats ?? null
 
@@ -202,7 +219,7 @@ export class GuestHub {
     if (!slot || slot.admittedAt === admittedAt) return
     slot.admittedAt = admittedAt
     this.announce(slot)
-    // The room's windows get the very next frame.
+    // The room's windows get their first frame at once.
     if (admittedAt !== null) slot.frames.releaseInFlight()
   }
 
@@ -233,7 +250,8 @@ export class GuestHub {
   reportLevel(win: Win, peakDbfs: number): void {
     const inputKey = this.keyOf(win)
     if (!inputKey || this.isHeld) return
-    broadcastToAllWindows(this.host.shell, guestInputs.onLevel, { inputKey, peakDbfs })
+    // Ten a second would queue up before the next slide of an output that is busy drawing.
+    sendIfAlive(this.host.mainWindow(), guestInputs.onLevel, { inputKey, peakDbfs })
   }
   reportCallStats(win: Win, { seconds, bytesIn, bytesOut, relayed }: GuestCallStats): void {
     const slot = this.ofWindow(win)

@@ -1,54 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import type { PopoutAnswer, PopoutOptions } from '../../bridge/areas/outputs.ts'
 import { desktopApi } from '../../bridge/contract.ts'
-import { decodeFrame, encodeFrame } from '../../bridge/wire.ts'
+import { encodeFrame } from '../../bridge/wire.ts'
 import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
-import { readLaunch } from '../launch.ts'
-import { startReadyPhase } from '../readyPhase.ts'
-import { MemoryShell, memoryDisplay } from '../shell/memoryShell.ts'
 import { MemoryWin } from '../shell/memoryWindow.ts'
-import { hangGraceMs } from '../windows/recovery.ts'
+import { lastingHangMs } from '../windows/recovery.ts'
+import { desk, hall, startOutputs } from './outputsFixture.ts'
+import { startingPage } from './renderWindows.ts'
 
 const api = desktopApi.orvanePopout
-const desk = memoryDisplay('Desk', 0)
-const hall = memoryDisplay('Hall', 1920)
 const slide = { slideId: 'one', renderState: { layers: [{ id: 'words' }] } } as OutputSlidePayload
-
-async function startOutputs() {
-  const folder = mkdtempSync(join(tmpdir(), 'hesk-outputs-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const shell = new MemoryShell([desk, hall])
-  const host = await startReadyPhase(shell, readLaunch([`--user-data-dir=${folder}`], {}), () => {})
-  onTestFinished(() => host.quit())
-  const editor = host.mainWindow() as MemoryWin
-  let lastId = 0
-  const ask = async <Answer>(member: { channel: string }, record: object): Promise<Answer> => {
-    const id = ++lastId
-    editor.deliver(encodeFrame({ kind: 'request', id, channel: member.channel, values: [record] }))
-    const answers = () => editor.posted.map(decodeFrame).filter((frame) => 'id' in frame && frame.id === id)
-    await vi.waitFor(() => expect(answers()).toHaveLength(1), 10_000)
-    const answer = answers()[0]! as unknown as { value: Answer; message?: string }
-    if (answer.message) throw new Error(answer.message)
-    return answer.value
-  }
-  return {
-    shell,
-    host,
-    editor,
-    open: (destinationId: string, opts: PopoutOptions = {}) => ask<PopoutAnswer>(api.open, { destinationId, opts }),
-    close: (destinationId: string) => ask(api.close, { destinationId }),
-    post: (destinationId: string, payload: OutputSlidePayload) => ask(api.postSlide, { destinationId, payload }),
-    currentPayload: (outputKey: string) => ask(api.requestCurrentPayload, { outputKey }),
-    outputs: () => shell.windows().filter(({ url }) => url.includes('#orvane-popout?')),
-    pushed: (member: { channel: string }) =>
-      editor.posted
-        .map(decodeFrame)
-        .flatMap((frame) => (frame.kind === 'push' && frame.channel === member.channel ? frame.values : [])),
-  }
-}
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -83,6 +43,14 @@ it('tells the console of every closing that it did not ask for, and of no other'
   await open('on to the end')
   await host.quit()
   expect(pushed(api.onPopoutClosed)).toEqual(['by hand', 'escape', 'panic'].map((destinationId) => ({ destinationId })))
+})
+
+it('closes an output by the panic key that only opens yet', async () => {
+  const { open, outputs, pushed, shell } = await startOutputs()
+  vi.spyOn(MemoryWin.prototype, 'show').mockImplementationOnce(async () => shell.heldKeys.values().next().value!())
+  await open('a', { displayId: 'Hall', fullscreen: true })
+  await vi.waitFor(() => expect(outputs()).toEqual([]), 10_000)
+  expect(pushed(api.onPopoutClosed)).toEqual([{ destinationId: 'a' }])
 })
 
 it('tells the console of an output that was closed by Escape while it still opened', async () => {
@@ -148,18 +116,22 @@ it('keeps the last picture for a page that comes back, and leaves one down that 
   expect(await currentPayload('screen:a')).toEqual(slide)
 })
 
-it('loads an output anew that stays hung, and leaves one alone that comes back by itself', async () => {
+it('loads an output anew that stays hung, and leaves one alone that comes back by itself or has just started', async () => {
   const { open, outputs, pushed } = await startOutputs()
   await open('a')
   const output = outputs()[0]!
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   output.raise('hung')
+  await vi.advanceTimersByTimeAsync(2 * lastingHangMs)
   output.raise('responsive')
-  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  await vi.advanceTimersByTimeAsync(startingPage.forMs)
+  output.raise('hung')
+  output.raise('responsive')
+  await vi.advanceTimersByTimeAsync(lastingHangMs)
   expect(pushed(api.onOutputRecovery)).toEqual([])
   output.raise('hung')
-  await vi.advanceTimersByTimeAsync(hangGraceMs)
+  await vi.advanceTimersByTimeAsync(lastingHangMs)
   expect(pushed(api.onOutputRecovery)).toMatchObject([{ phase: 'lost', reason: 'hung' }, { phase: 'recovered' }])
 })
 

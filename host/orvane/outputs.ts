@@ -1,19 +1,28 @@
 import type { PopoutAnswer, PopoutOptions } from '../../bridge/areas/outputs.ts'
 import { desktopApi } from '../../bridge/contract.ts'
+import { registerOutputAudio } from '../audio/outputAudio.ts'
 import { publishForAutomation } from '../automation/publish.ts'
+import { createDecklinkLoader } from '../decklink/decklinkAddon.ts'
+import { registerDecklinkOutputs } from '../decklink/decklinkOutputs.ts'
+import { registerEncodeOutputs } from '../encode/encodeOutputs.ts'
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows } from '../ipc/router.ts'
-import type { Display, Win, WindowOptions } from '../shell/shell.ts'
+import { registerNdiOutputs } from '../ndi/ndiOutputs.ts'
+import type { Display, WindowOptions } from '../shell/shell.ts'
+import { registerVirtualcamOutputs } from '../virtualcam/virtualcamOutputs.ts'
 import { createBindings } from './bindings.ts'
 import { findEditor, listOutputDisplays } from './displays.ts'
+import { fitPicture } from './fitPicture.ts'
 import { buildNativeDisplayWindowOptions, createKiosk, decideKioskTarget, type KioskDecision } from './kiosk.ts'
-import { acquireRenderWindow, listRenderWindows } from './renderWindows.ts'
+import { createOffscreenWindows } from './offscreenWindows.ts'
+import { acquireRenderWindow, captureOfWindow, listRenderWindows } from './renderWindows.ts'
+import { createSinkOutputs, type InTurn } from './sinkOutputs.ts'
 
 const api = desktopApi.orvanePopout
 const defaultSize = { width: 1280, height: 720 }
 
 /** One after the other for each output, so that whatever was asked for last is what stays. */
-function createTurns() {
+function createTurns(): InTurn {
   const turns = new Map<string, Promise<unknown>>()
   return <Answer>(destinationId: string, work: () => Promise<Answer>): Promise<Answer> => {
     const before = turns.get(destinationId) ?? Promise.resolve()
@@ -23,14 +32,6 @@ function createTurns() {
     own.then(forget, forget)
     return own
   }
-}
-
-/** The size asked for is that of the picture; with the window's frame it would get bars. */
-async function fitPicture(win: Win, { width, height }: { width: number; height: number }): Promise<void> {
-  const [innerWidth = 0, innerHeight = 0] = ((await win.run('[innerWidth, innerHeight]')) ?? []) as number[]
-  if (!innerWidth || !innerHeight || (innerWidth === width && innerHeight === height)) return
-  const outer = await win.bounds()
-  await win.setBounds({ width: outer.width + width - innerWidth, height: outer.height + height - innerHeight })
 }
 
 interface Placement {
@@ -58,12 +59,33 @@ async function decidePlace({ shell, mainWindow }: Host, opts: PopoutOptions): Pr
   return { decision, target, answer: { fallback: isAsked && !target, refusedEditorDisplay } }
 }
 
+/** Outputs that feed a device or an encoder. A new kind is a folder with a `register…Outputs` and its line here. */
+function registerSinkKinds(host: Host, parts: Omit<Parameters<typeof createSinkOutputs>[1], 'windows'>): void {
+  const cards = createDecklinkLoader(host.launch)
+  const sinks = createSinkOutputs(host, { ...parts, windows: createOffscreenWindows(host, cards.resolveSurfaceReader) })
+  registerEncodeOutputs(host, sinks)
+  registerNdiOutputs(host, sinks)
+  registerDecklinkOutputs(host, sinks, cards.loadDecklink)
+  registerVirtualcamOutputs(host, sinks)
+  host.router.listen(api.requestCommit, ({ win }) => captureOfWindow(win)?.forcePaint())
+}
+
 /** Everything that pages ask about outputs, and the windows that paint them. */
 export function registerOutputs(host: Host): void {
   const { shell, router, mainWindow, pageAddress } = host
-  const bindings = createBindings(host)
-  const kiosk = createKiosk(host, () => bindings.closeAllOutputWindows())
+  const bindings = createBindings(host, (destinationId) => {
+    audio.closeNdiAudioWire(destinationId)
+    audio.broadcastAudioPlans()
+  })
+  const audio = registerOutputAudio(host, bindings)
   const inTurn = createTurns()
+  const opening = new Set<string>()
+  const kiosk = createKiosk(host, async () => {
+    // One that only opens yet would cover the display after all.
+    const late = Array.from(opening, (id) => inTurn(id, () => bindings.closeOutputWindow(id)))
+    await Promise.all([bindings.closeAllOutputWindows(), ...late])
+  })
+  registerSinkKinds(host, { bindings, audio, inTurn })
 
   async function openPopout(destinationId: string, opts: PopoutOptions): Promise<PopoutAnswer> {
     const bound = bindings.get(destinationId)?.handle.win
@@ -104,7 +126,12 @@ export function registerOutputs(host: Host): void {
   })
 
   router.handle(api.listDisplays, () => listOutputDisplays(shell, mainWindow()))
-  router.handle(api.open, (_from, id, opts = {}) => inTurn(id, () => openPopout(id, opts)))
+  router.handle(api.open, (_from, id, opts = {}) =>
+    inTurn(id, () => {
+      opening.add(id)
+      return openPopout(id, opts).finally(() => opening.delete(id))
+    }),
+  )
   router.handle(api.close, async (from, id) => {
     await inTurn(id, async () => {
       // Escape in the output itself: it goes as by hand, so that the console hears of it.

@@ -1,5 +1,10 @@
+import type { OutputSlidePayload } from '../../src/layers/renderState.ts'
 import type { Win } from '../shell/shell.ts'
-import { hangGraceMs } from '../windows/recovery.ts'
+import { lastingHangMs } from '../windows/recovery.ts'
+import { relayConsole } from '../windows/relayConsole.ts'
+import { callEach, type CaptureSpec, type PaintSink } from './paintFrame.ts'
+import type { CaptureDiagnostics } from './paintStatistics.ts'
+import { WindowCapture, type CaptureOptions } from './windowCapture.ts'
 
 export const MAX_WINDOW_RECOVERIES = 3
 export const WINDOW_RECOVERY_WINDOW_MS = 60_000
@@ -10,7 +15,8 @@ export interface RecoveryNotice {
 }
 export interface RenderWindowHandle {
   key: string
-  win: Win
+  /** That of a slot changes whenever its strip does. */
+  readonly win: Win | null
   /** This call made the window. */
   created: boolean
   /** Runs when the window goes by itself, not after this handle was released. */
@@ -18,19 +24,33 @@ export interface RenderWindowHandle {
   onRecovery(callback: (notice: RecoveryNotice) => void): void
   /** The window closes with its last handle. */
   release(): void
+  /** Answers how it is removed. */
+  addSink(sink: PaintSink): () => void
+  captureDiag(): CaptureDiagnostics | null
+  noteGenlockTick(): void
+  osrFrameRate(): number
+  /** Only a slot has it: its window paints other outputs too. */
+  sendSlidePayload?(payload: OutputSlidePayload): void
 }
 export interface RenderWindowRequest {
   key: string
+  /** Only for a window that no display shows. */
+  capture?: CaptureSpec
+  captureOptions?: CaptureOptions
   create: () => Promise<Win>
   /** Settles when the page has loaded. */
   load: (win: Win) => Promise<void>
 }
-interface RenderWindowEntry {
-  key: string
-  win: Win
+interface Held {
   holders: number
+  sinks: Set<PaintSink>
   closedCallbacks: Set<() => void>
   recoveryCallbacks: Set<(notice: RecoveryNotice) => void>
+}
+interface RenderWindowEntry extends Held {
+  key: string
+  win: Win
+  capture: WindowCapture | null
   recoveries: { count: number; firstAt: number } | null
 }
 
@@ -38,39 +58,51 @@ const live = new Map<string, RenderWindowEntry>()
 const loading = new Map<string, Promise<RenderWindowEntry>>()
 export const listRenderWindows = (): Win[] =>
   Array.from(live.values(), ({ win }) => win).filter(({ destroyed }) => !destroyed)
+const captures = new WeakMap<Win, WindowCapture>()
+/** Also of one that is closing: its last messages may still be on their way. */
+export const captureOfWindow = (win: Win): WindowCapture | undefined => captures.get(win)
 const isCurrent = (entry: RenderWindowEntry) => live.get(entry.key) === entry && !entry.win.destroyed
-
-function callEach<Value>(callbacks: Iterable<(value: Value) => void>, value: Value, what: string): void {
-  for (const callback of Array.from(callbacks)) {
-    try {
-      callback(value)
-    } catch (error) {
-      console.error(`[renderWindow] ${what} handler threw:`, error)
-    }
-  }
-}
 
 function followClosing(entry: RenderWindowEntry): void {
   entry.win.on('closed', () => {
     if (live.get(entry.key) === entry) live.delete(entry.key)
+    entry.capture?.end()
     const callbacks = Array.from(entry.closedCallbacks)
     entry.closedCallbacks.clear()
     entry.recoveryCallbacks.clear()
-    callEach(callbacks, undefined, 'close')
+    callEach(callbacks, undefined, '[renderWindow] close handler threw:')
   })
 }
+
+/** On a busy machine a new page needs long for its first picture, and loaded anew it would begin from the start. */
+export const startingPage = { forMs: 60_000, graceMs: 45_000 }
 
 /** Reports a page that hangs and doesn't come back by itself. The room sees a picture that stands still. */
 function onLastingHang(win: Win, report: () => void): void {
   let timer: NodeJS.Timeout | undefined
-  win.on('hung', () => (timer = setTimeout(report, hangGraceMs)))
+  let startedAt = Date.now()
+  win.on('newPage', () => (startedAt = Date.now()))
+  win.on('hung', () => {
+    const isStarting = Date.now() - startedAt < startingPage.forMs
+    timer = setTimeout(report, isStarting ? startingPage.graceMs : lastingHangMs)
+  })
   for (const event of ['responsive', 'newPage', 'closed'] as const) win.on(event, () => clearTimeout(timer))
+}
+
+/** Else the browser's own page about the crash stays on the display, white and with a button. */
+async function leaveBlack(win: Win): Promise<void> {
+  const black = `document.title = 'Orvane Output'; document.documentElement.style.cssText = 'height: 100%; background: #000; cursor: none'`
+  await win
+    .load('about:blank')
+    .then(() => win.run(black))
+    .catch((error: unknown) => win.destroyed || console.error('[renderWindow] It could not be blacked out:', error))
 }
 
 /** A page that goes on dying is left down, for the operator to decide: reloading it for ever would only flicker. */
 function recoverPage(entry: RenderWindowEntry): void {
   const { key, win } = entry
-  const tell = (notice: RecoveryNotice) => callEach(entry.recoveryCallbacks, notice, 'recovery')
+  const tell = (notice: RecoveryNotice) =>
+    callEach(entry.recoveryCallbacks, notice, '[renderWindow] recovery handler threw:')
   const recover = (reason: string) => {
     if (!isCurrent(entry)) return
     const now = Date.now()
@@ -81,6 +113,7 @@ function recoverPage(entry: RenderWindowEntry): void {
       console.error(
         `[renderWindow] ${key}: renderer gone (${reason}) after ${MAX_WINDOW_RECOVERIES} reloads — leaving it down for the operator`,
       )
+      void leaveBlack(win)
       return tell({ phase: 'failed', reason })
     }
     console.error(`[renderWindow] ${key}: renderer gone (${reason}) — reloading`)
@@ -100,12 +133,19 @@ function recoverPage(entry: RenderWindowEntry): void {
   onLastingHang(win, () => recover('hung'))
 }
 
-async function makeEntry({ key, create, load }: RenderWindowRequest): Promise<RenderWindowEntry> {
+async function makeEntry(request: RenderWindowRequest): Promise<RenderWindowEntry> {
+  const { key, create, load } = request
   const win = await create()
+  // Nobody can look into an output while it is on air.
+  relayConsole(win, 'output')
+  const capture = request.capture ? new WindowCapture(key, request.capture, request.captureOptions) : null
+  if (capture) captures.set(win, capture)
   const entry: RenderWindowEntry = {
     key,
     win,
+    capture,
     holders: 0,
+    sinks: capture?.sinks ?? new Set(),
     closedCallbacks: new Set(),
     recoveryCallbacks: new Set(),
     recoveries: null,
@@ -114,6 +154,7 @@ async function makeEntry({ key, create, load }: RenderWindowRequest): Promise<Re
   followClosing(entry)
   recoverPage(entry)
   try {
+    await capture?.installCapture(win)
     await load(win)
     return entry
   } catch (error) {
@@ -123,37 +164,62 @@ async function makeEntry({ key, create, load }: RenderWindowRequest): Promise<Re
   }
 }
 
-function makeHandle(entry: RenderWindowEntry, created: boolean): RenderWindowHandle {
+/** One holder's share of a window or a slot: what it adds goes when it lets go. */
+export function createHolding(held: Held, onLastRelease: () => void) {
   const own: (() => void)[] = []
   let isReleased = false
-  entry.holders++
-  const join = <Callback>(callbacks: Set<Callback>, callback: Callback) => {
-    if (isReleased) return
-    callbacks.add(callback)
-    own.push(() => callbacks.delete(callback))
+  held.holders++
+  const join = <Value>(callbacks: Set<(value: Value) => void>, callback: (value: Value) => void) => {
+    // Its own function each time: two holders may add the same.
+    const entry = (value: Value) => callback(value)
+    const withdraw = () => void callbacks.delete(entry)
+    if (!isReleased) callbacks.add(entry)
+    own.push(withdraw)
+    return withdraw
   }
   return {
-    key: entry.key,
-    win: entry.win,
-    created,
-    onClosed: (callback) => join(entry.closedCallbacks, () => callback()),
-    onRecovery: (callback) => join(entry.recoveryCallbacks, (notice: RecoveryNotice) => callback(notice)),
-    release() {
+    addSink: (sink: PaintSink) => join(held.sinks, sink),
+    onClosed: (callback: () => void) => void join<void>(held.closedCallbacks, callback),
+    onRecovery: (callback: (notice: RecoveryNotice) => void) => void join(held.recoveryCallbacks, callback),
+    release(): void {
       if (isReleased) return
       isReleased = true
       for (const withdraw of own) withdraw()
-      if (--entry.holders > 0) return
-      if (live.get(entry.key) === entry) live.delete(entry.key)
-      void entry.win.close(true)
+      if (--held.holders === 0) onLastRelease()
     },
   }
 }
+
+function makeHandle(entry: RenderWindowEntry, created: boolean): RenderWindowHandle {
+  const { key, win, capture } = entry
+  const close = () => {
+    if (live.get(key) === entry) live.delete(key)
+    void win.close(true)
+  }
+  return {
+    key,
+    win,
+    created,
+    ...createHolding(entry, close),
+    captureDiag: () => capture?.captureDiag() ?? null,
+    noteGenlockTick: () => capture?.noteGenlockTick(),
+    osrFrameRate: () => capture?.frameRate ?? 0,
+  }
+}
+
+const captureText = (spec?: CaptureSpec) => spec && `${spec.width}x${spec.height}@${Math.round(spec.fps)}`
 
 /** Who asks for the same key shares one window, also while it loads. */
 export async function acquireRenderWindow(request: RenderWindowRequest): Promise<RenderWindowHandle> {
   const { key } = request
   const present = loading.get(key) ?? live.get(key)
-  if (present) return makeHandle(await present, false)
+  if (present) {
+    const entry = await present
+    if (captureText(entry.capture?.spec) === captureText(request.capture)) return makeHandle(entry, false)
+    throw new Error(
+      `Render window key collision: "${key}" is live with a different capture spec. Capture size and rate must be part of the key.`,
+    )
+  }
   const making = makeEntry(request)
   loading.set(key, making)
   try {

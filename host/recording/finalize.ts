@@ -55,6 +55,21 @@ export async function resolveRecordingSaveDir(preferred: string | undefined, dow
   }
 }
 
+/** A recording can't be made again: where its folder takes no archive, such as a full stick, the downloads do. */
+async function writeArchiveOf(dir: string, name: string, saveDir: string | undefined, downloads: string) {
+  const place = await resolveRecordingSaveDir(saveDir, downloads)
+  const packInto = async ({ savedDir, usedFallback }: typeof place) => {
+    const zipPath = join(savedDir, name)
+    const { bytes } = await zipFolder({ sourceDir: dir, outputPath: zipPath })
+    return { zipPath, bytes, savedDir, usedFallback }
+  }
+  return packInto(place).catch((error: Error) => {
+    if (place.savedDir === downloads) throw error
+    console.warn('[recording] archive not written, falling back to Downloads:', error.message)
+    return packInto({ savedDir: downloads, usedFallback: true })
+  })
+}
+
 /** Makes one archive of what a recording left in its spool folder, and removes the folder. */
 export async function finalizeRecording(request: FinalizeRequest, ground: RecordingGround) {
   const { dir, metaJson, readme, saveDir } = request
@@ -64,10 +79,9 @@ export async function finalizeRecording(request: FinalizeRequest, ground: Record
   await extractSpoolSnapshots(dir).catch(warn('snapshot extraction failed, archiving spool with snapshots inline'))
   await finishVideo(dir, ground)
   const digest = await writeDigest(dir, filename, metaJson).catch(warn('digest build failed'))
-  const { savedDir, usedFallback } = await resolveRecordingSaveDir(saveDir, ground.systemFolders.downloads)
-  const zipPath = join(savedDir, filename.replace(/[^\w.-]/g, '_'))
-  const { bytes } = await zipFolder({ sourceDir: dir, outputPath: zipPath })
+  const name = filename.replace(/[^\w.-]/g, '_')
+  const written = await writeArchiveOf(dir, name, saveDir, ground.systemFolders.downloads)
   await rm(dir, { recursive: true, force: true }).catch(() => {})
-  if (digest) digest.recording.sizeBytes = bytes
-  return { zipPath, bytes, savedDir, usedFallback, digest }
+  if (digest) digest.recording.sizeBytes = written.bytes
+  return { ...written, digest }
 }

@@ -86,14 +86,18 @@ it('makes one archive of a recording, with its pictures, words and digest', asyn
   expect(existsSync(answer.zipPath)).toBe(false)
 })
 
-it('saves a recording whatever else fails', async () => {
+it.each(['home/file/x', 'home/taken'])('saves a recording whatever else fails, also in %s', async (saveDir) => {
   registerRecordingHandlers({ ...folders, shell: new MemoryShell() }, { ffmpeg: null })
   const { recording } = folders.page
   const dir = await recording.spoolBegin()
   await recording.spoolAppendBytes(dir, 'recording.webm', new Uint8Array([1, 2]))
   writeFileSync(folders.at('home/file'), '')
-  const request = { dir, metaJson: 'none', readme: '', filename: 'a.zip', saveDir: folders.at('home/file/x') }
+  mkdirSync(folders.at('home/taken/a.zip'), { recursive: true })
+  const request = { dir, metaJson: 'none', readme: '', filename: 'a.zip', saveDir: folders.at(saveDir) }
+  const closingWarnings = new Set<unknown>()
+  vi.mocked(console.warn).mockImplementation(() => void closingWarnings.add(folders.closingWarning()))
   const answer = await recording.spoolFinalize(request)
+  expect([...closingWarnings, folders.closingWarning()]).toEqual(['A recording is still being saved.', undefined])
   expect(answer).toMatchObject({ savedDir: folders.at('downloads'), usedFallback: true, digest: null })
   expect(archiveAt(answer.zipPath)['recording.webm']).toHaveLength(2)
 })

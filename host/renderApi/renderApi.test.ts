@@ -55,8 +55,12 @@ async function startApi(answer: (job: Job, win: MemoryWin) => object | null) {
   }
   const status = await ask(renderApi.start, firstPort)
   type Init = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> }
+  // The next test's server has the same port: a line that was kept open would lead to the one that has ended.
   const call = (path: string, { headers = {}, ...init }: Init = {}, key = status.token) =>
-    fetch(`http://127.0.0.1:${status.port}${path}`, { ...init, headers: { 'X-Hesk-Local-Token': key, ...headers } })
+    fetch(`http://127.0.0.1:${status.port}${path}`, {
+      ...init,
+      headers: { Connection: 'close', 'X-Hesk-Local-Token': key, ...headers },
+    })
   const render = (body: unknown, headers = {}) =>
     call('/v1/render', { method: 'POST', body: JSON.stringify(body), headers })
   return { shell, status, ask, call, render }

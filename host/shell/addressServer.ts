@@ -6,6 +6,8 @@ import { pipeline } from 'node:stream/promises'
 import type { AddressAnswer, AddressHandler } from './shell.ts'
 
 export const ownOrigin = 'http://hesk.localhost'
+/** Own pages ask for it on other ports of the own address. */
+export const outsidePrefix = '/@outside/'
 const cookieName = 'hesk-launch'
 const cookieSeconds = 365 * 86_400
 
@@ -44,6 +46,19 @@ async function sendAnswer(response: ServerResponse, answer: AddressAnswer, confi
   else await pipeline(body instanceof Readable ? body : Readable.from(body, { objectMode: false }), response)
 }
 
+/** Lets own pages, and only those, send and read everything. */
+const acrossPorts = (answer: AddressAnswer, { headers }: IncomingMessage): AddressAnswer => ({
+  ...answer,
+  headers: {
+    ...answer.headers,
+    'access-control-allow-origin': ownOrigin,
+    'access-control-allow-credentials': 'true',
+    'access-control-allow-methods': headers['access-control-request-method'] ?? '',
+    'access-control-allow-headers': headers['access-control-request-headers'] ?? '',
+    'access-control-expose-headers': Object.keys(answer.headers ?? {}).join(),
+  },
+})
+
 export async function startAddressServer(pages: AddressHandler): Promise<AddressServer> {
   const secret = randomBytes(32).toString('hex')
   const expected = Buffer.from(`${cookieName}=${secret}`)
@@ -61,8 +76,12 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
     const { path, query } = splitAddress(request.url ?? '/')
     const [prefix, handler] = longestPrefix(handlers, path)!
     const site = request.headers['sec-fetch-site']
+    const isAcrossPorts = prefix === outsidePrefix && site === 'same-site'
+    // The browser's question before a call carries no cookie, and its answer gives nothing away.
+    if (isAcrossPorts && 'access-control-request-method' in request.headers)
+      return sendAnswer(response, acrossPorts({ status: 204 }, request), true)
     // Only the address line and the host itself may ask from nowhere, and only for pages.
-    if (!hasSecret(request) || !(site === 'same-origin' || (site === 'none' && prefix === '/'))) {
+    if (!hasSecret(request) || !(site === 'same-origin' || isAcrossPorts || (site === 'none' && prefix === '/'))) {
       return sendAnswer(response, { status: 403, body: 'Forbidden' }, true)
     }
     const { method = 'GET', headers } = request
@@ -70,7 +89,7 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
     response.once('close', () => left.abort())
     const { signal } = left
     const answer = await handler({ method, path: path.slice(prefix.length), query, headers, body: request, signal })
-    await sendAnswer(response, answer, prefix !== '/')
+    await sendAnswer(response, isAcrossPorts ? acrossPorts(answer, request) : answer, prefix !== '/')
   }
 
   const server = createServer((request, response) => {

@@ -1,8 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, readlink, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { writeFileWhole } from '../files/moveAndCopy.ts'
 import { connectCdpPipe, type CdpPipe } from './cdpPipe.ts'
 
 export interface BrowserOptions {
@@ -15,6 +17,7 @@ export interface BrowserOptions {
   port: number
   extensionId: string
   extraFlags?: string[]
+  staysOnMachine?: boolean
 }
 export interface BrowserProcess {
   cdp: CdpPipe
@@ -53,11 +56,22 @@ const fixedFlags = [
   '--js-flags=--no-enable-lazy-source-positions',
 ]
 
+const onlyLoopback = ', MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.*, EXCLUDE [::1]'
+
+/** The browser refuses the system's own software driver, and without WebGL no effect or moving background is drawn. */
+const softwareWebGl = ['--ignore-gpu-blocklist', '--disable-gpu-rasterization']
+
+/** Only then: the drivers of real cards are refused for good reasons. */
+function lacksGraphicsDevice(): boolean {
+  if (process.platform !== 'linux' || existsSync('/dev/nvidiactl')) return false
+  return !existsSync('/dev/dri') || !readdirSync('/dev/dri').some((name) => name.startsWith('renderD'))
+}
+
 function flagsFor(options: BrowserOptions): string[] {
   const flags = [
     ...fixedFlags,
     `--user-data-dir=${options.profileFolder}`,
-    `--host-resolver-rules=MAP hesk.localhost:80 127.0.0.1:${options.port}`,
+    `--host-resolver-rules=MAP hesk.localhost 127.0.0.1:${options.port}${options.staysOnMachine ? onlyLoopback : ''}`,
     `--allowlisted-extension-id=${options.extensionId}`,
   ]
   if (options.headless) {
@@ -66,6 +80,7 @@ function flagsFor(options: BrowserOptions): string[] {
     // Letters and boxes drawn by a pretended graphics card take longer and need 130 MB more.
     flags.push('--disable-gpu-rasterization')
   } else if (process.platform === 'linux' && process.env.DISPLAY) flags.push('--ozone-platform=x11')
+  if (!options.headless && lacksGraphicsDevice()) flags.push(...softwareWebGl)
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
   return [...flags, ...(options.extraFlags ?? [])]
 }
@@ -95,6 +110,19 @@ async function freeProfile(profileFolder: string): Promise<void> {
     await rm(join(profileFolder, name), { force: true })
 }
 
+/** No key undoes a page zoom here, and the browser would bring back the one of an earlier start. */
+async function forgetZoom(profileFolder: string): Promise<void> {
+  const path = join(profileFolder, 'Default', 'Preferences')
+  try {
+    const stored = JSON.parse(await readFile(path, 'utf8')) as { partition?: { per_host_zoom_levels?: unknown } }
+    if (!stored.partition?.per_host_zoom_levels) return
+    delete stored.partition.per_host_zoom_levels
+    await writeFileWhole(path, Buffer.from(JSON.stringify(stored)))
+  } catch {
+    // The first start has none, and the browser replaces a damaged one.
+  }
+}
+
 const exitOf = (child: ChildProcess) =>
   new Promise<void>((resolve) => {
     if (child.exitCode !== null || child.signalCode !== null) resolve()
@@ -104,6 +132,7 @@ const exitOf = (child: ChildProcess) =>
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
   await mkdir(options.profileFolder, { recursive: true })
   await freeProfile(options.profileFolder)
+  await forgetZoom(options.profileFolder)
   const child = spawn(options.browserPath, flagsFor(options), {
     // Ctrl+C in a terminal reaches the whole group: the browser would be gone before the editor has saved.
     detached: process.platform !== 'win32',

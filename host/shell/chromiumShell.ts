@@ -21,7 +21,12 @@ export interface ChromiumShellOptions {
   screens?: string
   browserPath?: string
   extraFlags?: string[]
+  outsideSilenceMs?: number
+  /** The browser finds no address beyond this machine. */
+  staysOnMachine?: boolean
   originFor?: OriginFor
+  /** In place of the system's keyring. */
+  secrets?: Shell['secrets']
   /** A page that is silent for longer counts as hung. */
   pageAnswersWithinMs?: number
   /** Called while the browser starts, which leaves the host idle for a while. */

@@ -3,8 +3,20 @@ import { ownOrigin } from './addressServer.ts'
 import type { CdpPipe, CdpValues } from './cdpPipe.ts'
 import { createEvents } from './events.ts'
 import type { PageSocket } from './pageLinks.ts'
+import type { PaintRoads } from './paintRoads.ts'
 import type { PrivateExtension } from './privateExtension.ts'
-import type { Display, PageTrust, Rect, Win, WindowOptions, WindowState, WinEvents } from './shell.ts'
+import type {
+  Display,
+  PageTrust,
+  Paint,
+  PaintOptions,
+  PaintStream,
+  Rect,
+  Win,
+  WindowOptions,
+  WindowState,
+  WinEvents,
+} from './shell.ts'
 import type { WindowPlacement } from './windowPlacement.ts'
 
 export interface WindowParts {
@@ -18,6 +30,7 @@ export interface WindowParts {
   targetId: string
   trust: PageTrust
   placement: WindowPlacement
+  paintRoads: PaintRoads
   options: Partial<WindowOptions>
 }
 interface Evaluated {
@@ -26,6 +39,9 @@ interface Evaluated {
 }
 
 const captureWithinMs = 10_000
+const drawsWithinMs = 2000
+/** Ends when a frame that was begun after it has surely reached the screen. */
+const drawnScript = `(async () => { for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame) })()`
 const withoutFragment = (url: string) => url.split('#', 1)[0]!
 export const isOwnAddress = (url: string) => url === ownOrigin || url.startsWith(`${ownOrigin}/`)
 
@@ -36,7 +52,7 @@ export class ChromiumWindow implements Win {
   destroyed = false
   url = ''
   origin = ''
-  link: PageSocket | null = null
+  private readonly links = new Map<'main' | 'pictures' | 'side', PageSocket>()
   /** Counts the pages that it showed: a link of the last one may still be on its way. */
   pageNumber = 0
   /** The address to which the host itself sends the page: nobody is asked. */
@@ -47,10 +63,12 @@ export class ChromiumWindow implements Win {
   isHung = false
   /** The page stands still until a person answers it. */
   hasOpenDialog = false
+  minSize: WindowOptions['minSize']
 
   constructor(readonly parts: WindowParts) {
     this.id = parts.id
     this.trust = parts.trust
+    this.minSize = parts.options.minSize
   }
 
   on<E extends keyof WinEvents>(event: E, listener: WinEvents[E]): () => void {
@@ -71,6 +89,7 @@ export class ChromiumWindow implements Win {
     })
     // Nobody waits for it when the navigation itself fails.
     loaded.catch(() => {})
+    if (this.isHung) await this.send('Runtime.terminateExecution')
     this.hostAddress = url === 'about:blank' ? url : withoutFragment(new URL(url).href)
     const { errorText, loaderId } = await this.send<{ errorText?: string; loaderId?: string }>('Page.navigate', {
       url,
@@ -119,14 +138,44 @@ export class ChromiumWindow implements Win {
     this.parts.cdp.failCalls(this.parts.session, 'The window was closed.')
     this.events.emit('closed')
   }
+  takeLink(use: 'main' | 'pictures' | 'side', link: PageSocket): void {
+    this.links.set(use, link)
+  }
   dropLink(): void {
-    this.link?.close()
-    this.link = null
+    for (const link of this.links.values()) link.close()
+    this.links.clear()
   }
 
   async show({ focus = true }: { focus?: boolean } = {}): Promise<void> {
-    if (await this.parts.placement.show(focus)) this.events.emit('state', await this.state())
+    const { placement } = this.parts
+    if (placement.isHidden) this.lowerCurtain()
+    if (await placement.show(focus)) {
+      void this.raiseCurtain()
+      this.events.emit('state', await this.state())
+    }
     if (focus) await this.focus()
+  }
+
+  private curtains = 0
+  /** The browser paints white until its page has drawn. */
+  private lowerCurtain(): void {
+    const { options, placement } = this.parts
+    this.curtains++
+    if (options.background) placement.curtain(parseInt(options.background.slice(1, 7), 16))
+  }
+  private async raiseCurtain(): Promise<void> {
+    const { curtains } = this
+    if (this.parts.headless || !this.parts.options.background) return
+    await Promise.race([this.run(drawnScript).catch(() => {}), wait(drawsWithinMs, null, { ref: false })])
+    if (curtains === this.curtains && !this.destroyed) this.parts.placement.curtain(null)
+  }
+  /** The browser shows a page of its own in place of one that has crashed, until the next has loaded. */
+  coverCrashPage(): void {
+    this.lowerCurtain()
+    const stopWaiting = this.on('loaded', () => {
+      stopWaiting()
+      void this.raiseCurtain()
+    })
   }
   async hide(): Promise<void> {
     if (await this.parts.placement.hide()) this.events.emit('state', 'hidden')
@@ -155,16 +204,26 @@ export class ChromiumWindow implements Win {
   onTop(on: boolean): Promise<void> {
     return this.parts.placement.onTop(on)
   }
-  async zoom(factor: number): Promise<void> {
-    await this.parts.extension.call(`(async () => {
-      const [tab] = await chrome.tabs.query({ windowId: ${this.id} })
-      await chrome.tabs.setZoomSettings(tab.id, { scope: 'per-tab' })
-      await chrome.tabs.setZoom(tab.id, ${Number(factor)})
-    })()`)
+
+  private blockers = 0
+  /** While a dialog of its own stands: a click that misses that must not put a slide on air. */
+  async whileBlocked<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    const count = (step: number) =>
+      this.send('Input.setIgnoreInputEvents', { ignore: (this.blockers += step) > 0 }).catch(() => {})
+    void count(1)
+    try {
+      return await work()
+    } finally {
+      void count(-1)
+    }
   }
 
   post(...parts: Uint8Array[]): boolean {
-    return this.link?.send(parts) ?? false
+    return this.links.get('main')?.send(parts) ?? false
+  }
+  postPicture(...parts: Uint8Array[]): boolean {
+    const link = this.links.get('pictures')
+    return link?.isFree() ? link.send(parts) : false
   }
   async run(script: string): Promise<unknown> {
     const { result, exceptionDetails: problem } = await this.send<Evaluated>('Runtime.evaluate', {
@@ -192,7 +251,10 @@ export class ChromiumWindow implements Win {
     const [r, g, b, a = 255] = parts ?? []
     await this.send('Emulation.setDefaultBackgroundColorOverride', parts ? { color: { r, g, b, a: a / 255 } } : {})
   }
-  async frames({ alpha }: { alpha: boolean }, receive: (png: Buffer) => void): Promise<() => void> {
+  async frames(
+    { alpha, isPhoto }: Parameters<Win['frames']>[0],
+    receive: (picture: Buffer) => void,
+  ): Promise<() => void> {
     if (alpha) await this.setBackground('#00000000')
     const off = this.parts.cdp.on<{ data: string; sessionId: number }>('Page.screencastFrame', (frame, session) => {
       if (session !== this.parts.session) return
@@ -200,12 +262,15 @@ export class ChromiumWindow implements Win {
       receive(Buffer.from(frame.data, 'base64'))
     })
     this.on('closed', off)
-    await this.send('Page.startScreencast', { format: 'png' })
+    await this.send('Page.startScreencast', isPhoto ? { format: 'jpeg', quality: 90 } : { format: 'png' })
     return () => {
       off()
       this.send('Page.stopScreencast').catch(() => {})
       if (alpha) this.setBackground().catch(() => {})
     }
+  }
+  paints(options: PaintOptions, receive: (paint: Paint) => void): Promise<PaintStream> {
+    return this.parts.paintRoads(this, options, receive)
   }
   async print(): Promise<{ ok: boolean; reason?: string }> {
     try {

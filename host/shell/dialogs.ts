@@ -1,12 +1,13 @@
-import { stat } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { findProgram } from '../../scripts/findPrograms.mjs'
-import { askInWindow } from './drawnDialog.ts'
+import { findSystemFolders } from '../systemFolders.ts'
+import { ChromiumWindow } from './chromiumWindow.ts'
+import { askInWindow, type WindowOpener } from './drawnDialog.ts'
+import { chooseInOwnWindow } from './fileBrowser.ts'
 import { runProgram } from './runProgram.ts'
 import type { FileAsk, Shell } from './shell.ts'
 
 type ChooseFiles = (ask: FileAsk, save: boolean) => Promise<string[]>
-type WindowOpener = Pick<Shell, 'open' | 'displays'>
 
 const lines = (text: string) => text.split(/\r?\n/).filter(Boolean)
 const titleOf = (ask: FileAsk, save: boolean) => ask.title ?? (save ? 'Save' : 'Open')
@@ -105,50 +106,36 @@ ${dialog}`
   return lines((await runProgram('powershell.exe', ['-NoProfile', '-STA', '-EncodedCommand', encoded])).output)
 }
 
-/** Where the desktop has no dialog to lend, the person types the path. */
-const chooseByTyping =
+const chooseByBrowsing =
   (shell: WindowOpener): ChooseFiles =>
-  async (ask, save) => {
-    const buttons = [ask.buttonLabel ?? (save ? 'Save' : 'Open'), 'Cancel']
-    const label = ask.folders ? 'Path of the folder' : 'Path of the file'
-    let value = ask.defaultPath ?? ''
-    for (let detail = ''; ;) {
-      const answer = await askInWindow(shell, { message: titleOf(ask, save), detail, buttons, field: { label, value } })
-      if (answer.button !== 0) return []
-      value = answer.text.trim()
-      const found = await stat(value).catch(() => null)
-      if (!isAbsolute(value)) detail = 'Give the whole path, from the top folder on.'
-      else if (!save && (!found || found.isDirectory() !== Boolean(ask.folders)))
-        detail = 'Nothing of this kind is there.'
-      else if (!save || !found) return [value]
-      else if (found.isDirectory()) detail = 'This is a folder. Add a name for the file.'
-      else {
-        const replace = {
-          message: 'Replace this file?',
-          detail: value,
-          buttons: ['Replace', 'Cancel'],
-          defaultButton: 1,
-        }
-        if ((await askInWindow(shell, replace)).button === 0) return [value]
-      }
-    }
-  }
+  (ask, save) =>
+    chooseInOwnWindow(shell, { ...ask, title: titleOf(ask, save) }, save)
 
 function findChooser(shell: WindowOpener, headless: boolean): ChooseFiles {
-  if (headless) return chooseByTyping(shell)
+  if (headless) return chooseByBrowsing(shell)
   if (process.platform === 'darwin') return chooseByAppleScript
   if (process.platform === 'win32') return chooseByPowerShell
   const zenity = findProgram(['zenity'])
   if (zenity) return chooseByZenity(zenity)
   const kdialog = findProgram(['kdialog'])
-  return kdialog ? chooseByKdialog(kdialog) : chooseByTyping(shell)
+  return kdialog ? chooseByKdialog(kdialog) : chooseByBrowsing(shell)
 }
 
+/** A suggested name comes with a folder: a bare one would be taken from wherever the program was started. */
+const withFolder = (ask: FileAsk): FileAsk =>
+  ask.defaultPath && !isAbsolute(ask.defaultPath)
+    ? { ...ask, defaultPath: join(findSystemFolders().documents, ask.defaultPath) }
+    : ask
+
 export function createDialogs(shell: WindowOpener, headless: boolean): Shell['dialogs'] {
-  const choose = findChooser(shell, headless)
+  const chooser = findChooser(shell, headless)
+  const choose: ChooseFiles = (ask, save) => {
+    const work = () => chooser(withFolder(ask), save)
+    return ask.parent instanceof ChromiumWindow ? ask.parent.whileBlocked(work) : work()
+  }
   return {
     open: (ask) => choose(ask, false),
     save: async (ask) => (await choose(ask, true))[0] ?? null,
-    ask: async (ask) => (await askInWindow(shell, ask)).button,
+    ask: (ask) => askInWindow(shell, ask),
   }
 }

@@ -1,96 +1,129 @@
 import { asPageScript } from './pageScript.ts'
-import type { Ask, Display, Shell } from './shell.ts'
+import type { Ask, Display, Shell, Win } from './shell.ts'
 
-interface DrawnAsk extends Ask {
-  /** A line of text to fill in. */
-  field?: { label: string; value: string }
-}
-interface DrawnAnswer {
-  button: number
-  text: string
-}
+export type WindowOpener = Pick<Shell, 'open' | 'displays'>
 
-/** Runs in the dialog's blank page, sent as text: it may use nothing from outside itself. */
-function drawDialog(ask: DrawnAsk): Promise<DrawnAnswer> {
-  const style = document.createElement('style')
-  style.textContent = `
-    html { color-scheme: dark; font: 14px/1.45 system-ui, sans-serif; background: #1f1f1f; color: #f2f2f2 }
-    body { margin: 0; padding: 22px 24px 20px; box-sizing: border-box }
-    h1 { font-size: 16px; font-weight: 600; margin: 0 0 8px; white-space: pre-line; overflow-wrap: anywhere }
-    p { margin: 0 0 8px; color: #c4c4c4; white-space: pre-line; overflow-wrap: anywhere }
-    label { display: block; margin-top: 14px; color: #c4c4c4 }
-    input { display: block; width: 100%; box-sizing: border-box; margin-top: 6px; padding: 8px 10px; font: inherit;
-      color: inherit; background: #141414; border: 1px solid #4a4a4a; border-radius: 6px }
-    div { display: flex; justify-content: flex-end; flex-wrap: wrap; gap: 10px; margin-top: 20px }
-    button { font: inherit; min-width: 84px; padding: 7px 16px; border-radius: 6px; border: 1px solid #4a4a4a;
-      background: #2e2e2e; color: inherit }
-    button:hover { background: #3a3a3a }
-    button.default { background: #2f6fed; border-color: #2f6fed; color: #fff }
-    :focus-visible { outline: 2px solid #8ab4ff; outline-offset: 2px }`
-  const add = <T extends keyof HTMLElementTagNameMap>(parent: Element, tag: T, text = '') => {
-    const element = parent.appendChild(document.createElement(tag))
-    element.textContent = text
-    return element
-  }
-  const { body } = document
-  document.title = ask.title ?? 'Hesk Editor'
+const paper = '#252526'
+/** That of the editor's own dialogs. */
+const look = `
+  html { color-scheme: dark; font: 13px/1.5 -apple-system, BlinkMacSystemFont, 'Segoe UI', Roboto, sans-serif;
+    background: ${paper}; color: #fff; user-select: none }
+  * { box-sizing: border-box; scrollbar-width: thin; scrollbar-color: #3e3e42 transparent }
+  body { margin: 0; padding: 15px 24px 14px }
+  h1 { font-size: 17px; font-weight: 600; margin: 0 0 12px; white-space: pre-line; overflow-wrap: anywhere }
+  p { margin: 0 0 8px; color: #ccc; white-space: pre-line; overflow-wrap: anywhere }
+  input { flex: 1; min-width: 0; padding: 7px 10px; font: inherit; color: inherit; background: #2a2a2a;
+    border: 1px solid #3e3e42; border-radius: 4px }
+  footer { display: flex; justify-content: flex-end; flex-wrap: wrap; gap: 8px; margin-top: 14px }
+  button { font: inherit; font-weight: 500; min-width: 64px; padding: 6px 16px; border: 0; border-radius: 6px;
+    background: none; color: inherit; cursor: pointer }
+  button:hover { background: #ffffff14 }
+  button.main { background: #4a9eff; color: #000000de; order: 1 }
+  button.main:hover { background: #6bb3ff }
+  :focus-visible { outline: 2px solid #6bb3ff; outline-offset: 1px }
+  input:focus-visible { outline: 0; border-color: #4a9eff }`
+
+/** The functions that draw run in the dialog's blank page, sent as text: they may use nothing from outside themselves. */
+function clearPage(title: string, styles: string): void {
+  document.title = title
   document.documentElement.lang = 'en'
-  document.head.append(style)
-  body.replaceChildren()
+  document.querySelector('style')?.remove()
+  document.head.append(Object.assign(document.createElement('style'), { textContent: styles }))
+  document.body.replaceChildren()
+  onkeydown = null
+}
+
+function drawQuestion(ask: Ask): Promise<number> {
+  const add = <T extends keyof HTMLElementTagNameMap>(parent: Element, tag: T, textContent = '') =>
+    parent.appendChild(Object.assign(document.createElement(tag), { textContent }))
+  const { body } = document
   body.setAttribute('role', 'alertdialog')
   body.setAttribute('aria-label', ask.message)
   add(body, 'h1', ask.message)
   if (ask.detail) add(body, 'p', ask.detail)
-  const input = ask.field && add(add(body, 'label', ask.field.label), 'input')
-  if (input && ask.field) input.value = ask.field.value
-  const row = add(body, 'div')
-  const accept = ask.defaultButton ?? 0
-  return new Promise((resolve) => {
-    const answer = (button: number) => resolve({ button, text: input?.value ?? '' })
-    const buttons = ask.buttons.map((text, index) => {
+  const row = add(body, 'footer')
+  return new Promise((answer) => {
+    for (const [index, text] of ask.buttons.entries()) {
       const button = add(row, 'button', text)
-      if (index === accept) button.className = 'default'
       button.addEventListener('click', () => answer(index))
-      return button
-    })
-    addEventListener('keydown', (event) => {
-      if (event.key === 'Escape') answer(ask.cancelButton ?? ask.buttons.length - 1)
-      if (event.key === 'Enter' && event.target === input) answer(accept)
-    })
-    if (input) input.select()
-    else buttons[accept]?.focus()
+      if (index !== (ask.defaultButton ?? 0)) continue
+      button.className = 'main'
+      button.focus()
+    }
+    onkeydown = ({ key }) => {
+      if (key === 'Escape') answer(ask.cancelButton ?? ask.buttons.length - 1)
+    }
   })
+}
+
+/** Draws anew in a dialog's window, and ends with what the person does there. */
+export function drawIn<Values, Answer>(
+  win: Win,
+  page: { title: string; styles?: string; draw: (values: Values) => Promise<Answer> },
+  values: Values,
+): Promise<Answer> {
+  const clear = asPageScript(clearPage, page.title, look + (page.styles ?? ''))
+  const answer = win.run(`${clear}; ${asPageScript(page.draw, values)}`) as Promise<Answer>
+  // It may be closed before anybody waits for the answer.
+  answer.catch(() => {})
+  return answer
+}
+export const askIn = (win: Win, ask: Ask): Promise<number> =>
+  drawIn(win, { title: ask.title ?? 'Hesk Editor', draw: drawQuestion }, ask)
+
+type Size = { width: number; height: number }
+function placeOn(display: Display | undefined, wanted: Size) {
+  const { workArea } = display ?? { workArea: { x: 0, y: 0, width: 1280, height: 720 } }
+  const [width, height] = [Math.min(wanted.width, workArea.width), Math.min(wanted.height, workArea.height - 80)]
+  const x = Math.round(workArea.x + (workArea.width - width) / 2)
+  return { x, y: Math.round(workArea.y + (workArea.height - height) / 2.5), width, height }
+}
+
+/** That of the window it belongs to: the first display may be the one that the room sees. */
+async function findDisplay(shell: WindowOpener, parent?: Win): Promise<Display | undefined> {
+  const [displays, around] = await Promise.all([shell.displays(), parent?.bounds().catch(() => undefined)])
+  const [x, y] = around ? [around.x + around.width / 2, around.y + around.height / 2] : [NaN, NaN]
+  const holds = ({ bounds }: Display) =>
+    x >= bounds.x && x < bounds.x + bounds.width && y >= bounds.y && y < bounds.y + bounds.height
+  return displays.find(holds) ?? displays.find(({ primary }) => primary)
+}
+
+/** A small window of the program's own, for as long as `talk` goes on. Null when it was closed. */
+export async function inDialogWindow<Answer>(
+  shell: WindowOpener,
+  { size, parent }: { size: Size; parent?: Win },
+  talk: (win: Win, resize: (size: Size) => Promise<void>) => Promise<Answer>,
+): Promise<Answer | null> {
+  const display = await findDisplay(shell, parent)
+  const bounds = placeOn(display, size)
+  const win = await shell.open({
+    url: 'about:blank',
+    bounds,
+    onTop: true,
+    background: paper,
+    ...(parent && { parent }),
+  })
+  // Keys would go to a window that takes none.
+  const stopLeading = parent?.on('focus', () => void win.focus().catch(() => {}))
+  try {
+    return await talk(win, (next) => win.setBounds(placeOn(display, next)))
+  } catch (error) {
+    if (!win.destroyed) console.warn('[shell] A dialog ended early:', error)
+    return null
+  } finally {
+    stopLeading?.()
+    await win.close(true)
+  }
 }
 
 const width = 460
-
-function placeOn(display: Display | undefined, height: number) {
-  const { workArea } = display ?? { workArea: { x: 0, y: 0, width: 1280, height: 720 } }
-  const x = Math.round(workArea.x + (workArea.width - width) / 2)
-  return { x, y: Math.round(workArea.y + (workArea.height - height) / 3), width, height }
-}
-
-/** Asks in a small window of the program's own. Closing it counts as cancelling. */
-export async function askInWindow(shell: Pick<Shell, 'open' | 'displays'>, ask: DrawnAsk): Promise<DrawnAnswer> {
-  const display = (await shell.displays()).find(({ primary }) => primary)
-  const win = await shell.open({
-    url: 'about:blank',
-    bounds: placeOn(display, 220),
-    onTop: true,
-    background: '#1f1f1f',
-  })
-  const cancelled = { button: ask.cancelButton ?? ask.buttons.length - 1, text: '' }
-  try {
-    const answer = win.run(asPageScript(drawDialog, ask))
-    // It may be closed before anybody waits for the answer.
-    answer.catch(() => {})
+/** Closing its window counts as cancelling. */
+export async function askInWindow(shell: WindowOpener, ask: Ask): Promise<number> {
+  const button = await inDialogWindow(shell, { size: { width, height: 180 } }, async (win, resize) => {
+    const answer = askIn(win, ask)
     const end = 'document.body.lastElementChild.getBoundingClientRect().bottom'
-    const height = Number(await win.run(`Math.ceil(${end}) + 20 + outerHeight - innerHeight`))
-    await win.setBounds(placeOn(display, height))
-    return (await answer) as DrawnAnswer
-  } catch {
-    return cancelled
-  } finally {
-    await win.close(true)
-  }
+    await resize({ width, height: Number(await win.run(`Math.ceil(${end}) + 14 + outerHeight - innerHeight`)) })
+    return answer
+  })
+  return button ?? ask.cancelButton ?? ask.buttons.length - 1
 }

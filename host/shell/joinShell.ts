@@ -1,4 +1,5 @@
-import { ownOrigin, type AddressServer } from './addressServer.ts'
+import { join } from 'node:path'
+import { outsidePrefix, ownOrigin, type AddressServer } from './addressServer.ts'
 import type { BrowserProcess } from './browserProcess.ts'
 import type { ChromiumShell, ChromiumShellOptions } from './chromiumShell.ts'
 import { desktopSystem } from './desktopSystem.ts'
@@ -6,10 +7,11 @@ import { createDialogs } from './dialogs.ts'
 import { readDisplays } from './displays.ts'
 import { createEvents } from './events.ts'
 import { relayRequests, relaySockets } from './outsideRelay.ts'
+import { createPaintRoads } from './paintRoads.ts'
 import { createPermit, setFirstPermissions } from './permissions.ts'
 import { watchPower } from './powerEvents.ts'
 import { loadExtension } from './privateExtension.ts'
-import { createSecretStore } from './secretStore.ts'
+import { systemSecrets } from './secretStore.ts'
 import type { Sender, ShellEvents, WindowOptions } from './shell.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { createSiteData } from './siteData.ts'
@@ -37,7 +39,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
   const { options, server, browser, desktop, headless, extensionFolder, endAll } = parts
   const { originFor = () => undefined } = options
   const { cdp } = browser
-  server.serve('/@outside/', relayRequests(originFor))
+  server.serve(outsidePrefix, relayRequests(originFor, options.outsideSilenceMs))
   const endSockets = relaySockets(server, originFor)
   const events = createEvents<ShellEvents>()
   let anyPage = (): string | undefined => undefined
@@ -54,7 +56,8 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
     setFirstPermissions(cdp),
   ])
   const onData = (from: Sender, data: Uint8Array) => receive(from, data)
-  const windows = createWindows({ cdp, extension, server, desktop, headless, onData })
+  const paintRoads = createPaintRoads(server, join(options.userDataFolder, 'browser'))
+  const windows = createWindows({ cdp, extension, server, desktop, headless, paintRoads, onData })
   anyPage = () => windows.all()[0]?.parts.session
   await cdp.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
   const displays = () => readDisplays(cdp, extension, anyPage())
@@ -71,6 +74,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
   const shell: ChromiumShell = {
     ownOrigin,
     headless,
+    hasSharedSurfaces: false,
     browserPid: browser.pid,
     port: server.port,
     open,
@@ -79,7 +83,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
     displays,
     dialogs: createDialogs({ open, displays }, headless),
     shortcuts,
-    secrets: createSecretStore(),
+    secrets: options.secrets ?? systemSecrets,
     system: desktopSystem,
     cookies: siteData.cookies,
     clearOwnStorage: siteData.clearOwnStorage,

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { createEvents, type EventValues } from './events.ts'
 import { MemoryWin } from './memoryWindow.ts'
 import type {
@@ -22,6 +23,7 @@ export const memoryDisplay = (id: string, x: number, change: Partial<Display> = 
 export class MemoryShell implements Shell {
   readonly ownOrigin = 'http://hesk.localhost'
   readonly headless = true
+  hasSharedSurfaces = false
   /** The next answers of the dialogs, taken from the front; without one a dialog is cancelled. */
   readonly answers: { open: string[][]; save: string[]; ask: number[] } = { open: [], save: [], ask: [] }
   /** Every dialog that was shown. */
@@ -32,7 +34,6 @@ export class MemoryShell implements Shell {
   readonly heldKeys = new Map<string, () => void>()
   private readonly events = createEvents<ShellEvents>()
   private readonly handlers = new Map<string, AddressHandler>()
-  private readonly kept = new Map<string, string>()
   private readonly all: MemoryWin[] = []
   private receive: (from: Sender, data: Uint8Array) => void = () => {}
 
@@ -77,12 +78,8 @@ export class MemoryShell implements Shell {
     add: async (keys, run) => Boolean(this.heldKeys.set(keys, run)),
     remove: (keys) => void this.heldKeys.delete(keys),
   }
-  readonly secrets: Shell['secrets'] = {
-    available: () => true,
-    get: (name) => this.kept.get(name) ?? null,
-    set: (name, value) => void this.kept.set(name, value),
-    remove: (name) => void this.kept.delete(name),
-  }
+  private readonly sealingKey = randomBytes(32).toString('base64')
+  readonly secrets: Shell['secrets'] = { sealingKey: async () => this.sealingKey }
   readonly system: Shell['system'] = {
     openAddress: async (address) => void this.handedOver.push(address),
     openFile: async (path) => (this.handedOver.push(path), ''),

@@ -1,6 +1,18 @@
 import { joinParts } from '../../bridge/wire.ts'
 import { createEvents, type EventValues } from './events.ts'
-import type { Display, PageTrust, Rect, Sender, Win, WindowOptions, WindowState, WinEvents } from './shell.ts'
+import type {
+  Display,
+  PageTrust,
+  Paint,
+  PaintOptions,
+  PaintStream,
+  Rect,
+  Sender,
+  Win,
+  WindowOptions,
+  WindowState,
+  WinEvents,
+} from './shell.ts'
 
 const emptyPng = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
@@ -18,6 +30,8 @@ export class MemoryWin implements Win {
   readonly scripts: string[] = []
   /** What the page answers to a script. */
   answerScript: (script: string) => unknown = () => undefined
+  /** Set once its paints are captured: a test paints in the place of the page. */
+  captured: (PaintOptions & { paint: (paint: Paint) => void; forced: number }) | null = null
   private readonly events = createEvents<WinEvents>()
   private place: Rect
   private shownAs: WindowState
@@ -101,12 +115,16 @@ export class MemoryWin implements Win {
     await this.become(display ? 'fullscreen' : 'normal')
   }
   async onTop(): Promise<void> {}
-  async zoom(): Promise<void> {}
 
   post(...parts: Uint8Array[]): boolean {
     if (this.destroyed || this.trust !== 'own') return false
     this.posted.push(joinParts(parts))
     return true
+  }
+  /** Whether its page is quick enough for the next picture. */
+  takesPictures = true
+  postPicture(...parts: Uint8Array[]): boolean {
+    return this.takesPictures && this.post(...parts)
   }
   async run(script: string): Promise<unknown> {
     this.scripts.push(script)
@@ -117,6 +135,10 @@ export class MemoryWin implements Win {
   }
   async frames(): Promise<() => void> {
     return () => {}
+  }
+  async paints(options: PaintOptions, paint: (paint: Paint) => void): Promise<PaintStream> {
+    const captured = (this.captured = { ...options, paint, forced: 0 })
+    return { setRate: (fps) => void (captured.fps = fps), force: () => void (captured.forced += 1) }
   }
   async print(): Promise<{ ok: boolean; reason?: string }> {
     return { ok: true }

@@ -3,13 +3,14 @@ import { request as requestSecure } from 'node:https'
 import type { Duplex } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
-import type { AddressServer } from './addressServer.ts'
+import { outsidePrefix as prefix, type AddressServer } from './addressServer.ts'
 import type { AddressAnswer, AddressRequest } from './shell.ts'
 
 /** The `Origin` that an outside service wants to see, for those that refuse all others. */
 export type OriginFor = (address: string) => string | undefined
 
-const prefix = '/@outside/'
+/** A service that neither takes nor gives a byte for so long has failed. */
+const longestSilenceMs = 60_000
 /** Marks a redirect to another service, which must not get the first one's key. */
 const elsewhere = 'elsewhere'
 /** What may become a part of a page, but never a page or a program. */
@@ -35,7 +36,12 @@ function outsideAddress(path: string): URL | null {
   }
 }
 
-async function ask(request: AddressRequest, address: URL, originFor: OriginFor): Promise<IncomingMessage> {
+async function ask(
+  request: AddressRequest,
+  address: URL,
+  originFor: OriginFor,
+  silenceMs: number,
+): Promise<IncomingMessage> {
   const headers = without(request.headers as IncomingHttpHeaders, browserHeaders)
   if (request.query === elsewhere) delete headers.authorization
   const origin = originFor(address.href)
@@ -44,12 +50,33 @@ async function ask(request: AddressRequest, address: URL, originFor: OriginFor):
   const { method, signal } = request
   const send = address.protocol === 'https:' ? requestSecure : requestPlain
   const outgoing = send(address, { method, headers, signal })
+  outgoing.setTimeout(silenceMs, () => outgoing.destroy(new Error('The service did not answer in time.')))
+  outgoing.once('response', () => outgoing.setTimeout(0))
   const answer = new Promise<IncomingMessage>((resolve, reject) =>
     outgoing.once('response', resolve).once('error', reject),
   )
   // A service may answer, or hang up, before it has read everything; the answer decides.
   pipeline(request.body, outgoing).catch((error) => outgoing.destroy(error as Error))
   return answer
+}
+
+/** Streams of events may rest for as long as they like. */
+const isEndless = (answer: IncomingMessage, address: URL) =>
+  /event-stream/.test(answer.headers['content-type'] ?? '') || address.searchParams.has('chunked')
+
+/** Only the wait for the service counts: a paused clip reads nothing for hours. */
+async function* untilSilent(answer: IncomingMessage, silenceMs: number): AsyncGenerator<Uint8Array> {
+  const watch = () => setTimeout(() => answer.destroy(new Error('The service fell silent.')), silenceMs)
+  let limit = watch()
+  try {
+    for await (const part of answer) {
+      clearTimeout(limit)
+      yield part as Uint8Array
+      limit = watch()
+    }
+  } finally {
+    clearTimeout(limit)
+  }
 }
 
 /** Redirects go back to the page's browser, which knows what to repeat and when to stop. */
@@ -65,16 +92,17 @@ const unreachable = (reason: string): AddressAnswer => ({
   headers: { 'x-hesk-unreachable': encodeURIComponent(reason) },
 })
 
-export function relayRequests(originFor: OriginFor) {
+export function relayRequests(originFor: OriginFor, silenceMs = longestSilenceMs) {
   return async (request: AddressRequest): Promise<AddressAnswer> => {
     const address = outsideAddress(request.path)
     if (!address || !allowedUses.has(String(request.headers['sec-fetch-dest'])))
       return { status: 403, body: 'Forbidden' }
     try {
-      const answer = await ask(request, address, originFor)
+      const answer = await ask(request, address, originFor, silenceMs)
       const headers = without(answer.headers, answerHeaders)
       const location = redirected(answer, address)
-      return { status: answer.statusCode ?? 502, headers: { ...headers, ...(location && { location }) }, body: answer }
+      const body = isEndless(answer, address) ? answer : untilSilent(answer, silenceMs)
+      return { status: answer.statusCode ?? 502, headers: { ...headers, ...(location && { location }) }, body }
     } catch (error) {
       return unreachable(error instanceof Error ? error.message : String(error))
     }
@@ -113,7 +141,11 @@ export function relaySockets(server: AddressServer, originFor: OriginFor): () =>
     const address = outsideAddress(path)
     if (!address) return refuse(socket)
     const wanted = request.headers['sec-websocket-protocol']?.split(',').map((name) => name.trim())
-    const outside = new WebSocket(address, wanted, { origin: originFor(address.href), maxPayload: 0 })
+    const outside = new WebSocket(address, wanted, {
+      origin: originFor(address.href),
+      maxPayload: 0,
+      handshakeTimeout: longestSilenceMs,
+    })
     open.add(outside)
     outside.once('close', () => open.delete(outside))
     const giveUp = () => outside.terminate()

@@ -1,5 +1,5 @@
 /**
- * The page's end of the link, and what keeps the browser's own habits out of the program's windows.
+ * The page's end of the link.
  * It is sent to the page as text, so it may use nothing from outside itself.
  */
 export function installPageLink(own: string): void {
@@ -15,16 +15,20 @@ export function installPageLink(own: string): void {
   const makeWord = () =>
     Array.from(randomValues(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('')
 
-  const openSocket = () => {
+  /** An address at which one socket of this page is expected from now on. */
+  const announce = (use: 'main' | 'pictures' | 'side') => {
+    const word = makeWord()
+    tellHost({ kind: 'link', word, use })
+    return `${own.replace('http', 'ws')}/@link/${word}`
+  }
+  const openSocket = (use: 'main' | 'pictures' = 'main') => {
     const unsent: Uint8Array<ArrayBuffer>[] = []
     const unread: Uint8Array[] = []
     let receive: ((data: Uint8Array) => void) | null = null
     let tellBreak = () => {}
     let socket: WebSocket
     const connect = () => {
-      const word = makeWord()
-      tellHost({ kind: 'link', word })
-      socket = new Socket(`${own.replace('http', 'ws')}/@link/${word}`)
+      socket = new Socket(announce(use))
       socket.binaryType = 'arraybuffer'
       let wasOpen = false
       socket.onopen = () => {
@@ -45,6 +49,8 @@ export function installPageLink(own: string): void {
     connect()
     return {
       send(data: Uint8Array<ArrayBuffer>) {
+        const isFree = socket.readyState === Socket.OPEN && socket.bufferedAmount === 0
+        if (use === 'pictures' && !isFree) return
         if (socket.readyState === Socket.OPEN) socket.send(data)
         else unsent.push(data)
       },
@@ -59,6 +65,8 @@ export function installPageLink(own: string): void {
     const files = new Map<string, { file: File; answer(path: string | null): void }>()
     return Object.freeze({
       ...openSocket(),
+      pictures: () => openSocket('pictures'),
+      sideAddress: () => announce('side'),
       pathOf: (file: File) =>
         new Promise<string | null>((answer) => {
           const key = makeWord()
@@ -112,25 +120,4 @@ export function installPageLink(own: string): void {
     event.preventDefault()
     tellHost({ kind: 'leave', url: anchor.href, popup, name: popup ? anchor.target : '' })
   })
-
-  // The browser would open windows of its own, close this one, search or zoom. The page still sees every key,
-  // and sees it as nobody's yet.
-  const isMac = navigator.platform.startsWith('Mac')
-  const editing = /^(Key[ACVXYZ]|Backspace|Delete|Insert|Enter|Home|End|Arrow\w+|Space)$/
-  const browserKeys = /^(F1|F3|F5|F6|F7|F10|F11|F12|Browser\w+)$/
-  addEventListener(
-    'keydown',
-    (event) => {
-      const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-      const history = !isMac && event.altKey && /^(ArrowLeft|ArrowRight|Home|Key[DEF])$/.test(event.code)
-      if (!(command && !editing.test(event.code)) && !history && !browserKeys.test(event.code)) return
-      event.preventDefault()
-      let isPrevented = false
-      Object.defineProperties(event, {
-        defaultPrevented: { get: () => isPrevented },
-        preventDefault: { value: () => (isPrevented = true) },
-      })
-    },
-    true,
-  )
 }

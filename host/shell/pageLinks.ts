@@ -13,6 +13,8 @@ export interface PageIdentity {
 export interface PageSocket {
   /** The parts make one message. None is copied. */
   send(parts: Uint8Array[]): boolean
+  /** Everything sent so far has left the program. */
+  isFree(): boolean
   onData(receive: (data: Uint8Array) => void): void
   close(): void
 }
@@ -23,6 +25,7 @@ const wrap = (socket: WebSocket): PageSocket => ({
     for (const [index, part] of parts.entries()) socket.send(part, { binary: true, fin: index === parts.length - 1 })
     return true
   },
+  isFree: () => socket.bufferedAmount === 0,
   onData(receive) {
     socket.on('message', (data: Buffer) => receive(data))
   },

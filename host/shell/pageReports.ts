@@ -20,7 +20,7 @@ interface PausedRequest {
   frameId: string
 }
 type PageMessage =
-  | { kind: 'link'; word: string }
+  | { kind: 'link'; word: string; use: 'main' | 'pictures' | 'side' }
   | { kind: 'file'; key: string }
   | { kind: 'close' }
   | { kind: 'leave'; url: string; popup: boolean; name: string }
@@ -162,10 +162,11 @@ function answerBindings(
     if (message.kind === 'close') return void win.close()
     if (message.kind === 'file') return void win.answerFile(message.key)
     const { pageNumber } = win
-    links.expect(message.word, {
+    const { word, use } = message
+    links.expect(word, {
       connected(link) {
         if (win.destroyed || win.pageNumber !== pageNumber) return link.close()
-        win.link = link
+        win.takeLink(use, link)
         link.onData((data) => onData({ win, frame, origin: ownOrigin }, data))
       },
     })

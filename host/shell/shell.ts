@@ -74,6 +74,39 @@ export interface WinEvents {
 }
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen' | 'hidden'
 
+export interface PaintOptions {
+  width: number
+  height: number
+  fps: number
+  /** The picture is so many of one size below each other, and each is painted by itself. */
+  bands?: number
+  transparent?: boolean
+  /** Only where `Shell.hasSharedSurfaces`. */
+  sharedTexture?: boolean
+}
+export interface SharedTexture {
+  handle: unknown
+  pixelFormat: string
+  /** Of the picture within the surface. */
+  firstRow: number
+  release(): void
+}
+/** Either bytes or a surface of the graphics card. */
+export interface Paint {
+  width: number
+  height: number
+  /** Blue, green, red and premultiplied alpha, top row first. Good until the band's next paint has been handed over. */
+  bitmap?: Uint8Array
+  /** The only one that the bitmap holds; absent when it holds all. */
+  band?: number
+  texture?: SharedTexture
+}
+export interface PaintStream {
+  setRate(fps: number): void
+  /** Asks for a paint although nothing has changed. */
+  force(): void
+}
+
 export interface Win {
   readonly id: number
   readonly trust: PageTrust
@@ -94,13 +127,16 @@ export interface Win {
   /** Null leaves full screen. */
   fullScreen(display: Display | null): Promise<void>
   onTop(on: boolean): Promise<void>
-  zoom(factor: number): Promise<void>
   /** Sends these parts as one message to the page's bridge; false when no page listens. */
   post(...parts: Uint8Array[]): boolean
+  /** The same on the road of large pictures; false also while the last one is still on its way. */
+  postPicture(...parts: Uint8Array[]): boolean
   /** Runs a script in the page, as from a user's gesture, and answers its value as plain data. */
   run(script: string): Promise<unknown>
   capturePng(options?: { transparent?: boolean }): Promise<Buffer>
-  frames(options: { alpha: boolean }, receive: (png: Buffer) => void): Promise<() => void>
+  frames(options: { alpha: boolean; isPhoto?: boolean }, receive: (pngOrJpeg: Buffer) => void): Promise<() => void>
+  /** What the own pages that are loaded from now on draw for the host, until the window closes. */
+  paints(options: PaintOptions, receive: (paint: Paint) => void): Promise<PaintStream>
   print(): Promise<{ ok: boolean; reason?: string }>
   pdf(): Promise<Buffer>
   /** An id with which another own window takes this one's live picture and sound, as the media source "tab". */
@@ -165,6 +201,8 @@ export interface Shell {
   readonly ownOrigin: string
   /** True when no display is there and the program runs without one. */
   readonly headless: boolean
+  /** Paints can stay on the graphics card. */
+  readonly hasSharedSurfaces: boolean
   /** Answers before the page begins: listeners added at once miss nothing. */
   open(options: WindowOptions): Promise<Win>
   windows(): Win[]
@@ -177,12 +215,8 @@ export interface Shell {
     ask(ask: Ask): Promise<number>
   }
   shortcuts: { add(keys: string, run: () => void): Promise<boolean>; remove(keys: string): void }
-  secrets: {
-    available(): boolean
-    get(name: string): string | null
-    set(name: string, value: string): void
-    remove(name: string): void
-  }
+  /** A key of this user's own, which the system's keyring keeps. Null without a keyring. */
+  secrets: { sealingKey(): Promise<string | null> }
   system: {
     openAddress(address: string): Promise<void>
     /** An empty text, or why the file could not be opened. */

@@ -1,14 +1,15 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createEvents } from './events.ts'
 import { servePageFiles } from './pageFiles.ts'
 import { watchPower } from './powerEvents.ts'
-import { createSecretStore } from './secretStore.ts'
+import { findSealingKey } from './secretStore.ts'
 import type { ShellEvents } from './shell.ts'
 import { parseShortcut } from './shortcuts.ts'
-import { takeInstance } from './singleInstance.ts'
+import { addressFor, takeInstance } from './singleInstance.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -64,7 +65,7 @@ test('a jump of the clock is a sleep of the machine, a busy moment is not', () =
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a store that forgets at once keeps no secret', () => {
+test('makes one key for good, and none where the store forgets at once', () => {
   const kept = new Map<string, string>()
   const entryOf = (forgets: boolean) => (name: string) => ({
     getPassword: () => kept.get(name) ?? null,
@@ -73,13 +74,10 @@ test('a store that forgets at once keeps no secret', () => {
     },
     deletePassword: () => kept.delete(name),
   })
-  const good = createSecretStore(entryOf(false))
-  good.set('key', 'value')
-  expect([good.available(), good.get('key'), Array.from(kept.keys())]).toEqual([true, 'value', ['key']])
-  for (const store of [createSecretStore(null), createSecretStore(entryOf(true))]) {
-    expect([store.available(), store.get('key')]).toEqual([false, null])
-    expect(() => store.set('key', 'other')).toThrow('no safe place')
-  }
+  expect([findSealingKey(null), findSealingKey(entryOf(true))]).toEqual([null, null])
+  const key = findSealingKey(entryOf(false))
+  expect([Buffer.from(key!, 'base64').length, findSealingKey(entryOf(false))]).toEqual([32, key])
+  expect(Array.from(kept.values())).toEqual([key])
 })
 
 test('lets a launch wait for a program that is ending, and then start by itself', async () => {
@@ -94,4 +92,17 @@ test('lets a launch wait for a program that is ending, and then start by itself'
   const started = await next
   expect(started).not.toBeNull()
   await started!.release()
+})
+
+test('hangs up on a stranger who never stops sending, and still takes the next launch', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'hesk-instance-'))
+  const launch = { argv: [], cwd: '/' }
+  const running = (await takeInstance(folder, launch))!
+  onTestFinished(() => running.release().then(() => rm(folder, { recursive: true })))
+  const stranger = createConnection(addressFor(folder)).on('error', () => {})
+  const megabyte = Buffer.alloc(1024 * 1024, 'x')
+  let sent = 0
+  while (sent < 600 && !(await new Promise((resolve) => stranger.write(megabyte, resolve)))) sent++
+  expect(sent).toBeLessThan(10)
+  expect(await takeInstance(folder, launch)).toBeNull()
 })

@@ -15,7 +15,7 @@ export interface Instance {
 }
 
 /** On Linux the name has no file that could be left behind by a killed program. */
-function addressFor(folder: string): string {
+export function addressFor(folder: string): string {
   const name = `hesk-editor-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`
   if (process.platform === 'linux') return `\0${name}`
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(folder, 'instance')
@@ -37,6 +37,9 @@ async function readKey(folder: string): Promise<string> {
 /** Another program that is just ending saves first, and may wait for a slow drive. */
 const waitForOtherMs = 20_000
 const answerWithinMs = 5000
+/** Every user of the machine can write to the socket: nobody may fill the memory of a running show through it. */
+const mostLaunchCharacters = 1024 * 1024
+const mostConnections = 32
 
 const listen = (server: Server, address: string) =>
   new Promise<boolean>((resolve, reject) => {
@@ -68,7 +71,12 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = ''
     socket.on('error', () => socket.destroy())
-    socket.setEncoding('utf8').on('data', (part: string) => (text += part))
+    const limit = setTimeout(() => socket.destroy(), answerWithinMs).unref()
+    socket.once('close', () => clearTimeout(limit))
+    socket.setEncoding('utf8').on('data', (part: string) => {
+      text += part
+      if (text.length > mostLaunchCharacters) socket.destroy()
+    })
     socket.on('end', () => {
       try {
         const { key: given, argv, cwd } = JSON.parse(text) as Launch & { key: string }
@@ -79,6 +87,7 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
       }
     })
   })
+  server.maxConnections = mostConnections
   const giveUpAt = Date.now() + waitForOtherMs
   while (!(await listen(server, address))) {
     if (await handOver(address, key, launch)) return null

@@ -1,6 +1,7 @@
 import type { CdpPipe } from './cdpPipe.ts'
+import { programIconWords } from './programIcon.ts'
 import type { Display, Rect, WindowState } from './shell.ts'
-import type { X11Desktop } from './x11Desktop.ts'
+import type { FrameSize, X11Desktop } from './x11Desktop.ts'
 
 interface BrowserBounds {
   left?: number
@@ -53,6 +54,10 @@ export class WindowPlacement {
     await this.write({ left, top, width, height, ...(this.beforeHiding && outOfSight) })
   }
 
+  get isHidden(): boolean {
+    return this.hidden
+  }
+
   /** Answers false when it was shown already. */
   async show(focus: boolean): Promise<boolean> {
     if (!this.hidden) return false
@@ -60,7 +65,8 @@ export class WindowPlacement {
     this.hidden = false
     this.beforeHiding = null
     const appear = async () => {
-      if (this.xWindow !== null) await this.desktop?.show(this.xWindow, focus)
+      if (this.xWindow !== null)
+        await this.desktop?.show(this.xWindow, { focus, isFullScreen: this.fullScreenOn !== null })
       // The window manager treats a window that comes back as a new one, and has forgotten all about it.
       if (this.fullScreenOn) await this.fill(this.fullScreenOn)
       else await this.setBounds(bounds)
@@ -115,6 +121,18 @@ export class WindowPlacement {
   }
   async parent(other: WindowPlacement): Promise<void> {
     if (this.xWindow !== null && other.xWindow !== null) await this.desktop?.setParent(this.xWindow, other.xWindow)
+  }
+  /** Only where the window system lends us the window. */
+  curtain(colour: number | null): void {
+    if (this.xWindow !== null) this.desktop?.setCurtain(this.xWindow, colour)
+  }
+  async icon(): Promise<void> {
+    if (this.xWindow !== null) await this.desktop?.setIcon(this.xWindow, await programIconWords())
+  }
+  async frameSize(): Promise<FrameSize> {
+    return this.desktop && this.xWindow !== null
+      ? this.desktop.frameSize(this.xWindow)
+      : { left: 0, right: 0, top: 0, bottom: 0 }
   }
   async frame(on: boolean): Promise<void> {
     if (this.xWindow !== null) await this.desktop?.setFrame(this.xWindow, on)

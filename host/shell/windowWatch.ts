@@ -25,7 +25,7 @@ export function watchWindows(extension: PrivateExtension, windows: () => Chromiu
     last.set(id, { bounds: JSON.stringify(bounds), state })
     if (before?.bounds !== JSON.stringify(bounds)) win.events.emit('bounds', bounds)
     if ((before?.state ?? 'normal') !== state) win.events.emit('state', state)
-    const { minSize } = win.parts.options
+    const { minSize } = win
     if (state !== 'normal' || !minSize || (width >= minSize.width && height >= minSize.height)) return
     const size = { width: Math.max(width, minSize.width), height: Math.max(height, minSize.height) }
     win.setBounds(size).catch(() => {})

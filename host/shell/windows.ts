@@ -2,9 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { AddressServer } from './addressServer.ts'
 import type { CdpPipe, CdpValues } from './cdpPipe.ts'
 import { ChromiumWindow } from './chromiumWindow.ts'
+import { readDisplays } from './displays.ts'
+import { firstPlace } from './firstPlace.ts'
 import { createPageLinks } from './pageLinks.ts'
 import { reportPages } from './pageReports.ts'
-import { pageScript } from './pageScript.ts'
+import { guardScript, pageScript } from './pageScript.ts'
+import type { PaintRoads } from './paintRoads.ts'
 import type { PrivateExtension } from './privateExtension.ts'
 import type { PageTrust, Sender, WindowOptions } from './shell.ts'
 import { WindowPlacement } from './windowPlacement.ts'
@@ -32,11 +35,12 @@ export interface WindowsGround {
   server: AddressServer
   desktop: X11Desktop | null
   headless: boolean
+  paintRoads: PaintRoads
   onData: (from: Sender, data: Uint8Array) => void
 }
 
 export function createWindows(ground: WindowsGround) {
-  const { cdp, extension, desktop, headless } = ground
+  const { cdp, extension, desktop, headless, paintRoads } = ground
   const bySession = new Map<string, ChromiumWindow>()
   const awaited = new Map<string, { trust: PageTrust; ready(target: Target): void }>()
   const popupRequests: PopupRequest[] = []
@@ -51,7 +55,7 @@ export function createWindows(ground: WindowsGround) {
     options: Partial<WindowOptions>,
   ) => {
     const placement = new WindowPlacement(cdp, id, desktop, xWindow, headless)
-    const win = new ChromiumWindow({ cdp, extension, headless, id, ...target, trust, placement, options })
+    const win = new ChromiumWindow({ cdp, extension, headless, id, ...target, trust, placement, paintRoads, options })
     bySession.set(target.session, win)
     return win
   }
@@ -108,6 +112,7 @@ export function createWindows(ground: WindowsGround) {
   cdp.on<{ targetId: string; status: string; errorCode: number }>('Target.targetCrashed', (crash) => {
     const win = Array.from(bySession.values()).find(({ parts }) => parts.targetId === crash.targetId)
     if (!win) return
+    win.coverCrashPage()
     win.dropLink()
     cdp.failCalls(win.parts.session, 'The page has crashed.')
     win.events.emit('crashed', { reason: crash.status === 'killed' ? 'killed' : 'crashed', exitCode: crash.errorCode })
@@ -121,6 +126,7 @@ export function createWindows(ground: WindowsGround) {
       const create = (values: object) =>
         extension.call(`chrome.windows.create(${JSON.stringify(values)}).then(() => {})`)
       const common = { url: mark, type: 'popup', focused: focus && show && !options.offscreen }
+      if (desktop) return extension.call(createInCorner(mark)).then(() => null)
       // Refused for a place that is on no display, such as one that was unplugged since.
       await create({ ...common, ...place }).catch(() => create({ ...common, width: place.width, height: place.height }))
       return null
@@ -132,6 +138,15 @@ export function createWindows(ground: WindowsGround) {
     await cdp.send('Browser.grantPermissions', { permissions: [], browserContextId })
     await cdp.send('Target.createTarget', { url: mark, newWindow: true, browserContextId, ...place })
     return browserContextId
+  }
+
+  const hideAndPlace = async (win: ChromiumWindow, options: WindowOptions) => {
+    const { placement, session } = win.parts
+    const frame = await placement.frameSize()
+    await placement.hide()
+    const { bounds, minSize } = firstPlace(options, await readDisplays(cdp, extension, session), frame)
+    win.minSize = minSize
+    await placement.setBounds(bounds)
   }
 
   return {
@@ -150,8 +165,11 @@ export function createWindows(ground: WindowsGround) {
       // What the page stored goes with it, not only when the program ends.
       const forget = () => void cdp.send('Target.disposeBrowserContext', { browserContextId }).catch(() => {})
       if (browserContextId) win.on('closed', forget)
+      const isBornHidden = desktop !== null && trust !== 'throwaway'
+      if (isBornHidden) await hideAndPlace(win, options)
       await dress(win, options)
       if (!show || offscreen) await win.parts.placement.hide()
+      else if (isBornHidden) await win.show({ focus: options.focus ?? true })
       // The caller gets the window before the page begins, so that its listeners miss nothing.
       if (options.url === 'about:blank') win.url = options.url
       else win.load(options.url).catch((error) => win.destroyed || console.error('[shell]', error))
@@ -160,6 +178,16 @@ export function createWindows(ground: WindowsGround) {
     end: () => links.end(),
   }
 }
+
+/**
+ * The browser shows every window at once, white and with a bar. So it begins as small as can be at the foot of the first
+ * display, and takes its place once it is hidden.
+ */
+const createInCorner = (url: string) => `chrome.system.display.getInfo().then(async (all) => {
+  const { left, top, height } = (all.find(({ isPrimary }) => isPrimary) ?? all[0]).bounds
+  const corner = { left, top: top + height - 1, width: 1, height: 1 }
+  await chrome.windows.create({ url: ${JSON.stringify(url)}, type: 'popup', focused: false, ...corner })
+})`
 
 async function dress(win: ChromiumWindow, options: WindowOptions) {
   const { background, onTop, frame, offscreen, bounds, parent } = options
@@ -171,6 +199,7 @@ async function dress(win: ChromiumWindow, options: WindowOptions) {
     )
   }
   if (background) await win.setBackground()
+  if (!offscreen) win.parts.placement.icon().catch(() => {})
   if (onTop) await win.onTop(true)
   if (frame === false) await win.parts.placement.frame(false)
   if (!offscreen) return
@@ -190,7 +219,12 @@ function setUpPage(cdp: CdpPipe, session: string, trust: PageTrust): Promise<unk
       send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript, runImmediately: true }),
       send('Fetch.enable', { patterns: [...patterns, { urlPattern: 'hesk-asset://*' }] }),
     )
-  } else steps.push(send('Fetch.enable', { patterns }))
+  } else {
+    steps.push(
+      send('Page.addScriptToEvaluateOnNewDocument', { source: guardScript, runImmediately: true }),
+      send('Fetch.enable', { patterns }),
+    )
+  }
   // Sent behind the steps, not behind their answers: those come only once the page runs.
   steps.push(send('Runtime.runIfWaitingForDebugger'))
   return Promise.all(steps)

@@ -1,12 +1,19 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import x11, { type XClient, type XDisplay } from 'x11'
 
+export type FrameSize = Record<'left' | 'right' | 'top' | 'bottom', number>
+
 /** What only the window system can do to a browser's window. */
 export interface X11Desktop {
   /** The window whose title holds this text, as soon as it is there. */
   find(title: string): Promise<number | null>
   hide(window: number): void
-  show(window: number, focus: boolean): Promise<void>
+  show(window: number, how: { focus: boolean; isFullScreen: boolean }): Promise<void>
+  /** A plain colour (0xRRGGBB) in place of whatever the browser draws in the window; null takes it away. */
+  setCurtain(window: number, colour: number | null): void
+  setIcon(window: number, icon: Buffer): Promise<void>
+  /** What the window manager adds around the window. */
+  frameSize(window: number): Promise<FrameSize>
   /** Keeps a window above the one it belongs to. */
   setParent(window: number, parent: number): Promise<void>
   setFrame(window: number, on: boolean): Promise<void>
@@ -41,12 +48,13 @@ export async function connectX11(): Promise<X11Desktop | null> {
   client.on('error', () => {})
   return {
     ...controlWindows(client, display.screen[0]!.root),
+    setCurtain: curtainHanger(client),
     grabKeys: keyGrabber(display),
     end: () => client.terminate(),
   }
 }
 
-function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKeys' | 'end'> {
+function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'setCurtain' | 'grabKeys' | 'end'> {
   const atoms = new Map<string, Promise<number>>()
   const atom = (name: string) => {
     const known = atoms.get(name) ?? ask<number>((answer) => client.InternAtom(false, name, answer))
@@ -89,7 +97,10 @@ function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKe
       return null
     },
     hide: (window) => client.UnmapWindow(window),
-    async show(window, focus) {
+    async show(window, { focus, isFullScreen }) {
+      // Told beforehand, the window manager never draws it with a frame.
+      const states = isFullScreen ? words(await atom('_NET_WM_STATE_FULLSCREEN')) : words()
+      client.ChangeProperty(0, window, await atom('_NET_WM_STATE'), await atom('ATOM'), 32, states)
       // A time of zero tells the window manager to leave the focus where it is.
       const time = await atom('_NET_WM_USER_TIME')
       if (focus) client.DeleteProperty(window, time)
@@ -100,6 +111,14 @@ function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKe
         const state = await property(window, 'WM_STATE').catch(() => Buffer.alloc(0))
         if (state.length && state.readUInt32LE(0) === normalState) return
       }
+    },
+    async setIcon(window, icon) {
+      client.ChangeProperty(0, window, await atom('_NET_WM_ICON'), await atom('CARDINAL'), 32, icon)
+    },
+    async frameSize(window) {
+      const sides = await property(window, '_NET_FRAME_EXTENTS').catch(() => Buffer.alloc(0))
+      const side = (index: number) => (sides.length >= 16 ? sides.readUInt32LE(4 * index) : 0)
+      return { left: side(0), right: side(1), top: side(2), bottom: side(3) }
     },
     async setParent(window, parent) {
       client.ChangeProperty(0, window, await atom('WM_TRANSIENT_FOR'), await atom('WINDOW'), 32, words(parent))
@@ -115,6 +134,29 @@ function controlWindows(client: XClient, root: number): Omit<X11Desktop, 'grabKe
     },
     setState: async (window, name, on) =>
       tell(window, '_NET_WM_STATE', on ? 1 : 0, await atom(`_NET_WM_STATE_${name}`), 0, 1),
+  }
+}
+
+const largerThanAnyDisplay = 16_384
+const opaque = 0xff000000
+
+/** A curtain is a window of our own inside the browser's: it moves, hides and ends with that. */
+function curtainHanger(client: XClient): X11Desktop['setCurtain'] {
+  const curtains = new Map<number, number>()
+  const hang = (window: number, backgroundPixel: number) => {
+    const [curtain, size] = [client.AllocID(), largerThanAnyDisplay]
+    // What shows for a moment when the window comes up or grows.
+    client.ChangeWindowAttributes(window, { backgroundPixel })
+    client.CreateWindow(curtain, window, 0, 0, size, size, 0, 0, 1, 0, { backgroundPixel })
+    curtains.set(window, curtain)
+    return curtain
+  }
+  return (window, colour) => {
+    const known = curtains.get(window)
+    if (colour === null) return known && client.UnmapWindow(known)
+    const curtain = known ?? hang(window, (opaque | colour) >>> 0)
+    client.RaiseWindow(curtain)
+    client.MapWindow(curtain)
   }
 }
 

@@ -20,6 +20,22 @@ declare module 'x11' {
     ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 8 | 32, data: Buffer): void
     DeleteProperty(window: number, name: number): void
     QueryTree(window: number, answer: Answer<{ children: number[] }>): void
+    AllocID(): number
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: 0,
+      depth: 0,
+      kind: 1,
+      visual: 0,
+      values: { backgroundPixel: number },
+    ): void
+    ChangeWindowAttributes(window: number, values: { backgroundPixel: number }): void
+    RaiseWindow(window: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     SendEvent(window: number, propagate: 0, mask: number, event: Buffer): void

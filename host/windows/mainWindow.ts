@@ -2,6 +2,7 @@ import type { Launch } from '../launch.ts'
 import type { Shell, Win } from '../shell/shell.ts'
 import { keepOnOwnPages } from './navigation.ts'
 import { recoverPage } from './recovery.ts'
+import { relayConsole } from './relayConsole.ts'
 
 export const editorWindowOptions = {
   bounds: { width: 1440, height: 900 },
@@ -15,15 +16,6 @@ interface MainWindowNeeds {
   launch: Launch
   address: string
   isQuitting: () => boolean
-}
-
-const levelNames = { debug: 'LOG', info: 'INFO', warning: 'WARN', error: 'ERROR' }
-
-function relayConsole(win: Win): void {
-  win.on('console', ({ level, text, source, line }) => {
-    const place = source ? `  (${source.split('/').at(-1)}:${line})` : ''
-    console.log(`[renderer:${levelNames[level]}] ${text}${place}`)
-  })
 }
 
 export async function openMainWindow(needs: MainWindowNeeds): Promise<Win> {

@@ -8,6 +8,7 @@ import { useState, type SubmitEvent } from 'react'
 import type { OrgRole, OrgSnapshot, PendingTransfer } from '../services/account/orgBackend.ts'
 import { mayManage, MemberRow, RoleChoice, type RunAction } from './MemberRow.tsx'
 import { useOrgMembers, type OrgMembers } from './useOrgMembers.ts'
+import { hasOrgAccounts } from '../services/account/orgBackend.ts'
 
 interface Props {
   org: OrgMembers
@@ -93,9 +94,11 @@ export function OrganizationPanel() {
   if (!org.available)
     return (
       <Typography sx={{ color: 'text.secondary' }}>
-        {org.myUserId
-          ? "This account doesn't belong to an organization. Ask your church's Owner or an Admin for an invite."
-          : "Sign in with your organization's account to see its members."}
+        {!hasOrgAccounts()
+          ? 'This installation has no organization accounts.'
+          : org.myUserId
+            ? "This account doesn't belong to an organization. Ask your church's Owner or an Admin for an invite."
+            : "Sign in with your organization's account to see its members."}
       </Typography>
     )
   if (org.snapshot) return <Organization org={org} snapshot={org.snapshot} />

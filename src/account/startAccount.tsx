@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { framePorts, prepareWindow } from '../app/index.ts'
+import { framePorts } from '../ui/requests/framePorts.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { useStaffStatus } from '../hooks/useStaffStatus.ts'
 import {
@@ -45,10 +45,10 @@ function followSession(): void {
 }
 
 /** Once for the editor's window. Without an account it asks no service, and it never waits for one. */
-export async function startAccount(): Promise<void> {
+export async function startAccount(secretsLoaded: Promise<unknown>): Promise<void> {
   useEditorStore.getState().applyExternalAuthChange(getSignedInUser())
   tellFrame()
-  await prepareWindow()
+  await secretsLoaded
   loadAccountSession()
   loadContentSiteSession()
   useEditorStore.getState().setAuthState(getSignedInUser())

@@ -1,8 +1,10 @@
 import { StrictMode, Suspense, type ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
+import { keepPresses } from '../ui/keptPresses.ts'
 
 /** The one page that every window loads; its address decides what it shows. */
 export async function showPage(page: Promise<ComponentType>): Promise<void> {
+  keepPresses(document)
   const root = createRoot(document.getElementById('root')!)
   // Whatever is drawn here takes away what the window shows already: nothing may come before the page itself.
   const Page = await page

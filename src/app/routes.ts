@@ -53,6 +53,10 @@ const routes: Route[] = [
     load: async () => (await import('../presenting/pages/guestHub/GuestHubPage.tsx')).GuestHubPage,
   },
   {
+    matches: (_path, fragment) => fragment.startsWith('#crowd-game'),
+    load: async () => (await import('../presenting/pages/CrowdGamePage.tsx')).CrowdGamePage,
+  },
+  {
     matches: (_path, fragment) => fragment.startsWith('#orvane-mosaic'),
     load: async () => (await import('../presenting/pages/OutputMosaicPage.tsx')).OutputMosaicPage,
   },

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
-import { executeButtonAction } from './buttonActions.ts'
-import { ctrlAddButton, ctrlRemoveButton, ctrlUpdateButton, loadControlPages } from './controlPages.ts'
+import { executeButtonAction } from './buttons/buttonActions.ts'
+import { ctrlAddButton, ctrlRemoveButton, ctrlUpdateButton, loadControlPages } from './pages/controlPages.ts'
 
 const disk = vi.hoisted(() => ({ text: '' }))
 vi.mock('../services/app/settingsFiles.ts', () => ({

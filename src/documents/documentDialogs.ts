@@ -2,7 +2,7 @@ import { create } from 'zustand'
 
 export type ReuseAction = 'cancel' | 'add-new-copy' | 'refresh' | 'use-existing'
 export type DocumentDialog =
-  | { kind: 'import' | 'library' | 'dropbox' }
+  | { kind: 'import' | 'library' | 'dropbox' | 'planning-center' }
   | { kind: 'drive'; mode: 'open' | 'save' }
   | { kind: 'reuse'; docTitle: string; resolve: (action: ReuseAction) => void }
 

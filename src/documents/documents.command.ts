@@ -1,4 +1,4 @@
-import { command } from '../app/commands/index.ts'
+import { command } from '../ui/commands/command.ts'
 import { findDocument } from '../hooks/documents/documentSlides.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
 import { documentDialogs } from './documentDialogs.ts'

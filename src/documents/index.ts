@@ -1,7 +1,7 @@
 import { joinExportPorts } from '../exports/index.ts'
 import { findDocument, slidesOfPresentation } from '../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../model/records.ts'
 
 const get = useEditorStore.getState
 const pdf = () => import('./export/documentPdf.ts')
@@ -30,3 +30,8 @@ export function joinDocumentExports(): void {
 
 /** With the rich-text editor, which nobody needs before the first document. */
 export const loadDocumentScreen = async () => (await import('./workspace/DocumentScreen.tsx')).DocumentScreen
+export const loadSlideSourceOpener = async () => (await import('./openSlideSourceDocument.ts')).openSlideSourceDocument
+export const loadDocumentImport = async () => (await import('./import/importToProject.ts')).importDocumentFileToProject
+export const loadLinkedDocuments = async () => (await import('./drive/LinkedDocumentsList.tsx')).LinkedDocumentsList
+export const loadDriveCopies = async () => (await import('./drive/ProjectDriveCopies.tsx')).ProjectDriveCopies
+export { useDocLinks } from './drive/useDocLinks.ts'

@@ -2,16 +2,18 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
-import { ErrorBoundary, runCommand } from '../app/index.ts'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary.tsx'
+import { runCommand } from '../ui/commands/registry.ts'
 import { getActiveCanvasSize } from '../hooks/editorStore/canvasSize.ts'
 import { useFileLoad } from '../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { useMediaDrop } from './canvas/canvasDrop.ts'
 import { CanvasZoomControls } from './canvas/CanvasZoomControls.tsx'
 import { EditorCanvasHost } from './canvas/EditorCanvasHost.tsx'
+import { ToolOptionsBar } from './canvas/optionsBar/ToolOptionsBar.tsx'
 import { ToolRail } from './rail/ToolRail.tsx'
 import { panelsAt, type EditorPanel } from './panels.ts'
-import { addSlide } from './slides/fileSlides.ts'
+import { addSlide, enterSlidesOfDocument } from './slides/fileSlides.ts'
 
 /** The canvas takes the whole screen; panels lie over its sides. Another size shows the whole slide again. */
 function useViewport() {
@@ -33,6 +35,7 @@ function useViewport() {
 
 /** A side without a panel must not push the slide out of the middle. */
 function useFreeSides(): void {
+  const rightWidth = useEditorStore((state) => state.rightPanelWidth)
   const isRightOpen = useEditorStore((state) => state.rightPanelOpen)
   const leftWidth = useEditorStore((state) => state.leftPanelWidth)
   useEffect(() => {
@@ -40,7 +43,7 @@ function useFreeSides(): void {
     if (isRightOpen && !panelsAt('right').length) state.setRightPanelOpen(false)
     if (leftWidth && !panelsAt('left').length) state.setLeftPanelWidth(0)
     state.fitToScreen()
-  }, [isRightOpen, leftWidth])
+  }, [isRightOpen, leftWidth, rightWidth])
 }
 
 /** In place of the slide, when there is none to show. */
@@ -55,7 +58,7 @@ function NothingOpen() {
       ? [`Opening "${name}"…`]
       : state === 'unreadable'
         ? [`"${name}" can't be read right now`, 'Try again', () => useEditorStore.getState().setActiveFile(fileId)]
-        : ['This file has no slides yet', 'Add slide', () => addSlide()]
+        : ['This file has no slides yet', 'Add slide', () => enterSlidesOfDocument().then(addSlide)]
   return (
     <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', textAlign: 'center' }}>
       <Box role="status">
@@ -132,6 +135,7 @@ export function DesignScreen() {
       {[...panelsAt('left'), ...panelsAt('right')].map((panel) => (
         <SafePanel key={panel.key} panel={panel} />
       ))}
+      {hasSlide && <ToolOptionsBar />}
       {hasSlide && <ToolRail left={leftWidth ? leftWidth + 24 : 12} />}
       {hasSlide && !isRightOpen && <CanvasZoomControls />}
     </Box>

@@ -1,8 +1,8 @@
-import type { HeskFile, ProjectFormatSetting, ProjectManifest } from '../services/projectFolder/model/records.ts'
+import type { HeskFile, ProjectFormatSetting, ProjectManifest } from '../model/records.ts'
 import { resizeImageToBlob } from '../services/projectFolder/assets/resizeImage.ts'
 import type { Layer } from '../layers/layer.ts'
-import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
-import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
+import { sameFormat } from '../model/canvasFormats.ts'
+import { parseVariantKey, type VariantKey } from '../model/variantKeys.ts'
 import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import type { StorageBackend } from '../services/projectFolder/storage/storageBackend.ts'
@@ -16,11 +16,21 @@ import {
   type ExportPreviewSize,
   type ExportVariant,
 } from './exportNames.ts'
+import type { OnExportProgress } from './ExportManager.ts'
+import {
+  buildShortcutFiles,
+  saveShortcutFiles,
+  type ShortcutFiles,
+  type ShortcutFormat,
+} from './packs/shortcutFiles.ts'
 import type { BundleOptions } from './proPresenter/bundles.ts'
+import { collectUsedFonts, type UsedFont } from './usedFonts.ts'
+import { exportFileLabel } from '../services/projectFolder/previews/exportCacheReaper.ts'
 
 /** Where a slide's pictures lie, and how they are called. */
 export interface ExportPlace {
   projectName: string
+  fileLabel: string
   slideNumber: number
   slideName: string
   language: string
@@ -51,6 +61,8 @@ export class ExportFiles {
   protected readonly cache: ExportCache
   protected readonly slides: SlideService
   private readonly isReadOnly: boolean
+  /** Of the file whose slides it has, as the project lists it. */
+  filename: string | null = null
 
   constructor(
     projectPath: string,
@@ -79,6 +91,7 @@ export class ExportFiles {
     const entry = await this.slides.getIndexEntry(slideId)
     return {
       projectName: manifest.name,
+      fileLabel: this.filename ? exportFileLabel(manifest, this.filename) : '',
       slideNumber,
       slideName: entry?.name || `Slide ${slideNumber}`,
       language: place.languageCode,
@@ -105,7 +118,14 @@ export class ExportFiles {
     const { folder, filename } = this.fileOf(place, variant, extension)
     return this.at(`${folder}/${filename}`)
   }
-  getExportMeta = (folder: string, filename: string): Promise<ExportMeta | null> => this.cache.find(folder, filename)
+  getExportMeta = (folder: string, filename: string): Promise<ExportMeta | null> =>
+    this.cache.getExportMeta(folder, filename)
+
+  /** A slide that became clear, or no longer is, leaves a picture of its older self, and packs would take that one. */
+  protected async deleteOtherForms(place: ExportPlace, variant: ExportVariant, extension: ExportExtension) {
+    const others = (['jpg', 'png', 'webp'] as const).filter((one) => one !== extension && !this.isReadOnly)
+    for (const other of others) await this.storage.deleteFile(this.getExportPath(place, variant, other)).catch(() => {})
+  }
 
   protected async savePreviews(place: ExportPlace, variant: ExportVariant, image: Blob): Promise<void> {
     const { hasMultipleLanguages, hasMultipleFormats, language, format, projectName, slideNumber } = place
@@ -122,6 +142,10 @@ export class ExportFiles {
     const isThere = (extension: ExportExtension) =>
       this.storage.fileExists(this.getExportPath(place, variant, extension))
     return (await isThere('jpg')) || isThere('png')
+  }
+  async isExported(slideId: string, key: VariantKey): Promise<boolean> {
+    const place = await this.requirePlace(slideId, key)
+    return place !== null && this.hasExport(place, 'title')
   }
   /** What a pack of this slide still lacks. */
   async checkExportsReady(slideId: string): Promise<{ ready: boolean; missing: string[] }> {
@@ -147,9 +171,11 @@ export class ExportFiles {
     if (!manifest || !format) return []
     const { formats, languages } = formatsAndLanguages(manifest)
     const images: Blob[] = []
-    for (const [position, slide] of (await this.slidesInFile(manifest, fileId)).entries()) {
+    const { slides, fileLabel } = await this.slidesInFile(manifest, fileId)
+    for (const [position, slide] of slides.entries()) {
       const place: ExportPlace = {
         projectName: manifest.name,
+        fileLabel,
         slideNumber: position + 1,
         slideName: slide.name || `Slide ${position + 1}`,
         language: languages[0]?.code ?? '',
@@ -179,11 +205,41 @@ export class ExportFiles {
       const bytes = await this.storage.readFile(this.at(path))
       return bytes && new Blob([bytes])
     }
-    const write = (path: string, content: Blob) => this.writeFileWithRetry(this.at(path), content)
     return generateProPresenterBundle(
-      { project: this.project, slides: this.slides, readBackground, read, write },
+      { project: this.project, slides: this.slides, readBackground, read, write: this.write },
       options,
     )
+  }
+  private write = (path: string, content: Blob) => this.writeFileWithRetry(this.at(path), content)
+  /** Into the project's folder "psd": one for each slide and format. */
+  async generatePsdFiles(formatIds?: readonly string[], onProgress?: OnExportProgress): Promise<string[]> {
+    const { generatePsdFiles } = await import('./psd/projectPsds.ts')
+    const manifest = this.filename ? await this.project.loadProject() : null
+    const fileLabel = manifest ? exportFileLabel(manifest, this.filename!) : ''
+    return generatePsdFiles(
+      { project: this.project, slides: this.slides, write: this.write, fileLabel },
+      formatIds,
+      onProgress,
+    )
+  }
+  async extractAllFonts(): Promise<UsedFont[]> {
+    const slides = await Promise.all((await this.slides.getSlideIds()).map((id) => this.slides.loadSlide(id)))
+    const variants = slides.flatMap((slide) => Object.values(slide?.variants ?? {}))
+    return collectUsedFonts(variants.flatMap(({ layers }) => layers))
+  }
+  /** Shortcuts to the fonts' pages, and one that opens the project in the editor, in its folder "shortcuts". */
+  async generateUrlFiles(editorUrl: string, format: ShortcutFormat = 'url'): Promise<ShortcutFiles> {
+    if (!(await this.project.loadProject())) {
+      console.warn('[ExportManager] No project found for URL file generation')
+      return { fonts: [], editorUrl: { filename: '', content: '', format } }
+    }
+    const files = buildShortcutFiles(await this.extractAllFonts(), editorUrl, format)
+    await saveShortcutFiles(files, (path, content) => this.writeFileWithRetry(this.at(path), content))
+    return files
+  }
+  async generateUrlFilesAllPlatforms(editorUrl: string): Promise<Record<'windows' | 'mac', ShortcutFiles>> {
+    const windows = await this.generateUrlFiles(editorUrl, 'url')
+    return { windows, mac: await this.generateUrlFiles(editorUrl, 'webloc') }
   }
   private async readExport(place: ExportPlace, variant: ExportVariant): Promise<Blob | null> {
     for (const extension of ['jpg', 'png'] as const) {
@@ -192,7 +248,7 @@ export class ExportFiles {
     }
     return null
   }
-  private async slidesInFile(manifest: ProjectManifest, fileId: string): Promise<HeskFile['slides']> {
+  private async slidesInFile(manifest: ProjectManifest, fileId: string) {
     const kinds = ['presentation', 'design', 'video', 'print']
     for (const { filename, type } of manifest.files) {
       if (type && !kinds.includes(type)) continue
@@ -200,9 +256,11 @@ export class ExportFiles {
         console.error('[ExportManager] failed to read file entry', filename, error)
         return null
       })
-      if (file?.id === fileId) return (file.slides ?? []).toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
+      if (file?.id !== fileId) continue
+      const slides = (file.slides ?? []).toSorted((a, b) => (a.order ?? 0) - (b.order ?? 0))
+      return { slides, fileLabel: exportFileLabel(manifest, filename) }
     }
-    return []
+    return { slides: [], fileLabel: '' }
   }
 
   /** Folders of a cloud drive can be away for a moment. */

@@ -1,8 +1,8 @@
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
-import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
-import { parseVariantKey, type VariantKey } from '../services/projectFolder/model/variantKeys.ts'
+import { sameFormat } from '../model/canvasFormats.ts'
+import { parseVariantKey, type VariantKey } from '../model/variantKeys.ts'
 import type { SlideRecord, VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
@@ -13,6 +13,7 @@ import type { ExportExtension, ExportPreviewSize, ExportVariant } from './export
 import { inlineLayerImagesForExport, type ExportFormat, type ExportRenderFunction } from './exportRender.ts'
 import { isOpaqueSlide } from './opaqueCover.ts'
 import { SourceSlidePictures } from './SourceSlidePictures.ts'
+import { isBusy } from '../services/app/busyGate.ts'
 
 export interface ExportStatus {
   isGenerating: boolean
@@ -131,14 +132,21 @@ export class ExportManager extends ExportFiles {
     }
   }
 
-  /** After an edit; the last of several in a row is drawn. */
+  /** After an edit; the last of several in a row is drawn, and none during a live session or another export. */
   scheduleExport(slideId: string, variantKey: VariantKey, variant: VariantRecord): void {
     if (!this.config.autoGenerate || this.isDestroyed) return
     const job = `${slideId}:${variantKey}`
     clearTimeout(this.scheduled.get(job))
+    const generate = async () => {
+      // Another file may have been exported since, and this one's slides with it.
+      if ((await this.slides.getSlideIds()).includes(slideId))
+        await this.generateForVariant(slideId, variantKey, variant)
+      this.notifyStatusChange()
+    }
     const run = () => {
+      if (isBusy()) return this.scheduleExport(slideId, variantKey, variant)
       this.scheduled.delete(job)
-      this.generateForVariant(slideId, variantKey, variant).catch((error: unknown) => {
+      generate().catch((error: unknown) => {
         console.error('[ExportManager] Scheduled generation failed:', error)
       })
     }
@@ -146,7 +154,8 @@ export class ExportManager extends ExportFiles {
     this.notifyStatusChange()
   }
 
-  private urlForHash = (hash: string) => this.project.assetService.getAssetUrl(hash)
+  private resolveAssetUrlsInLayers = (layers: readonly Layer[]) =>
+    inlineLayerImagesForExport(layers, (hash) => this.project.assetService.getAssetUrl(hash))
 
   /** The slide as designed and without its words, each with its small pictures. */
   async generateForVariant(
@@ -158,17 +167,17 @@ export class ExportManager extends ExportFiles {
     if (!this.render) console.warn('[ExportManager] No render function set')
     const place = this.render && (await this.requirePlace(slideId, variantKey))
     if (!place) return []
-    const resolved = await inlineLayerImagesForExport(variant.layers, this.urlForHash)
+    const resolved = await this.resolveAssetUrlsInLayers(variant.layers)
     const created: string[] = []
     try {
-      const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
+      const layers = await this.sourceSlides.bakeSlideRenderFills(resolved, slideId, place.format.id, created)
       const exported = layers.filter((layer) => !isPreviewOnly(layer))
       const hasText = layers.some(isText)
       const entry = (await this.slides.getIndexEntry(slideId))?.variants.find(({ key }) => key === variantKey)
       const { width, height } = place.format
       const common = {
         canvasSize: variant.canvasSize ?? { width, height },
-        contentHash: await this.sourceSlides.composeContentHash(
+        contentHash: await this.sourceSlides.composeContentHashWithSlideRenders(
           entry?.contentHash ?? '',
           resolved,
           place.format.id,
@@ -214,8 +223,8 @@ export class ExportManager extends ExportFiles {
     if (!place) return []
     const created: string[] = []
     try {
-      const resolved = await inlineLayerImagesForExport(variant.layers, this.urlForHash)
-      const layers = await this.sourceSlides.bake(resolved, slideId, place.format.id, created)
+      const resolved = await this.resolveAssetUrlsInLayers(variant.layers)
+      const layers = await this.sourceSlides.bakeSlideRenderFills(resolved, slideId, place.format.id, created)
       const { backgroundColor, canvasSize } = variant
       const picture = { layers, canvasSize, ...(backgroundColor && { backgroundColor }) }
       const image = await this.draw(place, { ...picture, ...this.encodingOf(picture) })
@@ -248,6 +257,7 @@ export class ExportManager extends ExportFiles {
     try {
       const request = { ...shown, exportVariant, ...this.encodingOf(shown), force: options.force === true }
       const { blob, fromCache } = await this.renderOrReuse(place, request)
+      if (!fromCache) await this.deleteOtherForms(place, exportVariant, extensionOf(request.format))
       if (fromCache || !(options.generatePreviews ?? this.config.autoGeneratePreviews))
         return { ...result, success: true }
       const previews = await this.makePreviews(place, request, blob, previewLayers)
@@ -301,7 +311,7 @@ export class ExportManager extends ExportFiles {
     const extension = extensionOf(format)
     const { folder, filename } = this.fileOf(place, exportVariant, extension)
     const path = this.getExportPath(place, exportVariant, extension)
-    const known = force || !contentHash ? null : await this.cache.find(folder, filename)
+    const known = force || !contentHash ? null : await this.cache.getExportMeta(folder, filename)
     const isCurrent =
       known?.contentHash === contentHash &&
       known.extension === extension &&
@@ -311,7 +321,7 @@ export class ExportManager extends ExportFiles {
     if (stored?.length) return { blob: new Blob([stored], { type: typeOf(extension) }), path, fromCache: true }
     const blob = await this.draw(place, request)
     await this.writeFileWithRetry(path, blob)
-    await this.cache.record(folder, filename, { ...canvasSize, contentHash, extension })
+    await this.cache.updateExportManifest(folder, filename, { ...canvasSize, contentHash, extension })
     return { blob, path, fromCache: false }
   }
 
@@ -331,12 +341,17 @@ export class ExportManager extends ExportFiles {
     if (!found) throw new Error(`ExportManager: the project has no format for ${request.variantKey}`)
     const { slideId, slideNumber, slideName, format } = request
     const quality = request.quality ?? { jpeg: 0.95, webp: 0.9, png: 1 }[format]
-    const resolved = await inlineLayerImagesForExport(request.layers, this.urlForHash)
+    const resolved = await this.resolveAssetUrlsInLayers(request.layers)
     const created: string[] = []
     try {
       const formatId = found.format.id
-      const layers = await this.sourceSlides.bake(resolved, slideId, formatId, created)
-      const hash = await this.sourceSlides.composeContentHash(request.contentHash, resolved, formatId, slideId)
+      const layers = await this.sourceSlides.bakeSlideRenderFills(resolved, slideId, formatId, created)
+      const hash = await this.sourceSlides.composeContentHashWithSlideRenders(
+        request.contentHash,
+        resolved,
+        formatId,
+        slideId,
+      )
       const place = { ...found, slideNumber, slideName }
       return await this.renderOrReuse(place, { ...request, layers, quality, contentHash: hash })
     } finally {

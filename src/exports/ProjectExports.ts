@@ -2,9 +2,9 @@ import type { ProjectManager } from '../hooks/projectFolder/folderPorts.ts'
 import { slidesOfFile } from '../hooks/saving/fileContent.ts'
 import { resolveSlideMedia } from '../hooks/saving/openFile.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { slideBearingKinds } from '../services/projectFolder/model/fileBuilders.ts'
-import type { HeskFile, StoreFile, StoreSlide } from '../services/projectFolder/model/records.ts'
-import { loadFileSlides } from '../services/projectFolder/model/slideConversion.ts'
+import { slideBearingKinds } from '../model/fileBuilders.ts'
+import type { HeskFile, StoreFile, StoreSlide } from '../model/records.ts'
+import { loadFileSlides } from '../model/slideConversion.ts'
 import { listSlideBearingFiles } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import { recordsOfStoreSlide } from '../services/projectFolder/previews/slideRecords.ts'
 import { SlideService } from '../services/projectFolder/previews/SlideService.ts'
@@ -13,8 +13,20 @@ import type { ProjectService } from '../services/projectFolder/project/ProjectSe
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { ExportManager, type ExportResult, type OnExportProgress } from './ExportManager.ts'
 import { createRenderFunction } from './exportRender.ts'
+import { parseVariantKey } from '../model/variantKeys.ts'
+import { holdBusy, isBusy, onBusyChange } from '../services/app/busyGate.ts'
 
 const { getState } = useEditorStore
+
+const whenNotBusy = () =>
+  new Promise<void>((resolve) => {
+    if (!isBusy()) return resolve()
+    const end = onBusyChange(() => {
+      if (isBusy()) return
+      end()
+      resolve()
+    })
+  })
 
 /** From the editor where the file was opened, else from disk. */
 export async function readSlides(file: StoreFile): Promise<StoreSlide[]> {
@@ -32,6 +44,8 @@ export class ProjectExports implements ProjectManager {
   private readonly project: ProjectService
   /** The project forgets its own whenever its settings are saved, also in the middle of an export. */
   private readonly slides: SlideService
+  /** The background of each list of layers as it was last saved. */
+  private readonly followed = new WeakMap<object, unknown>()
 
   constructor(projectPath: string, project: ProjectService) {
     const readOnly = getProjectFileService().isReadOnly()
@@ -47,9 +61,29 @@ export class ProjectExports implements ProjectManager {
   async openFile(file: StoreFile): Promise<void> {
     const slides = (await readSlides(file)).toSorted((a, b) => a.order - b.order)
     await this.slides.saveAllSlidesBulk(slides.map((slide, position) => recordsOfStoreSlide(slide, position).record))
+    this.manager.filename = storeFileFilename(file)
   }
 
-  generateAll = async (onProgress?: OnExportProgress): Promise<ExportResult[]> => {
+  /** Keeps the pictures that were exported true to the file. Nobody waits for those that never were. */
+  followSavedFile = async (fileId: string): Promise<void> => {
+    const file = getState().files.find(({ id }) => id === fileId)
+    if (!file || !(await this.project.getScopedBackend().fileExists('export-cache.json'))) return
+    await whenNotBusy()
+    await this.openFile(file)
+    for (const slide of slidesOfFile(getState(), fileId))
+      for (const [key, { layers, backgroundColor }] of Object.entries(slide.variants)) {
+        const isSame = this.followed.has(layers) && this.followed.get(layers) === backgroundColor
+        this.followed.set(layers, backgroundColor)
+        if (isSame || parseVariantKey(key)?.snapshotId !== 'main' || !(await this.manager.isExported(slide.id, key)))
+          continue
+        const variant = await this.slides.getVariant(slide.id, key)
+        if (variant) this.manager.scheduleExport(slide.id, key, variant)
+      }
+  }
+
+  generateAll = (onProgress?: OnExportProgress): Promise<ExportResult[]> =>
+    this.generateEachFile(onProgress).finally(holdBusy('export'))
+  private async generateEachFile(onProgress?: OnExportProgress): Promise<ExportResult[]> {
     getState().saveCurrentLayersToVariant()
     const listings = await listSlideBearingFiles(this.project.getScopedBackend())
     const total = listings?.reduce((sum, { slides }) => sum + slides.length, 0) ?? 0
@@ -74,11 +108,18 @@ export class ProjectExports implements ProjectManager {
     return results
   }
 
-  generateForVariant = async (slideId: string, variantKey: string): Promise<ExportResult[]> => {
+  private async openFileOf(slideId: string): Promise<void> {
     getState().saveCurrentLayersToVariant()
     const { files, slides } = getState()
     const file = files.find(({ id }) => id === slides.find((slide) => slide.id === slideId)?.fileId)
     if (file) await this.openFile(file)
+  }
+  checkExportsReady = async (slideId: string) => {
+    await this.openFileOf(slideId)
+    return this.manager.checkExportsReady(slideId)
+  }
+  generateForVariant = async (slideId: string, variantKey: string): Promise<ExportResult[]> => {
+    await this.openFileOf(slideId)
     const variant = await this.slides.getVariant(slideId, variantKey)
     return variant ? this.manager.generateForVariant(slideId, variantKey, variant) : []
   }

@@ -1,13 +1,13 @@
 import type { Layer } from '../layers/layer.ts'
 import { collectSlideRenderRefs, loadBackupPicture } from '../renderer/engine/slideRenders.ts'
 import { rendererPorts, type SlideRef } from '../renderer/ports.ts'
-import { sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
-import { sha256Hex } from '../services/projectFolder/model/digest.ts'
+import { sameFormat } from '../model/canvasFormats.ts'
+import { sha256Hex } from '../model/digest.ts'
 import type { VariantRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import type { SlideService } from '../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { inlineLayerImagesForExport, type ExportRenderFunction } from './exportRender.ts'
-import { bakeSourceSlideImages, slideRefKey } from './sourceSlides.ts'
+import { bakeSourceSlideImages, slideRefKey } from '../previews/sourceSlides.ts'
 
 interface Bake {
   created: string[]
@@ -34,7 +34,12 @@ export class SourceSlidePictures {
   }
 
   /** The caller frees the addresses that were created. */
-  bake(layers: readonly Layer[], slideId: string, formatId: string, created: string[]): Promise<readonly Layer[]> {
+  bakeSlideRenderFills(
+    layers: readonly Layer[],
+    slideId: string,
+    formatId: string,
+    created: string[],
+  ): Promise<readonly Layer[]> {
     const ownKeys = collectSlideRenderRefs(layers)
       .filter((ref) => ref.slideId === slideId)
       .map(slideRefKey)
@@ -59,7 +64,7 @@ export class SourceSlidePictures {
     const key = `${slideRefKey(ref)}::${formatId}`
     const known = bake.memo.get(key)
     if (known) return known
-    const picture = this.drawSlide(ref, formatId, new Set([...visited, slideRefKey(ref)]), bake).catch(
+    const picture = this.renderReferencedSlideToUrl(ref, formatId, new Set([...visited, slideRefKey(ref)]), bake).catch(
       (error: unknown) => {
         console.warn('[ExportManager] slide-render bake failed for', ref.slideId, error)
         return null
@@ -68,7 +73,7 @@ export class SourceSlidePictures {
     bake.memo.set(key, picture)
     return picture
   }
-  private async drawSlide(ref: SlideRef, formatId: string, visited: ReadonlySet<string>, bake: Bake) {
+  private async renderReferencedSlideToUrl(ref: SlideRef, formatId: string, visited: ReadonlySet<string>, bake: Bake) {
     const slide = await this.slides.loadSlide(ref.slideId)
     const variant = slide && chooseVariant(Object.values(slide.variants), formatId)
     const render = this.render()
@@ -87,7 +92,7 @@ export class SourceSlidePictures {
   }
 
   /** Changes whenever a slide that is shown changes, however deep. Empty when the slide's own hash is not known. */
-  async composeContentHash(
+  async composeContentHashWithSlideRenders(
     base: string,
     layers: readonly Layer[],
     formatId: string,
@@ -106,6 +111,6 @@ export class SourceSlidePictures {
     const variant = entry && (await this.slides.getVariant(ref.slideId, entry.key))
     if (!variant) return `stored ${rendererPorts.slidePictures.previewRevision(ref)}`
     const deeper = new Set([...visited, ref.slideId])
-    return this.composeContentHash(entry.contentHash, variant.layers, formatId, ref.slideId, deeper)
+    return this.composeContentHashWithSlideRenders(entry.contentHash, variant.layers, formatId, ref.slideId, deeper)
   }
 }

@@ -1,4 +1,5 @@
 import { Zip, ZipPassThrough } from 'fflate'
+import { randomBase36 } from '../model/ids.ts'
 import { freeName } from '../services/projectFolder/fileNames.ts'
 import { saveExport, tellSaved, type SaveTarget } from './saveTarget.ts'
 import { withWorkFolder } from '../services/transcode/workFolder.ts'
@@ -30,14 +31,30 @@ async function freePath({ directory, filename }: SaveTarget) {
   }
 }
 
+/** Another window may have taken the free name meanwhile; then there is a next one. */
+async function moveToFreePath(packed: string, target: SaveTarget) {
+  const { fs } = globalThis.desktopAPI!
+  for (;;) {
+    const place = await freePath(target)
+    try {
+      await fs.rename(packed, place.finalPath)
+      return place
+    } catch (error) {
+      if (await fs.exists(place.finalPath)) continue
+      await fs.deleteFile(packed).catch(() => {})
+      throw error
+    }
+  }
+}
+
 /** The host packs what lies in a folder, so that the page never holds more than one file. */
 async function packThroughHost(target: SaveTarget, fill: Fill): Promise<void> {
   const { fs, zip } = globalThis.desktopAPI!
   const written = await withWorkFolder('archive-export', async (folder) => {
     await fill(archiveInto((path, data) => fs.writeFile(`${folder}/${path}`, data)))
-    const place = await freePath(target)
-    await zip.createFromDir({ sourceDir: folder, outputPath: place.finalPath })
-    return place
+    const packed = `${target.directory}/.${target.filename}.tmp-${randomBase36(8)}`
+    await zip.createFromDir({ sourceDir: folder, outputPath: packed })
+    return moveToFreePath(packed, target)
   })
   tellSaved(written)
 }

@@ -37,24 +37,31 @@ export class ExportCache {
     this.readOnly = readOnly
   }
 
-  load = (): Promise<ExportCacheRecord> =>
+  loadExportCache = (): Promise<ExportCacheRecord> =>
     (this.data ??= this.storage
       .readJSON<ExportCacheRecord>(this.path)
       .catch(() => null)
       .then((stored) => ({ ...emptyCache(), ...(stored && typeof stored.exports === 'object' ? stored : null) })))
 
-  async find(folder: string, filename: string): Promise<ExportMeta | null> {
-    const { dimensions, exports } = await this.load()
+  async getExportMeta(folder: string, filename: string): Promise<ExportMeta | null> {
+    const { dimensions, exports } = await this.loadExportCache()
     const key = keyOf(folder, filename)
     if (!Object.hasOwn(exports, key)) return null
     const { contentHash, extension } = exports[key]!
     return { ...dimensions, contentHash, extension }
   }
-  async record(folder: string, filename: string, { width, height, contentHash, extension }: ExportMeta): Promise<void> {
-    const data = await this.load()
+  async updateExportManifest(
+    folder: string,
+    filename: string,
+    { width, height, contentHash, extension }: ExportMeta,
+  ): Promise<void> {
+    const data = await this.loadExportCache()
     const now = new Date().toISOString()
     data.exports[keyOf(folder, filename)] = { contentHash, generatedAt: now, extension }
     Object.assign(data, { dimensions: { width, height }, updatedAt: now })
-    if (!this.readOnly) await this.storage.writeJSON(this.path, data)
+    await this.saveExportCache()
+  }
+  private async saveExportCache(): Promise<void> {
+    if (this.data && !this.readOnly) await this.storage.writeJSON(this.path, await this.data)
   }
 }

@@ -3,7 +3,7 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { counted } from '../services/app/amountTexts.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { toSafeName } from '../services/projectFolder/fileNames.ts'
-import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../model/records.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import type { ReportProgress } from './dialogs/useExportRun.ts'
 import { saveArchive } from './exportArchive.ts'
@@ -13,8 +13,9 @@ import { formatFolderSlug } from './exportNames.ts'
 import { exportImages } from './images/exportImages.ts'
 import { usualQuality, type ImageChoices } from './images/slideImage.ts'
 import type { OfferedFormat } from './offeredFormats.ts'
-import { pptxOfSlides, psdOfSlide } from './officeFiles.ts'
+import { psdOfSlide } from './officeFiles.ts'
 import { renderSlidesToPdf } from './pdf/renderSlidesToPdf.ts'
+import { PowerPointExporter } from './powerPoint/PowerPointExporter.ts'
 import type { Editability } from './powerPoint/writeDeck.ts'
 import { ProjectExports } from './ProjectExports.ts'
 import { psdFileName } from './psd/psdNames.ts'
@@ -130,7 +131,10 @@ export const exportFileAsPdf = (run: Run, { rasterFormat, scale }: { rasterForma
   })
 
 export const exportFileAsPptx = (run: Run, editability: Editability) =>
-  exportDocuments(run, 'pptx', (slides, onSlide) => pptxOfSlides(slides, { name: run.file.name, editability, onSlide }))
+  exportDocuments(run, 'pptx', async (slides, onSlide) => {
+    const { blob } = await PowerPointExporter.translate(slides, { name: run.file.name, editability, onSlide })
+    return blob
+  })
 
 /** A layered file of each slide, in one archive. One that fails is left out, and the person told. */
 export async function exportFileAsPsd(run: Run, { includeEffects }: { includeEffects: boolean }): Promise<void> {

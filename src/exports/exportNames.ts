@@ -1,6 +1,6 @@
-import { toSafeName } from '../services/projectFolder/fileNames.ts'
-import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
-import type { ProjectFormatSetting } from '../services/projectFolder/model/records.ts'
+import { compactName, toSafeName } from '../services/projectFolder/fileNames.ts'
+import { normalizeFormatId } from '../model/canvasFormats.ts'
+import type { ProjectFormatSetting } from '../model/records.ts'
 import type { ExportNaming } from '../services/projectFolder/previews/exportCacheReaper.ts'
 
 /** The slide as designed, and the same without its words. */
@@ -8,6 +8,7 @@ export type ExportVariant = 'title' | 'notext'
 export type ExportExtension = 'jpg' | 'png' | 'webp'
 export type ExportPreviewSize = 'hero' | 'preview' | 'thumb'
 export interface ExportNameContext {
+  fileLabel?: string
   slideName: string
   hasMultipleLanguages: boolean
   language: string
@@ -35,14 +36,24 @@ function codeOf(formatId: string): string {
   return formatCodes[id] ?? (letters.toUpperCase() || 'X')
 }
 
-const maxLetters = 60
-/** Words run together: "_" parts the pieces of a name. */
-const compact = (text: string) =>
-  Array.from(text.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}]/gu, ''))
-    .slice(0, maxLetters)
-    .join('')
+const formatOfCode = (code: string): string =>
+  Object.keys(formatCodes).find((id) => formatCodes[id] === code.toUpperCase()) ?? code.toLowerCase()
 
-export const exportNamePrefix = (projectName: string): string => compact(projectName) || 'Project'
+/** What the name of an exported picture tells; null for any other file. */
+export function parseExportFileName(filename: string) {
+  const coded = /^.*_.*_([a-z]{1,3})(\d+)(?:_[a-z]{2})?(_notext)?\.\w+$/i.exec(filename)
+  const [, format, number, notext] = coded ?? /^.*_([^_]+)_(\d+)(_notext)?\.\w+$/i.exec(filename) ?? []
+  if (!format) return null
+  const isNoText = notext !== undefined
+  return {
+    filename,
+    format: coded ? formatOfCode(format) : format.toLowerCase(),
+    slideNumber: Number(number),
+    isNoText,
+  }
+}
+
+export const exportNamePrefix = (projectName: string): string => compactName(projectName) || 'Project'
 
 export const formatFolderSlug = ({ id, width, height, folderSlug }: ProjectFormatSetting): string =>
   toSafeName(
@@ -62,12 +73,12 @@ function stemOf(
   formatId: string,
   slideNumber: number,
   variant: string,
-  { slideName, hasMultipleLanguages, language }: ExportNameContext,
+  { fileLabel = '', slideName, hasMultipleLanguages, language }: ExportNameContext,
 ): string {
   const number = String(slideNumber).padStart(2, '0')
   return [
     exportNamePrefix(projectName),
-    compact(slideName) || `Slide${slideNumber}`,
+    [compactName(fileLabel), compactName(slideName) || `Slide${slideNumber}`].filter(Boolean).join('-'),
     codeOf(formatId) + number,
     ...(hasMultipleLanguages ? [toSafeName(language, 'language')] : []),
     ...(variant === 'notext' ? ['notext'] : []),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatPrintSize, getCanvasFormat, type CanvasFormat } from '../services/projectFolder/model/canvasFormats.ts'
+import { formatPrintSize, getCanvasFormat, type CanvasFormat } from '../model/canvasFormats.ts'
 import { scaleFor } from './dialogs/useFormatChoices.ts'
 import { capoAlternatives, toggleVersion } from './pdf/pdfOptions.ts'
 

@@ -1,4 +1,4 @@
-import type { StoreFile } from '../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../model/records.ts'
 import type { ChordChartPdfOptions, DocumentPdfOptions } from './pdf/pdfOptions.ts'
 
 /** What the export dialog wants from areas that join it later. Null: nothing offers it. */

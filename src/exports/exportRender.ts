@@ -3,7 +3,7 @@ import type { Size } from '../layers/mask.ts'
 import type { ResolvedTextBuild } from '../motion/resolved.ts'
 import { previewPorts } from '../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../previews/renderQueue.ts'
-import { mapMediaSpots, visitMediaSpots } from '../services/projectFolder/model/mediaSpots.ts'
+import { mapMediaSpots, visitMediaSpots } from '../model/mediaSpots.ts'
 import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 
 export type ExportFormat = 'webp' | 'png' | 'jpeg' | 'jpg'

@@ -4,10 +4,10 @@ import type { EditorState } from '../hooks/editorStore/state.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { variantBackgroundEnabled } from '../previews/stillStamps.ts'
-import type { StoreFile, StoreSlide } from '../services/projectFolder/model/records.ts'
-import { getVariantKey, type VariantKey, type VariantKeyParts } from '../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../services/projectFolder/model/variantPlaces.ts'
+import type { StoreFile, StoreSlide } from '../model/records.ts'
+import { getVariantKey, type VariantKey, type VariantKeyParts } from '../model/variantKeys.ts'
+import { variantLayers } from '../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../model/variantPlaces.ts'
 import { isPreviewOnly } from './ExportManager.ts'
 
 /** A slide as it leaves the program, in one language, format and snapshot. */
@@ -27,6 +27,17 @@ export interface ExportedSlide {
   /** What its bound texts read, in place of what is live in the window. */
   resolveScope?: ResolveScope
 }
+
+/** Without a colour of its own a slide stands on black, as on every output: on white its words would be lost. */
+export const opaqueGround = ({
+  backgroundEnabled,
+  backgroundColor,
+  backgroundUrl,
+}: Pick<ExportedSlide, 'backgroundEnabled' | 'backgroundColor' | 'backgroundUrl'>) => ({
+  backgroundEnabled: true,
+  backgroundColor: (backgroundEnabled && backgroundColor) || '#000000',
+  backgroundUrl: backgroundEnabled ? backgroundUrl : undefined,
+})
 
 /** The slides of a file that are made to be seen, each with its number. */
 export const slidesForExport = (state: EditorState, fileId: string): { slide: StoreSlide; slideNumber: number }[] =>

@@ -1,4 +1,4 @@
-import { command } from '../app/index.ts'
+import { command } from '../ui/commands/command.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
 import { useTakeawayDialog } from './takeaway/useTakeawayDialog.ts'
 

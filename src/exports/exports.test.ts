@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTextLayer } from '../layers/factories.ts'
 import type { Layer } from '../layers/layer.ts'
-import type { ProjectManifest } from '../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../model/records.ts'
 import { sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import type { SlideRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import { createProjectManifest } from '../services/projectFolder/project/projectLayout.ts'
@@ -9,6 +9,7 @@ import { ProjectService } from '../services/projectFolder/project/ProjectService
 import { MemoryStorageBackend } from '../services/projectFolder/storage/memoryStorageBackend.ts'
 import { ProPresenterImporter } from '../services/proPresenter/reading/ProPresenterImporter.ts'
 import { ExportManager } from './ExportManager.ts'
+import { parseExportFileName } from './exportNames.ts'
 import type { ExportRenderOptions } from './exportRender.ts'
 import { coversCanvas, isOpaqueSlide } from './opaqueCover.ts'
 import './index.ts'
@@ -17,6 +18,8 @@ const canvas = { width: 1920, height: 1080 }
 const layer = (id: string, more: object = {}): Layer =>
   ({ id, name: id, type: 'shape', x: 0, y: 0, ...canvas, rotation: 0, visible: true, opacity: 1, ...more }) as Layer
 const words = (id: string) => layer(id, { type: 'text' })
+const drawing = (pathData: string) =>
+  layer('d', { type: 'vector', vector: { pathData, originalBounds: { width: 192, height: 108 }, fill: '#f00' } })
 const filled = (fill: object) => ({ shape: { type: 'rect', fills: [fill] } })
 
 let disk: MemoryStorageBackend
@@ -128,6 +131,10 @@ it.each([
   [[layer('c', { shape: { type: 'ellipse', fill: '#ff0000' } })], false],
   [[layer('p', filled({ type: 'image', image: { src: 'logo.png' } }))], false],
   [[words('t')], false],
+  [[layer('shade', filled({ type: 'color', color: '#00000080' }))], false],
+  [[layer('fade', filled({ type: 'gradient', gradient: { colorStops: [{ color: '#000', opacity: 0 }] } }))], false],
+  [[drawing('M0 0 H192 V108 H0 Z')], true],
+  [[drawing('M0 0 L192 108 L0 108 Z')], false],
 ])('keeps what may be transparent without loss', (layers, isOpaque) => {
   expect(isOpaqueSlide({ layers, canvasSize: canvas })).toBe(isOpaque)
   expect(isOpaqueSlide({ layers, canvasSize: canvas, backgroundColor: '#000' })).toBe(true)
@@ -146,4 +153,46 @@ it('bundles the exported pictures for ProPresenter, with the words editable over
 
   await disk.writeFile(paths('propresenter')[0]!, Uint8Array.of(1))
   expect((await manager.generateProPresenterBundle({ splitByFormat: true }))![0]!.size).toBe(1)
+})
+
+it.each([
+  ['E24_Welcome-Home_W03_notext.jpg', { format: 'widescreen', slideNumber: 3, isNoText: true }],
+  ['E24_My_Slide_W03_en.png', { format: 'widescreen', slideNumber: 3, isNoText: false }],
+  ['Pack_vertical_7.webp', { format: 'vertical', slideNumber: 7, isNoText: false }],
+  ['cover.jpg', null],
+])('reads back what the name %s tells', (name, told) => {
+  const parsed = parseExportFileName(name)
+  if (told) expect(parsed).toEqual({ filename: name, ...told })
+  else expect(parsed).toBeNull()
+})
+
+it('points both systems at the fonts of the slides and at the editor', async () => {
+  const text = createTextLayer(0, 0)
+  await fill({ welcome: [{ ...text, text: { ...text.text!, fontFamily: 'Inter' } }] })
+  const { mac } = await manager.generateUrlFilesAllPlatforms('https://editor.example/?a=1&b=2')
+  expect(paths('shortcuts').toSorted()).toEqual([
+    'shortcuts/Open in Hesk Editor.url',
+    'shortcuts/Open in Hesk Editor.webloc',
+    'shortcuts/fonts/Inter.url',
+    'shortcuts/fonts/Inter.webloc',
+  ])
+  expect(mac.editorUrl.content).toContain('<string>https://editor.example/?a=1&amp;b=2</string>')
+})
+
+it('leaves one picture of a slide that has become clear', async () => {
+  const isText = { type: 'text' } as const
+  await fill({
+    welcome: [layer('ground', filled({ type: 'color', color: '#102030', visible: true })), layer('t', isText)],
+  })
+  await manager.generateAll()
+  expect(paths('exports').filter((path) => !path.includes('notext'))).toEqual([expect.stringMatching(/\.jpg$/)])
+  await fill({ welcome: [layer('t', isText)] })
+  await manager.generateAll({ force: true })
+  expect(paths('exports').filter((path) => !path.includes('notext'))).toEqual([expect.stringMatching(/\.png$/)])
+  // A JPG for somebody else takes the clear one from nobody.
+  const slide = { slideId: 'welcome', slideNumber: 1, slideName: 'welcome', contentHash: 'a' }
+  const picture = { layers: [layer('t', isText)], canvasSize: { width: 1920, height: 1080 }, backgroundEnabled: false }
+  const key = Object.keys((await project.slideService.loadSlide('welcome'))!.variants)[0]!
+  await manager.exportImage({ ...slide, ...picture, variantKey: key, exportVariant: 'title', format: 'jpeg' })
+  expect(paths('exports').filter((path) => path.endsWith('.png'))).toHaveLength(2)
 })

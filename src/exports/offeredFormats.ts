@@ -1,5 +1,5 @@
 import type { EditorState } from '../hooks/editorStore/state.ts'
-import { getCanvasFormat, normalizeFormatId, sameFormat } from '../services/projectFolder/model/canvasFormats.ts'
+import { getCanvasFormat, normalizeFormatId, sameFormat } from '../model/canvasFormats.ts'
 import { slidesForExport } from './exportedSlides.ts'
 
 export interface OfferedFormat {

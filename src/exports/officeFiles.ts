@@ -4,6 +4,7 @@ import { usualQuality } from './images/slideImage.ts'
 import type { DeckRequest } from './powerPoint/writeDeck.ts'
 import { createDesignPainter } from './proPresenter/designPainter.ts'
 import type { PsdOptions } from './psd/exportSlideToPsd.ts'
+import { toastService } from '../services/app/toastService.ts'
 
 const valuesFor = (slide: ExportedSlide | undefined) => ({
   ...previewPorts.resolverContext(),
@@ -25,5 +26,17 @@ export async function pptxOfSlides(
 
 export async function psdOfSlide(slide: ExportedSlide, options: Omit<PsdOptions, 'values'>): Promise<Blob> {
   const { exportSlideToPsd } = await import('./psd/exportSlideToPsd.ts')
-  return exportSlideToPsd(slide, { ...options, values: valuesFor(slide) })
+  const request = { ...options, values: valuesFor(slide) }
+  try {
+    return await exportSlideToPsd(slide, request)
+  } catch (error) {
+    options.signal?.throwIfAborted()
+    console.warn('[PSD Export] The engine could not draw the slide:', error)
+    const { exportSlideToPsdV2 } = await import('./psd/painted/exportSlideToPsdV2.ts')
+    const plainer = await exportSlideToPsdV2(slide, request)
+    toastService.warning(
+      `"${slide.slideName}" could not be drawn as usual. Its PSD has no masks, and its words show once they are edited.`,
+    )
+    return plainer
+  }
 }

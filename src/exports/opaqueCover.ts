@@ -1,6 +1,7 @@
 import type { Fill } from '../fills/fill.ts'
 import { boundsOfPoints, type Rect } from '../geometry/transform.ts'
-import type { Layer } from '../layers/layer.ts'
+import { parseSvgPathData } from '../geometry/pathData.ts'
+import type { Layer, VectorRecord } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 
 /** Rounding at the edges of a slide makes nothing transparent. */
@@ -47,7 +48,7 @@ export function shapeHasOpaqueFill({ shape }: Layer): boolean {
   return isPaint(shape.fill) || Boolean(shape.imageFill?.src || shape.gradient)
 }
 
-export function vectorHasOpaqueFill({ vector }: Layer): boolean {
+function vectorHasOpaqueFill({ vector }: Layer): boolean {
   if (!vector) return false
   if (vector.fills?.length) return vector.fills.some(isOpaqueFill)
   const { fillType, fill, imageFill, gradient } = vector as {
@@ -67,14 +68,45 @@ export function vectorHasOpaqueFill({ vector }: Layer): boolean {
 /** Pictures of other kinds can have clear parts. */
 const mayBeClear = ({ src = '' }: { src?: string }) => !/\.jpe?g([?#].*)?$|^data:image\/jpeg/i.test(src)
 
+const isTinted = (color: unknown) =>
+  typeof color === 'string' &&
+  /^#[\da-f]{3}[\da-e]$|^#[\da-f]{6}(?!ff)[\da-f]{2}$|^\w+\(.*([,/]\s*0?\.\d+|\/\s*\d\d?%)\s*\)$/i.test(color.trim())
+/** What lies behind the slide is seen through such a fill. */
+function isSeenThrough({ color, gradient, image }: Fill): boolean {
+  const stops = gradient?.colorStops ?? []
+  return (
+    isTinted(color) ||
+    stops.some((stop) => (stop.opacity ?? 1) < 1 || isTinted(stop.color)) ||
+    Boolean(image && mayBeClear(image))
+  )
+}
+
+/** A rectangle that came as a drawing. */
+function isBox({ pathData, originalBounds }: VectorRecord): boolean {
+  const corners = new Set<string>()
+  let [x, y] = [0, 0]
+  for (const { type, values } of parseSvgPathData(pathData)) {
+    if (!'MLHVZz'.includes(type)) return false
+    if (type === 'H' || type === 'M' || type === 'L') x = values[0]!
+    if (type === 'V') y = values[0]!
+    else if (type === 'M' || type === 'L') y = values[1]!
+    corners.add(`${x} ${y}`)
+  }
+  const { width, height } = originalBounds ?? { width: 0, height: 0 }
+  return corners.size === 4 && ['0 0', `${width} 0`, `0 ${height}`, `${width} ${height}`].every((at) => corners.has(at))
+}
+
 function isOpaqueCover(layer: Layer, canvas: Size): boolean {
   const { shape, vector, masks, blendMode = 'normal' } = layer
   const isWhole = layer.visible && layer.opacity >= 1 && !masks?.length && blendMode === 'normal'
-  const isRect = shape?.type === 'rect' && !shape.cornerRadius
-  if (vector || !isWhole || !isRect || !coversCanvas(layer, canvas)) return false
-  const fills = (shape.fills ?? []).filter(({ image }) => !image || !mayBeClear(image))
-  if (shape.fills?.length ? !fills.length : shape.imageFill && mayBeClear(shape.imageFill)) return false
-  return shapeHasOpaqueFill({ ...layer, shape: { ...shape, fills } })
+  const isRect = vector ? isBox(vector) : shape?.type === 'rect' && !shape.cornerRadius
+  if (!isWhole || !isRect || !coversCanvas(layer, canvas)) return false
+  const paint = vector ?? shape!
+  const fills = paint.fills?.filter((fill) => !isSeenThrough(fill))
+  if (paint.fills?.length ? !fills?.length : isTinted(paint.fill)) return false
+  if (vector) return vectorHasOpaqueFill({ ...layer, vector: { ...vector, fills } })
+  const hasClearPicture = !fills?.length && shape!.imageFill && mayBeClear(shape!.imageFill)
+  return !hasClearPicture && shapeHasOpaqueFill({ ...layer, shape: { ...shape!, fills } })
 }
 
 /** Whether no part of the slide's picture is transparent. */

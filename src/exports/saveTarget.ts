@@ -11,7 +11,6 @@ export interface SaveTarget {
   filename: string
   displayPath: string
 }
-export type PdfSaveTarget = SaveTarget
 
 /** The project's own folder for documents where there is a project, else the person's downloads. */
 export async function resolvePdfSaveTarget(projectPath: string | null, name: string): Promise<SaveTarget> {
@@ -35,7 +34,7 @@ export async function changeSaveTarget(target: SaveTarget): Promise<SaveTarget> 
   // Not every system's dialog adds it, and without it nothing opens the file.
   const isWhole = picked.filename.toLowerCase().endsWith(ending)
   const filename = isWhole ? picked.filename : picked.filename + ending
-  return { directory: picked.directory, filename, displayPath: `${lastSegment(picked.directory)}/${filename}` }
+  return { directory: picked.directory, filename, displayPath: `${lastSegment(picked.directory)}/` }
 }
 
 export interface WrittenFile {

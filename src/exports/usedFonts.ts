@@ -7,7 +7,7 @@ export interface UsedFont {
   family: string
   /** Numbers as text, the lightest first. */
   weights: string[]
-  source: 'google' | 'system'
+  source: 'google' | 'adobe' | 'local' | (string & {})
   /** Where the family is offered; absent when only this computer may have it. */
   sourceUrl?: string
 }
@@ -31,7 +31,7 @@ export function collectUsedFonts(layers: readonly Layer[]): UsedFont[] {
     const weights = Array.from(found)
       .toSorted((a, b) => a - b)
       .map(String)
-    if (!catalog.has(family)) return { family, weights, source: 'system' }
+    if (!catalog.has(family)) return { family, weights, source: 'local' }
     return { family, weights, source: 'google', sourceUrl: specimenAddress(family) }
   })
   return fonts.toSorted((a, b) => a.family.localeCompare(b.family))

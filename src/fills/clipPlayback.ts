@@ -30,6 +30,9 @@ export function resolveClipPlaybackMode(video: Chosen, placement?: Placement, fa
   return placement?.tier !== 'background' && isSlideOwnVideo(facts) ? 'once' : 'loop'
 }
 
+/** Phones get a still picture of a clip unless somebody asked for more: hundreds of them share one network. */
+export const showsVideoOnPhones = (video: VideoFill | undefined): boolean => video?.showOnPhones === true
+
 /** Why a clip plays as it does, in one line. */
 export function describeClipPlaybackReason(video: Chosen, placement?: Placement, facts?: ClipFacts): string {
   const mode = resolveClipPlaybackMode(video, placement, facts)

@@ -1,6 +1,7 @@
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../model/ids.ts'
 import { getEffectDefaultParams } from './effectCatalog.ts'
-import type { Fill, FillType, ParamMap, RepeaterSettings } from './fill.ts'
+import type { Fill, FillType, ParamMap, RepeaterSettings, Stroke } from './fill.ts'
+import { defaultWarpSettings, getWarpManifest } from './warpManifests.ts'
 
 export const REPEATER_DEFAULTS: Readonly<RepeaterSettings> = Object.freeze({
   layout: 'grid',
@@ -22,16 +23,6 @@ export const REPEATER_DEFAULTS: Readonly<RepeaterSettings> = Object.freeze({
   seed: 1,
   clipToSource: false,
 })
-
-export const warpTypes: readonly string[] = [
-  'tunnel',
-  'kaleidoscope',
-  'glass',
-  'water',
-  'heatmap',
-  'liquid-metal',
-  'gem-smoke',
-]
 
 const glow = (position: 'inner' | 'outer'): Partial<Fill> => ({
   glow: { color: '#ffffff', size: 10, intensity: 50, spread: 0, position, source: 'edge', blendMode: 'screen' },
@@ -127,16 +118,29 @@ const isEffectRow = (type: FillType) => !['color', 'gradient', 'image', 'video',
 
 /** A fill with its type's defaults. `overrides` replace whole sub-records: a gradient given without stops has none. */
 export function createFill(type: FillType, overrides: Partial<Fill> = {}): Fill {
+  const warp = getWarpManifest(type)
   return {
     id: generateUuid(),
     type,
     visible: true,
     opacity: 1,
     blendMode: 'normal',
-    ...(warpTypes.includes(type) ? { warp: { params: {}, colors: [], speed: 1 } } : records[type]?.()),
+    ...(warp ? { warp: defaultWarpSettings(warp) } : records[type]?.()),
     ...(isEffectRow(type) && {
-      effect: { type, params: getEffectDefaultParams(type) ?? fallbackParams[type]?.() ?? {} },
+      effect: { type, params: fallbackParams[type]?.() ?? getEffectDefaultParams(type) ?? {} },
     }),
     ...overrides,
   }
 }
+
+export const createStroke = (paint: Fill, fields: Partial<Stroke> = {}): Stroke => ({
+  id: generateUuid(),
+  enabled: true,
+  paint,
+  opacity: 1,
+  width: 2,
+  offset: 0,
+  dash: null,
+  placement: 'behind',
+  ...fields,
+})

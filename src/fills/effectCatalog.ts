@@ -11,6 +11,14 @@ import {
   type EffectParamDef,
 } from './effectParams.ts'
 import type { Fill, ParamMap } from './fill.ts'
+import {
+  ditherParams,
+  halftoneParams,
+  legacyHalftoneDefaults,
+  lensParams,
+  paperTextureParams,
+} from './imageEffectParams.ts'
+import { warpManifests } from './warpManifests.ts'
 
 export const EFFECT_GROUP_LABELS = {
   color: 'Color',
@@ -19,6 +27,7 @@ export const EFFECT_GROUP_LABELS = {
   stylize: 'Stylize',
   distort: 'Distort',
   retro: 'Retro & Glitch',
+  generate: 'Generate',
 } as const
 export type EffectGroup = keyof typeof EFFECT_GROUP_LABELS
 
@@ -28,6 +37,9 @@ export interface EffectCatalogEntry {
   group: EffectGroup
   /** The others are listed under "More effects…". */
   tier: 'essential' | 'more'
+  /** The types of layers that it is offered for; all when absent. */
+  appliesTo?: readonly string[]
+  /** Empty for the rows that have an editor of their own: levels, curves, gradient map, warps and the repeater. */
   params: readonly EffectParamDef[]
   /** The field of the row that its filter reads, where that is not `effect.params`. */
   record?: keyof Fill
@@ -53,6 +65,14 @@ const [noise, vignetting, speed] = [
   percent('speed', 'Speed', 30),
 ]
 
+/** What replaces the paint below it needs a layer that has paint of its own. */
+const overOwnPaint = (entry: EffectCatalogEntry): EffectCatalogEntry => ({
+  ...entry,
+  appliesTo: ['text', 'shape', 'vector', 'frame', 'image'],
+})
+const warp = (group: EffectGroup, type: keyof typeof warpManifests) =>
+  overOwnPaint(more(group, type, warpManifests[type].label))
+
 /** Only what is drawn stands here: the menus are made of it. */
 const catalog: readonly EffectCatalogEntry[] = [
   essential(
@@ -76,6 +96,9 @@ const catalog: readonly EffectCatalogEntry[] = [
     [signed('vibrance', 'Vibrance', 25), signed('saturation', 'Saturation')],
     'vibrance',
   ),
+  more('color', 'levels', 'Levels', [], 'levels'),
+  more('color', 'curves', 'Curves', [], 'curves'),
+  more('color', 'gradient-map', 'Gradient Map', [], 'gradientMap'),
   more('color', 'invert', 'Invert'),
   more('color', 'threshold', 'Threshold', [slider('level', 'Level', [0, 255], 128)], 'threshold'),
   more('color', 'posterize', 'Posterize', [slider('levels', 'Levels', [2, 32], 4)], 'posterize'),
@@ -177,6 +200,16 @@ const catalog: readonly EffectCatalogEntry[] = [
   more('stylize', 'pixelate', 'Pixelate', [slider('size', 'Size', [2, 100], 8, 'px')], 'pixelate'),
   more('stylize', 'emboss', 'Emboss', [slider('strength', 'Strength', [0, 20], 5)]),
   more('stylize', 'cross-hatch', 'Cross Hatch'),
+  essential('stylize', 'dot', 'Halftone', halftoneParams),
+  more('stylize', 'paper-texture', 'Paper Texture', paperTextureParams),
+  warp('stylize', 'heatmap'),
+  warp('stylize', 'liquid-metal'),
+  warp('stylize', 'gem-smoke'),
+  more('distort', 'lens', 'Lens', lensParams),
+  warp('distort', 'glass'),
+  warp('distort', 'water'),
+  warp('distort', 'kaleidoscope'),
+  warp('distort', 'tunnel'),
   more('distort', 'bulge-pinch', 'Bulge / Pinch', [
     signed('strength', 'Strength', 50),
     pixels('radius', 'Radius', 200, 1000),
@@ -187,6 +220,7 @@ const catalog: readonly EffectCatalogEntry[] = [
     ...center,
   ]),
   more('retro', 'rgb-split', 'RGB Split', [pixels('amount', 'Amount', 6, 50), angle('angle', 'Angle', 0)]),
+  more('retro', 'dither', 'Dither', ditherParams),
   more('retro', 'crt', 'CRT', [
     percent('lineContrast', 'Lines', 25),
     noise,
@@ -202,6 +236,7 @@ const catalog: readonly EffectCatalogEntry[] = [
     advanced(percent('scratchDensity', 'Density', 30)),
     vignetting,
   ]),
+  overOwnPaint(essential('generate', 'repeater', 'Repeater', [], 'repeater')),
 ]
 
 export const getEffectEntry = (type: string): EffectCatalogEntry | undefined =>
@@ -210,21 +245,30 @@ export const getEffectEntry = (type: string): EffectCatalogEntry | undefined =>
 export const getEffectParamDefs = (type: string): readonly EffectParamDef[] | null =>
   getEffectEntry(type)?.params ?? null
 
-export function getEffectDefaultParams(type: string): ParamMap | null {
+/** With `stored`, even an empty one: the defaults that the version which wrote it had. */
+export function getEffectDefaultParams(type: string, stored?: ParamMap): ParamMap | null {
   const params = getEffectParamDefs(type)
-  return params && Object.fromEntries(params.map((param) => [param.key, param.default]))
+  if (!params) return null
+  const defaults = Object.fromEntries(params.map((param) => [param.key, param.default]))
+  const isLegacyHalftone = type === 'dot' && stored && stored['mode'] === undefined
+  return isLegacyHalftone ? { ...defaults, ...legacyHalftoneDefaults(stored) } : defaults
 }
 
-export const mergeEffectParams = (type: string, stored?: ParamMap): ParamMap => ({
-  ...getEffectDefaultParams(type),
+export const mergeEffectParams = (type: string, stored?: ParamMap | null): ParamMap => ({
+  ...getEffectDefaultParams(type, stored ?? {}),
   ...stored,
 })
 
-function byGroup(tier: EffectCatalogEntry['tier']): Map<EffectGroup, EffectCatalogEntry[]> {
+const applies = ({ appliesTo }: EffectCatalogEntry, layerType?: string, imageFallback = false) =>
+  !appliesTo || !layerType || appliesTo.includes(layerType) || (imageFallback && appliesTo.includes('image'))
+
+/** With `imageFallback` the layer is also offered what pictures are. */
+const byGroup = (tier: EffectCatalogEntry['tier']) => (layerType?: string, imageFallback?: boolean) => {
   const groups = new Map<EffectGroup, EffectCatalogEntry[]>()
   for (const entry of catalog)
-    if (entry.tier === tier) groups.set(entry.group, [...(groups.get(entry.group) ?? []), entry])
+    if (entry.tier === tier && applies(entry, layerType, imageFallback))
+      groups.set(entry.group, [...(groups.get(entry.group) ?? []), entry])
   return groups
 }
-export const getEssentialEffectsByGroup = () => byGroup('essential')
-export const getMoreEffectsByGroup = () => byGroup('more')
+export const getEssentialEffectsByGroup = byGroup('essential')
+export const getMoreEffectsByGroup = byGroup('more')

@@ -4,6 +4,8 @@ export type EffectParamDef = {
   label: string
   /** "advanced" ones show after "All settings". */
   tier?: 'primary' | 'advanced'
+  /** Shown only while each of these other parameters has this value. */
+  when?: Readonly<Record<string, number | boolean | string>>
 } & (
   | {
       kind: 'slider'
@@ -15,8 +17,8 @@ export type EffectParamDef = {
       /** 100 for a fraction that is shown in percent. */
       shownTimes?: number
     }
-  | { kind: 'angle'; default: number }
-  | { kind: 'choice'; options: readonly [value: string, label: string][]; default: string }
+  | { kind: 'angle'; default: number; /** Stored in degrees otherwise. */ unit?: 'rad' }
+  | { kind: 'choice'; options: readonly [value: string | number, label: string][]; default: string | number }
   | { kind: 'color'; default: string }
   | { kind: 'toggle'; default: boolean }
 )
@@ -49,3 +51,12 @@ export function choice(key: string, label: string, labels: Record<string, string
 }
 
 export const advanced = (param: EffectParamDef): EffectParamDef => ({ ...param, tier: 'advanced' })
+
+/** A choice that is stored as a number: the labels count up from `first`. */
+export function numberedChoice(key: string, label: string, labels: string[], initial: number, first = 0) {
+  const options = labels.map((text, index): [number, string] => [first + index, text])
+  return { kind: 'choice' as const, key, label, options, default: initial }
+}
+
+export const isParamShown = ({ when = {} }: EffectParamDef, values: Readonly<Record<string, unknown>>): boolean =>
+  Object.entries(when).every(([key, wanted]) => values[key] === wanted)

@@ -65,6 +65,9 @@ export interface ImageFill extends MediaSource, MediaPlacement {
 }
 export interface VideoFill extends MediaSource, MediaPlacement {
   playbackMode?: 'loop' | 'once' | 'freeze-last' | 'bounce'
+  /** "user" when the mode was chosen by hand. */
+  playbackModeSource?: string
+  showOnPhones?: boolean
   muted?: boolean
   volume?: number
   playbackRate?: number
@@ -82,8 +85,21 @@ export interface VideoFill extends MediaSource, MediaPlacement {
 /** What a generative background is made of; the generators define its parameters. */
 export interface GenerativeRecipe {
   generator?: string
+  version?: number
+  seed?: number
+  /** 1 is the generator's own pace. */
+  speed?: number
+  colors?: PaletteEntry[]
   params?: ParamMap
-  [field: string]: unknown
+  /** The share of the fill's size that it is drawn at; the generator's own when absent. */
+  renderScale?: number
+  /** Seconds at which the whole layer stands still. */
+  still?: { t: number }
+  drift?: Record<string, ParamDrift>
+}
+export interface PaletteEntry {
+  color: string
+  colorRef?: SwatchRef
 }
 export type RepeatPrimitive =
   | { kind: 'line'; width: number; gap: number }
@@ -109,11 +125,12 @@ export interface EffectSettings {
   type: string
   /** Laid over the catalogue's defaults, so missing keys are fine. */
   params: ParamMap
+  still?: { t: number }
   drift?: Record<string, ParamDrift>
 }
 export interface WarpSettings {
   params: ParamMap
-  colors?: { color: string; colorRef?: SwatchRef }[]
+  colors?: PaletteEntry[]
   speed?: number
   renderScale?: number
   still?: { t: number }

@@ -64,7 +64,7 @@ function valueOfSwatch(reference: SwatchRef, context: ResolverContext): unknown 
   return changed && isFields(value) ? { ...value, values: { ...(value['values'] as object), ...changed } } : value
 }
 
-interface Variable {
+export interface Variable {
   providerId: string
   variableId: string
 }
@@ -77,10 +77,11 @@ const liveValue = ({ providerId, variableId }: Variable, scope: ResolveScope | u
 const asText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : ''
 
+const templateTokens = /\{([^{}.:]+)[.:]([^{}]+)\}/g
 /** Puts live values into "{provider.variable}"; null when one is missing, since half a sentence must not be shown. */
 export function fillTemplate(template: string, scope: ResolveScope | undefined): string | null {
   let isComplete = true
-  const text = template.replace(/\{([^{}.:]+)[.:]([^{}]+)\}/g, (_token, providerId: string, variableId: string) => {
+  const text = template.replace(templateTokens, (_token, providerId: string, variableId: string) => {
     const value = liveValue({ providerId, variableId }, scope)
     if (value === undefined) isComplete = false
     return asText(value)
@@ -147,3 +148,15 @@ export function followedValues(records: readonly object[], context: ResolverCont
 /** Whether the picture changes with values that are live in this window. */
 export const fillsUseLiveValues = (fills: readonly object[]): boolean =>
   fills.some((fill) => collectReferences(fill).some((reference) => !isSwatchRef(reference)))
+
+function variablesNamedBy(reference: Fields): Variable[] {
+  if (isVariable(reference)) return [{ providerId: reference.providerId, variableId: reference.variableId }]
+  const { template } = reference
+  if (typeof template !== 'string') return []
+  return [...template.matchAll(templateTokens)].map((token) => ({ providerId: token[1]!, variableId: token[2]! }))
+}
+/** The live values that these records follow, each once. */
+export function liveVariablesOf(records: readonly object[]): Variable[] {
+  const all = records.flatMap(collectReferences).flatMap(variablesNamedBy)
+  return all.length ? [...new Map(all.map((one) => [`${one.providerId}:${one.variableId}`, one])).values()] : all
+}

@@ -1,6 +1,6 @@
-import { jsonValuesEqual } from '../services/projectFolder/model/equality.ts'
-import { randomBase36 } from '../services/projectFolder/model/ids.ts'
-import { normalizeHexColor } from '../services/projectFolder/model/layerLists.ts'
+import { jsonValuesEqual } from '../model/equality.ts'
+import { randomBase36 } from '../model/ids.ts'
+import { normalizeHexColor } from '../model/layerLists.ts'
 import { roleSlotsOf } from './resolveValue.ts'
 import type { Swatch } from './swatchRef.ts'
 

@@ -222,3 +222,14 @@ export function trimPathData(
       : [...cutLine(line, first, total), ...cutLine(line, 0, first + visible - total)]
   return [moveTo(points[0]!), ...points.slice(1).map(lineTo), ...(open ? [] : [lineTo([cx, cy]), 'Z'])].join(' ')
 }
+
+/** A square that holds a path for certain, found without reading its commands. */
+export function estimateSvgPathBounds(pathData: string, margin: number): { x: number; y: number; size: number } {
+  const numbers = (pathData.match(/-?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?/gi) ?? []).map(Number).filter(Number.isFinite)
+  if (!numbers.length) return { x: -100_000, y: -100_000, size: 200_000 }
+  const least = numbers.reduce((a, b) => Math.min(a, b))
+  const span = numbers.reduce((a, b) => Math.max(a, b)) - least
+  // Relative steps add up to more than any one of them.
+  const pad = margin + (/[mlhvcsqtaz]/.test(pathData) ? 4 * span : 0) + 4
+  return { x: least - pad, y: least - pad, size: span + 2 * pad }
+}

@@ -114,6 +114,15 @@ export function wholeOutline(kind: string, width: number, height: number, shape:
   return draw?.(width, height, shape) ?? advancedOutline(kind, width, height, shape) ?? rect(width, height, {})
 }
 
+/** The outline of a kind as a small square shows it; null for a kind that can't be drawn so. */
+export function shapeKindPreviewPath(kind: string, size: number): string | null {
+  const half = size / 2
+  if (kind === 'circle') return `M0,${half} A${half},${half} 0 1 0 ${size},${half} A${half},${half} 0 1 0 0,${half} Z`
+  if (['rectangle', 'rect', 'rounded-rect'].includes(kind)) return `M0,0 H${size} V${size} H0 Z`
+  const outline = kind in basicOutlines || kind === 'arrow' ? wholeOutline(kind, size, size, {}) : null
+  return outline ?? buildParametricShapePath(kind, size, size, {})
+}
+
 /** The outline that every drawer of a shape traces: canvas, graphics card, masks, exports. */
 export function shapeOutline(shape: ShapeParameters & { type?: string }, width: number, height: number): string {
   const kind = shape.type ?? 'rect'

@@ -1,13 +1,7 @@
-import Close from '@mui/icons-material/Close'
 import Inventory from '@mui/icons-material/Inventory2Outlined'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import IconButton from '@mui/material/IconButton'
 import LinearProgress from '@mui/material/LinearProgress'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
@@ -16,6 +10,8 @@ import { useEffect, useRef, useState } from 'react'
 import { hasHost } from '../services/app/hasHost.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 import { unpackProject } from './importPackage.ts'
 import { pickFolder } from '../services/app/pickFolder.ts'
 
@@ -98,51 +94,40 @@ export function ImportProjectDialog({ isOpen, filePath, onClose, onImported }: P
   const { progress, problem, start } = useImport(filePath, onImported)
   const isBusy = progress !== null
   return (
-    <Dialog open={isOpen} onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="import-project-title">
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 3, pr: 1.5, pt: 2 }}>
-        <Inventory aria-hidden sx={{ fontSize: 28, color: 'primary.main' }} />
-        <Box sx={{ flex: 1, minWidth: 0 }}>
-          <Typography id="import-project-title" component="h2" variant="h6">
-            Import Project
-          </Typography>
-          <Typography noWrap title={filePath} sx={{ fontSize: 13, color: 'text.secondary' }}>
-            {lastSegment(filePath)}
+    <DialogFrame
+      open={isOpen}
+      title="Import Project"
+      Icon={Inventory}
+      subtitle={<span title={filePath}>{lastSegment(filePath)}</span>}
+      onClose={onClose}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton
+            autoFocus
+            disabled={isBusy}
+            startIcon={isBusy && <CircularProgress size={14} color="inherit" />}
+            onClick={() => void start(folder)}
+          >
+            {isBusy ? 'Importing…' : 'Import'}
+          </MainButton>
+        </>
+      }
+    >
+      <Destination folder={folder} choose={setFolder} disabled={isBusy} />
+      {progress && (
+        <Box sx={{ mt: 2.5 }}>
+          <LinearProgress variant="determinate" value={progress.percent} aria-label="Importing" />
+          <Typography noWrap sx={{ mt: 0.75, fontSize: 12, color: 'text.secondary' }}>
+            {progress.detail}
           </Typography>
         </Box>
-        <IconButton aria-label="Close" onClick={onClose}>
-          <Close fontSize="small" />
-        </IconButton>
-      </Box>
-      <DialogContent>
-        <Destination folder={folder} choose={setFolder} disabled={isBusy} />
-        {progress && (
-          <Box sx={{ mt: 2.5 }}>
-            <LinearProgress variant="determinate" value={progress.percent} aria-label="Importing" />
-            <Typography noWrap sx={{ mt: 0.75, fontSize: 12, color: 'text.secondary' }}>
-              {progress.detail}
-            </Typography>
-          </Box>
-        )}
-        {problem && (
-          <Alert severity="error" sx={{ mt: 2.5 }}>
-            {problem}
-          </Alert>
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          autoFocus
-          variant="contained"
-          disabled={isBusy}
-          startIcon={isBusy && <CircularProgress size={14} color="inherit" />}
-          onClick={() => void start(folder)}
-        >
-          {isBusy ? 'Importing…' : 'Import'}
-        </Button>
-      </DialogActions>
-    </Dialog>
+      )}
+      {problem && (
+        <Alert severity="error" sx={{ mt: 2.5 }}>
+          {problem}
+        </Alert>
+      )}
+    </DialogFrame>
   )
 }

@@ -1,18 +1,14 @@
-import Close from '@mui/icons-material/Close'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import IconButton from '@mui/material/IconButton'
 import TextField from '@mui/material/TextField'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import Typography from '@mui/material/Typography'
-import { useState, type SubmitEvent } from 'react'
+import { useState } from 'react'
 import { readLocal, writeLocal } from '../services/app/localValues.ts'
 import { pickFolder } from '../services/app/pickFolder.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 
 const folderKey = 'hesk-editor-new-project-folder'
 const shortLabel = (folder: string) => folder.split(/[\\/]/).findLast(Boolean) ?? folder
@@ -81,8 +77,7 @@ export function NewProjectDialog({ open, onClose, onCreateProject, isCreating = 
     setFolder(null)
     onClose()
   }
-  const create = (event: SubmitEvent) => {
-    event.preventDefault()
+  const create = () => {
     if (isCreating) return
     const found = !wanted
       ? 'Please enter a project name'
@@ -93,52 +88,44 @@ export function NewProjectDialog({ open, onClose, onCreateProject, isCreating = 
     if (!found) onCreateProject(wanted, folder ?? undefined)
   }
   return (
-    <Dialog open={open} onClose={cancel} maxWidth="xs" fullWidth aria-labelledby="new-project-title">
-      <form onSubmit={create}>
-        <DialogTitle id="new-project-title" sx={{ pr: 6 }}>
-          New Project
-        </DialogTitle>
-        <IconButton
-          aria-label="Close"
-          disabled={isCreating}
-          onClick={cancel}
-          sx={{ position: 'absolute', right: 12, top: 12 }}
-        >
-          <Close fontSize="small" />
-        </IconButton>
-        <DialogContent>
-          <TextField
-            autoFocus
-            fullWidth
-            label="Project Name"
-            placeholder="e.g., Easter Series 2026"
-            value={name}
-            disabled={isCreating}
-            error={Boolean(problem)}
-            helperText={problem}
-            slotProps={{ inputLabel: { shrink: true } }}
-            sx={{ mt: 1 }}
-            onChange={(event) => {
-              setName(event.target.value)
-              setProblem('')
-            }}
-          />
-          <Location folder={folder} choose={setFolder} disabled={isCreating} />
-          {folder && (
-            <Typography sx={{ mt: 1.5, fontSize: 13, overflowWrap: 'anywhere' }}>
-              {`Lands in ${folder}/${wanted || '…'} and joins your shared projects.`}
-            </Typography>
-          )}
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" disabled={isCreating} onClick={cancel}>
+    <DialogFrame
+      open={open}
+      title="New Project"
+      onClose={cancel}
+      onSubmit={create}
+      actions={
+        <>
+          <QuietButton disabled={isCreating} onClick={cancel}>
             Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={!wanted || isCreating}>
+          </QuietButton>
+          <MainButton type="submit" disabled={!wanted || isCreating}>
             {isCreating ? 'Creating...' : 'Create Project'}
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+          </MainButton>
+        </>
+      }
+    >
+      <TextField
+        autoFocus
+        fullWidth
+        label="Project Name"
+        placeholder="e.g., Easter Series 2026"
+        value={name}
+        disabled={isCreating}
+        error={Boolean(problem)}
+        helperText={problem}
+        slotProps={{ inputLabel: { shrink: true } }}
+        sx={{ mt: 1 }}
+        onChange={(event) => {
+          setName(event.target.value)
+          setProblem('')
+        }}
+      />
+      <Location folder={folder} choose={setFolder} disabled={isCreating} />
+      {folder && (
+        <Typography sx={{ mt: 1.5, fontSize: 13, overflowWrap: 'anywhere' }}>
+          {`Lands in ${folder}/${wanted || '…'} and joins your shared projects.`}
+        </Typography>
+      )}
+    </DialogFrame>
   )
 }

@@ -26,7 +26,7 @@ export async function unpackProject({ archivePath, folderPath, ...work }: Unpack
 }
 
 /** Into the workspace, beside the user's work. Answers the project's folder; null when cancelled. */
-export const importPackage = (archiveName: string, archivePath: string): Promise<string | null> =>
+export const importProjectArchiveToWorkspace = (archiveName: string, archivePath: string): Promise<string | null> =>
   runAsTask({ kind: 'download', label: `Import ${archiveName}` }, async (work) => {
     const { projectPath } = await unpackProject({ archivePath, folderPath: null, ...work })
     return projectPath

@@ -1,12 +1,16 @@
 import type { DeepLinkAction, OpenedFileRequest } from '../../bridge/areas/app.ts'
-import { fileDialogs, filePorts, openProjectFile, projectStarted } from '../app/index.ts'
+import { fileDialogs } from '../projects/files/fileDialogs.ts'
+import { filePorts } from '../projects/files/filePorts.ts'
+import { openProjectFile } from '../projects/files/openProjectFile.ts'
+import { projectStarted } from '../projects/projectStart.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { handleLooseFileOpen } from './openLooseFiles.ts'
 
-async function openInProject(projectPath: string, filePath: string): Promise<void> {
+export async function openInProject(projectPath: string, filePath: string): Promise<void> {
+  const file = await openProjectFile(projectPath, filePath)
   // The project's own document means the project.
-  if ((await openProjectFile(projectPath, filePath)) !== false) useEditorStore.getState().setEditorMode('design')
+  if (file !== false) useEditorStore.getState().setEditorMode(file?.fileType === 'document' ? 'document' : 'design')
 }
 
 const openFile = ({ filePath, projectPath }: OpenedFileRequest): Promise<void> =>
@@ -17,18 +21,25 @@ async function openPackage(path: string): Promise<void> {
   else await handleLooseFileOpen([path], { via: 'finder' })
 }
 
-/** After the project of the last session, which would take its place. */
-const opening = (open: () => Promise<void>) =>
-  void projectStarted()
+let arrivals: Promise<unknown> = Promise.resolve()
+/**
+ * After the project of the last session, which would take its place, and one after the other: while one arrival opens
+ * its project, the next would find none.
+ */
+function opening(open: () => Promise<void>): void {
+  arrivals = arrivals
+    .then(projectStarted)
     .then(open)
     .catch((error: unknown) => {
       console.error('[openArrived]', error)
       toastService.error(`The file can't be opened: ${error instanceof Error ? error.message : String(error)}`)
     })
+}
 
 function openLink(link: DeepLinkAction): void {
   if (link.action !== 'open') return
-  opening(async () => (await import('../hooks/packs/packHydration.ts')).installPackFromDeepLink(link.slug))
+  // Its download holds up no file.
+  opening(async () => void (await import('../hooks/packs/packHydration.ts')).installPackFromDeepLink(link.slug))
 }
 
 /** Files and links that the system hands over. Answers the function that ends it. */

@@ -1,11 +1,13 @@
-import { openProjectAt } from '../app/index.ts'
+import { openProjectAt } from '../projects/files/openProject.ts'
 import { ensureLibraryProject } from '../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { audienceBase } from '../services/app/makerServices.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
+import { ensureLibraryReady } from '../services/projectFolder/library/libraryReady.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
-import { importPackage } from './importPackage.ts'
+import { importProjectArchiveToWorkspace } from './importPackage.ts'
 
 interface LooseOpenRequest {
   /** "finder": the system's file manager handed them over. */
@@ -48,8 +50,9 @@ function tellMissing(projectPath: string, missing: string[]): void {
 
 /** Brings project files that travelled alone into a project, and opens the last of them there. */
 export async function handleLooseFileOpen(paths: string[], request: LooseOpenRequest = {}): Promise<void> {
-  const { importLooseHeskBytes, isZipBytes, pickLooseHeskDestination, readLooseHesk } =
-    await import('../interchange/index.ts')
+  const { pickLooseHeskDestination } = await import('../projects/looseFiles/looseHeskImport.ts')
+  const { importLooseHeskBytes, isZipBytes, readLooseHesk } = await import('../projects/looseFiles/openLooseHesks.ts')
+  await ensureLibraryReady()
   const libraryProjectPath = await ensureLibraryProject()
   const isChoosing = useEditorStore.getState().editorMode === 'projects'
   const openProjectPath = isChoosing ? null : getProjectFileService().projectPath
@@ -78,10 +81,12 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
       return null
     }
     if (destination.kind === 'newProject') {
-      const projectPath = await importPackage(name, path)
+      const projectPath = await importProjectArchiveToWorkspace(name, path)
       return projectPath ? { projectPath } : null
     }
-    const results = await importLooseHeskBytes(path, bytes ?? (await read()), destination.projectPath)
+    const { ovToken: token, ovBaseUrl: baseUrl } = useEditorStore.getState()
+    const organisation = token ? { token, baseUrl: baseUrl ?? audienceBase() } : undefined
+    const results = await importLooseHeskBytes(path, bytes ?? (await read()), destination.projectPath, organisation)
     missing.push(...results.flatMap((result) => result.missing))
     return { projectPath: destination.projectPath, filename: results.at(-1)!.filename }
   }

@@ -1,4 +1,4 @@
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../model/ids.ts'
 import type { BackgroundTask } from './editorStore/backgroundTasksSlice.ts'
 import { useEditorStore } from './useEditorStore.ts'
 

@@ -4,16 +4,21 @@ import { drawStill, storeStill } from '../previews/drawStill.ts'
 import { joinPreviewPorts, previewPorts, type SlideSource } from '../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../previews/renderQueue.ts'
 import { bytesOf, previewFilesOf, stillPath } from '../previews/stillFiles.ts'
+import { slideStills } from '../previews/slideStills.ts'
 import { readLivePreviewStamp, stampOfSlide } from '../previews/stillStamps.ts'
-import type { StoreSlide, StoreVariant } from '../services/projectFolder/model/records.ts'
-import { withVariantLayers } from '../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../services/projectFolder/model/variantPlaces.ts'
+import type { StoreSlide, StoreVariant } from '../model/records.ts'
+import { withVariantLayers } from '../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../model/variantPlaces.ts'
+import type { ResolveScope } from '../fills/resolveValue.ts'
+import { liveValues } from '../services/liveValues.ts'
 import type { PreviewRender } from '../services/projectFolder/previews/PreviewManager.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { activePlace } from './editorStore/canvasSize.ts'
 import { buildResolverContext } from './editorStore/resolverContext.ts'
 import { folderState } from './projectFolder/folderState.ts'
+import type { LocalTimer } from '../services/timers/localTimer.ts'
+import { restingTimerVariables } from './providers/timeProviders.ts'
 import { useEditorStore } from './useEditorStore.ts'
 
 function sourceOf(slide: StoreSlide): SlideSource | null {
@@ -39,7 +44,20 @@ function findSlide(fileId: string, slideId: string): SlideSource | null {
   const key = state.activeSlideId === slideId ? findVariantKey(slide, placeKey(activePlace(state))) : null
   return sourceOf(key ? withVariantLayers(slide, key, state.layers) : slide)
 }
-joinPreviewPorts({ findSlide, resolverContext: () => buildResolverContext(useEditorStore.getState()) })
+function keptValues(): ResolveScope {
+  const timers = restingTimerVariables(useEditorStore.getState().localTimers)
+  const variables = new Map(timers.map((variable) => [variable.id, variable]))
+  return { providers: new Map(liveValues.scope().providers).set('timer', { variables }) }
+}
+joinPreviewPorts({ findSlide, keptValues, resolverContext: () => buildResolverContext(useEditorStore.getState()) })
+
+/** Starting one changes no picture; another length or name does. */
+const restingTexts = (timers: readonly LocalTimer[]) =>
+  JSON.stringify(restingTimerVariables(timers).map(({ value }) => value))
+useEditorStore.subscribe(({ localTimers }, before) => {
+  if (localTimers !== before.localTimers && restingTexts(localTimers) !== restingTexts(before.localTimers))
+    slideStills.announceAll()
+})
 
 const addressOf = (slide: StoreSlide, { formatId }: StoreVariant) => ({
   fileId: slide.fileId ?? '',

@@ -1,5 +1,5 @@
 import type { Fill } from '../fills/fill.ts'
-import type { LayerShadow } from '../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../model/layerShadows.ts'
 import { getLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
 
@@ -45,7 +45,12 @@ function isUprightPicture(layer: Layer): boolean {
 
 function rowsOf(layer: Layer, id: AdjustmentId, values: Adjustment): (Partial<Fill> & Pick<Fill, 'type'>)[] {
   if (id === 'gaussianBlur')
-    return [{ type: 'blur', blur: { radius: values['amount'], keepsEdges: isUprightPicture(layer) } }]
+    return [
+      {
+        type: 'blur',
+        blur: { radius: values['amount'], edgeMode: isUprightPicture(layer) ? 'repeat' : 'transparent' },
+      },
+    ]
   if (id !== 'colorAdjust') return [{ type: id.replace(/[A-Z]/, (letter) => `-${letter.toLowerCase()}`), [id]: values }]
   return [
     { type: 'brightness-contrast', brightnessContrast: values },
@@ -64,10 +69,14 @@ export function adjustmentRowsOf(layer: Layer): Fill[] {
 }
 
 function hasFilteredStyle({ effects }: Layer): boolean {
-  const { outerGlowEnabled, innerGlowEnabled, bevelEnabled, shadows } = effects ?? {}
+  const { outerGlowEnabled, innerGlowEnabled, bevelEnabled, colorOverlayEnabled, gradientOverlayEnabled, shadows } =
+    effects ?? {}
   const isInner = (shadow: LayerShadow) => shadow?.enabled && shadow.inner
-  return !!(outerGlowEnabled || innerGlowEnabled || bevelEnabled) || (Array.isArray(shadows) && shadows.some(isInner))
+  return (
+    !!(outerGlowEnabled || innerGlowEnabled || bevelEnabled || colorOverlayEnabled || gradientOverlayEnabled) ||
+    (Array.isArray(shadows) && shadows.some(isInner))
+  )
 }
 
-/** Whether filters act on the layer as a whole: adjustments, glows, inner shadows or a bevel. */
+/** Whether filters act on the layer as a whole: adjustments, overlays, glows, inner shadows or a bevel. */
 export const hasFilteredLook = (layer: Layer): boolean => hasFilteredStyle(layer) || adjustmentRowsOf(layer).length > 0

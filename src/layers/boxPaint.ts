@@ -1,6 +1,6 @@
 import { createFill } from '../fills/createFill.ts'
 import type { Fill, Stroke } from '../fills/fill.ts'
-import { randomBase36 } from '../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../model/ids.ts'
 import type { Layer, TextRecord } from './layer.ts'
 
 export type SimpleFill = Pick<Fill, 'type' | 'color' | 'colorRef' | 'gradient' | 'image' | 'video'>

@@ -4,6 +4,7 @@ import type { Layer } from './layer.ts'
 import { createLayerTree } from './layerTree.ts'
 import type { Size } from './mask.ts'
 import { scaleTextStyle } from './scaleContent.ts'
+import { stackTexts, type TextHeight } from './stackTexts.ts'
 
 /** The window of a video picture in which a slide is shown. */
 export interface MaskShape extends Rect {
@@ -103,6 +104,35 @@ function shortTextPlacer(texts: readonly Layer[], mask: MaskShape): (layer: Laye
   }
 }
 
+const saysSomething = ({ text }: Layer) => resolveTextContent(text?.content).trim() !== ''
+const standSideBySide = (a: Rect, b: Rect) =>
+  (a.x + a.width <= b.x || b.x + b.width <= a.x) && a.y < b.y + b.height && b.y < a.y + a.height
+
+/** Where the texts go. Boxes without words take no room from the others. */
+function placeTexts(texts: readonly Layer[], mask: MaskShape, heightOf: TextHeight): Map<string, Layer> {
+  const full = texts.filter(saysSomething)
+  const [long, short] = [full.filter(isLongText), full.filter((layer) => !isLongText(layer))]
+  const placeShortText = shortTextPlacer(short.length ? short : texts, mask)
+  const block = unionOfRects(short.map(boxOf))
+  const isTight = long.length > 0 || block.height > mask.height || block.width > mask.width
+  const boxes = full.map(boxOf)
+  const hasColumns = boxes.some((one) => boxes.some((other) => standSideBySide(one, other)))
+  if (full.length < 2 || !isTight || hasColumns)
+    return new Map(
+      texts.map((layer) => [layer.id, (long.includes(layer) ? placeLongText : placeShortText)(layer, mask)]),
+    )
+  const [width, height] = [mask.width * longTextShare, mask.height * longTextShare]
+  const room = { x: mask.x + (mask.width - width) / 2, y: mask.y + (mask.height - height) / 2, width, height }
+  const stack = stackTexts(
+    full.toSorted((a, b) => a.y - b.y),
+    room,
+    heightOf,
+  )
+  const empty = texts.filter((layer) => !full.includes(layer))
+  const waiting = empty.map((layer) => ({ ...layer, ...room, height: Math.min(layer.height, room.height) }))
+  return new Map([...stack, ...waiting].map((layer) => [layer.id, layer]))
+}
+
 const plain = { visible: true, opacity: 1, locked: false }
 function maskLayers(mask: MaskShape, format: Size & { label: string }, suffix: string): [Layer, Layer] {
   const [groupId, shapeId] = [`${groupPrefix}${suffix}`, `broadcast-mask-shape-${suffix}`]
@@ -159,6 +189,7 @@ export function buildBroadcastMaskLayers(
   mask: MaskShape,
   format: Size & { id: string; label: string },
   suffix: string,
+  heightOf: TextHeight,
 ): Layer[] {
   const [group, shape] = maskLayers(mask, format, suffix)
   const tree = createLayerTree(layers)
@@ -168,17 +199,11 @@ export function buildBroadcastMaskLayers(
     return parent !== null && (parent.type === 'frame' || isInFrame(parent))
   }
   const texts = layers.filter((layer) => layer.type === 'text' && !isInFrame(layer))
-  const placeShortText = shortTextPlacer(
-    texts.filter((layer) => !isLongText(layer)),
-    mask,
-  )
-  const placed = layers.map((layer, index) => {
-    const moved = !texts.includes(layer)
-      ? layer
-      : isLongText(layer)
-        ? placeLongText(layer, mask)
-        : placeShortText(layer)
-    return { ...moved, zIndex: layer.zIndex ?? 100 + index, parentId: tree.parentOf(layer)?.id ?? group.id }
-  })
+  const moved = placeTexts(texts, mask, heightOf)
+  const placed = layers.map((layer, index) => ({
+    ...(moved.get(layer.id) ?? layer),
+    zIndex: layer.zIndex ?? 100 + index,
+    parentId: tree.parentOf(layer)?.id ?? group.id,
+  }))
   return [group, shape, ...placed]
 }

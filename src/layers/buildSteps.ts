@@ -1,10 +1,8 @@
 import { resolveTextContent } from '../text/resolveText.ts'
 import type { Layer } from './layer.ts'
 
-const stepOf = (layer: Layer): number => {
-  const { buildStep } = layer as { buildStep?: number }
-  return buildStep && buildStep > 0 ? buildStep : 0
-}
+/** 0 for a layer that comes with its slide. */
+export const stepOf = ({ buildStep }: Layer): number => (buildStep && buildStep > 0 ? buildStep : 0)
 
 /** What a slide shows at a click; without a step, everything. */
 export const layersAtStep = (layers: readonly Layer[], step: number | null | undefined): readonly Layer[] =>
@@ -16,11 +14,14 @@ export function revealedLines(layer: Layer, step: number | null | undefined): nu
   return Math.max(0, step - Math.max(1, stepOf(layer)) + 1)
 }
 
-/** The clicks after which a slide shows everything. */
-export function countBuildClicks(layers: readonly Layer[]): number {
-  const lastStep = (layer: Layer): number => {
-    if (!layer.visible || layer.text?.revealBy !== 'line') return stepOf(layer)
-    return Math.max(1, stepOf(layer)) + resolveTextContent(layer.text.content).split('\n').length - 1
-  }
-  return layers.reduce((most, layer) => Math.max(most, lastStep(layer)), 0)
+/** The clicks that bring a layer, or its lines; null for one that comes with its slide. */
+export function clicksOfLayer(layer: Layer): { first: number; last: number } | null {
+  const step = stepOf(layer)
+  if (!layer.visible || layer.text?.revealBy !== 'line') return step ? { first: step, last: step } : null
+  const first = Math.max(1, step)
+  return { first, last: first + resolveTextContent(layer.text.content).split('\n').length - 1 }
 }
+
+/** The clicks after which a slide shows everything. */
+export const countBuildClicks = (layers: readonly Layer[]): number =>
+  layers.reduce((most, layer) => Math.max(most, clicksOfLayer(layer)?.last ?? 0), 0)

@@ -1,8 +1,9 @@
 import type { Fill } from '../fills/fill.ts'
-import { generateUuid, randomBase36 } from '../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../services/projectFolder/model/layerIds.ts'
+import { generateUuid, randomBase36 } from '../model/ids.ts'
+import { remapLayerIds } from '../model/layerIds.ts'
 import { createLayerTree } from './layerTree.ts'
 import type { Layer } from './layer.ts'
+import { relinkTexts } from './textBinding.ts'
 
 const withFreshFills = <T extends { fills?: Fill[] } | undefined>(record: T): T =>
   record?.fills
@@ -38,7 +39,8 @@ export function copyLayersInto(originals: readonly Layer[], existing: readonly L
   const known = createLayerTree(existing)
   const top = existing.reduce((highest, layer) => Math.max(highest, layer.zIndex), 0)
   const roots = new Set<string>()
-  const copies = remapLayerIds(structuredClone(originals) as Layer[], ids).map((layer, index) => {
+  const renamed = relinkTexts(remapLayerIds(structuredClone(originals) as Layer[], ids), ids)
+  const copies = renamed.map((layer, index) => {
     const { parentId: _parent, anchor, ...copy } = layer
     const original = originals[index]!
     const parent = tree.parentOf(original)

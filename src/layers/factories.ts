@@ -1,5 +1,5 @@
 import { createFill } from '../fills/createFill.ts'
-import { generateUuid, randomBase36 } from '../services/projectFolder/model/ids.ts'
+import { generateUuid, randomBase36 } from '../model/ids.ts'
 import type { TextValue } from '../text/textValue.ts'
 import type { FrameRecord, Layer, ShapeRecord } from './layer.ts'
 import type { Size } from './mask.ts'

@@ -1,4 +1,5 @@
-import type { Fill } from '../fills/fill.ts'
+import { createFill } from '../fills/createFill.ts'
+import type { Fill, GradientFill, ImageFill } from '../fills/fill.ts'
 import type { SwatchRef } from '../fills/swatchRef.ts'
 import type { Layer, ShapeRecord, TextRecord, VectorRecord } from './layer.ts'
 
@@ -20,7 +21,6 @@ export function withLayerFills(layer: Layer, fills: Fill[]): Partial<Layer> {
   if (!holder) return { fills }
   return { [holder]: { ...(layer[holder] as ShapeRecord | TextRecord | VectorRecord), fills } }
 }
-export const setLayerFills = withLayerFills
 
 const records = Object.values(holders)
 /** Of every list that the layer has, whatever its type. */
@@ -68,4 +68,43 @@ export function resolveFillColorRefs<T extends readonly Fill[] | undefined>(fill
       gradientMap: { ...fill.gradientMap, stops: inStops(fill.gradientMap.stops as Stop[]) },
     }),
   })) as unknown as T
+}
+
+/** The main fill of a text or shape, for pickers that offer only a colour, a gradient or a picture. */
+export interface FillSummary {
+  type: 'color' | 'gradient' | 'image' | (string & {})
+  color?: string | undefined
+  gradient?: GradientFill | undefined
+  image?: Pick<ImageFill, 'src' | 'fit'> | undefined
+  opacity?: number | undefined
+}
+interface FillHolder {
+  fills?: readonly Fill[]
+}
+const isMain = ({ scope = 'glyph' }: Fill) => scope === 'glyph'
+
+export function getPrimaryFillSummary({ fills = [] }: FillHolder): FillSummary | null {
+  const fill = fills.find(isMain)
+  if (!fill) return null
+  const { type, color, gradient, image, opacity } = fill
+  if (type === 'gradient' && gradient) return { type, gradient, opacity }
+  if (type === 'image' && image) return { type, image: { src: image.src, fit: image.fit ?? 'cover' }, opacity }
+  return { type: 'color', color, opacity }
+}
+
+function withSummary(fill: Fill, { type, color, gradient, image, opacity }: FillSummary): Fill {
+  const value = {
+    ...(type === 'color' && { color }),
+    ...(type === 'gradient' && { gradient }),
+    ...(type === 'image' && image && { image: { src: image.src, fit: image.fit === 'none' ? 'cover' : image.fit } }),
+  }
+  return { ...fill, type, ...value, ...(opacity !== undefined && { opacity }) } as Fill
+}
+
+/** Writes the summary into the first fill of the letters; one of another type changes nothing. */
+export function applyFillSummaryToGlyphFill({ fills = [] }: FillHolder, summary: FillSummary): { fills: Fill[] } {
+  if (!['color', 'gradient', 'image'].includes(summary.type)) return { fills: [...fills] }
+  const at = fills.findIndex(isMain)
+  const fill = withSummary(fills[at] ?? createFill(summary.type), summary)
+  return { fills: at < 0 ? [...fills, fill] : fills.with(at, fill) }
 }

@@ -1,10 +1,11 @@
 import { createFill } from '../fills/createFill.ts'
 import type { ColorStop, Fill, GradientFill, Point, VideoFill } from '../fills/fill.ts'
 import type { Swatch, SwatchRef } from '../fills/swatchRef.ts'
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../model/ids.ts'
 import { withFreshFillIds } from './copies.ts'
 import type { Layer, ShapeRecord, TextRecord, VectorRecord } from './layer.ts'
 import type { Size } from './mask.ts'
+import { withStyleLook } from './styleLook.ts'
 
 /** The sizes of new layers for which the caller names none. */
 const newLayerSizes = {
@@ -214,7 +215,7 @@ export function buildNewLayerFromAsset(swatch: Making['swatch'], options: Swatch
     ...(brandId ? { source: 'brand', brandId } : { source: 'project' }),
   }
   // A copy: the layer must not share records with the swatch.
-  return withFreshFillIds(
-    make({ swatch: { ...swatch, value: structuredClone(swatch.value) ?? {} }, reference, options }),
-  )
+  const value = structuredClone(swatch.value) ?? {}
+  const made = make({ swatch: { ...swatch, value }, reference, options })
+  return withFreshFillIds(swatch.kind.endsWith('-style') ? withStyleLook(made, value, options.mediaSrc) : made)
 }

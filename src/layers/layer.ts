@@ -158,6 +158,8 @@ export interface Layer {
   /** A group or frame of the same list; older files may hold its name. */
   parentId?: string
   collapsed?: boolean
+  /** On a game's slide: "join" makes way when the game is played, "poster" as soon as it runs. */
+  gameOverlay?: string
   role?: string
   inferredRole?: string
   roleConfidence?: number
@@ -172,6 +174,8 @@ export interface Layer {
   motion?: unknown
   /** How this text comes and goes, in place of its slide's build. */
   textBuild?: TextBuildRecord
+  /** The click on which it appears; with its slide when absent. */
+  buildStep?: number
   originalBounds?: Size
   cropOrigin?: Point
   anchor?: LayerAnchor

@@ -1,5 +1,5 @@
 import type { Layer } from './layer.ts'
-import type { LayerMask } from './mask.ts'
+import type { LayerMask, TextureMaskSource } from './mask.ts'
 
 export type NewMask = Omit<LayerMask, 'id'>
 
@@ -13,6 +13,21 @@ export const createMask = (type: LayerMask['type'], name: string, source: Partia
   invert: false,
   expand: 0,
   ...source,
+})
+
+/** The light parts of the picture show. */
+export const maskTextureSource = (
+  picture: Pick<TextureMaskSource, 'src' | 'assetHash'>,
+  fit: TextureMaskSource['fit'] = 'fill',
+): TextureMaskSource => ({
+  ...picture,
+  fit,
+  channel: 'luma',
+  invert: false,
+  levels: { black: 0, white: 255 },
+  scale: 1,
+  rotation: 0,
+  offset: { x: 0, y: 0 },
 })
 
 /** Others have no painted strokes in their picture. */
@@ -46,9 +61,20 @@ const inkBleedLengths = {
   haloSize: 8,
   misreg: 0,
 }
+export type InkBleedSource = Record<string, number | string>
+
+/** The size of the letters that the ink is for; of other layers, that of usual text. */
+export const inkTypeSizeOf = (layer: Layer | undefined): number =>
+  layer?.text?.fittedFontSize || layer?.text?.fontSize || 32
+
+/** The same ink for larger or smaller letters. */
+export const scaleInkBleed = (source: InkBleedSource, factor: number): InkBleedSource =>
+  Object.fromEntries(
+    Object.entries(source).map(([name, value]) => [name, name in inkBleedLengths ? Number(value) * factor : value]),
+  )
+
 /** Ordinary ink on paper, for letters of a size. */
-export function createInkBleedSource(typeSizePx: number): Record<string, number | string> {
-  const lengths = Object.entries(inkBleedLengths).map(([name, length]) => [name, (length * typeSizePx) / 100])
+export function createInkBleedSource(typeSizePx: number): InkBleedSource {
   const shares = { amount: 1, roughness: 1, grain: 0.15, pool: 0.2, halo: 0.1, deboss: 0, seed: 1, inkB: '#ffffff' }
-  return { ...Object.fromEntries(lengths), ...shares }
+  return { ...scaleInkBleed(inkBleedLengths, typeSizePx / 100), ...shares }
 }

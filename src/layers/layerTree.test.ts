@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { layersAtStep, revealedLines } from './buildSteps.ts'
 import { createShapeLayer, createTextLayer } from './factories.ts'
 import type { Layer } from './layer.ts'
-import { createLayerTree, sortLayersParentFirst } from './layerTree.ts'
+import { createLayerTree } from './layerTree.ts'
 import { getMaskDependencyKey, RENDER_HASH_IGNORED_KEYS, stableLayerSignature } from './signatures.ts'
 
 const layer = (id: string, zIndex: number, more: Record<string, unknown> = {}): Layer => ({
@@ -23,7 +23,7 @@ it('puts parents before their children, in paint order, and loses nobody to a cy
     layer('named', 0, { parentId: 'Old name' }),
     layer('old', 5, { name: 'Old name', type: 'group' }),
   ]
-  expect(sortLayersParentFirst(list).map(({ id }) => id)).toEqual([
+  expect(createLayerTree(list).parentsFirst.map(({ id }) => id)).toEqual([
     'bottom',
     'group',
     'child',

@@ -13,8 +13,6 @@ export interface LayerTree {
 
 const nobody: readonly Layer[] = Object.freeze([])
 
-export const sortLayersParentFirst = (layers: readonly Layer[]): Layer[] => [...createLayerTree(layers).parentsFirst]
-
 export function createLayerTree(layers: readonly Layer[]): LayerTree {
   const byId = new Map(layers.map((layer) => [layer.id, layer]))
   // Older files name the parent instead of giving its id.
@@ -70,4 +68,36 @@ export function listMovedLayers(tree: LayerTree, chosenIds: readonly string[]): 
   return [...new Set([...chosenIds, ...inGroups])]
     .map((id) => tree.byId.get(id))
     .filter((layer): layer is Layer => layer !== undefined && !isCarried(layer))
+}
+
+export const collectDescendantLayerIds = (layers: readonly Layer[], layerId: string): string[] =>
+  createLayerTree(layers)
+    .descendantsOf([layerId])
+    .map(({ id }) => id)
+
+export type LayerTier = 'background' | 'slide'
+export const tierOf = (layer: Pick<Layer, 'tier'>): LayerTier => (layer.tier === 'background' ? 'background' : 'slide')
+
+export const idsWithDescendants = (layers: readonly Layer[], layerId: string): Set<string> =>
+  new Set([layerId, ...collectDescendantLayerIds(layers, layerId)])
+export const zIndexAbove = (layers: readonly Layer[], tier: LayerTier): number =>
+  1 + Math.max(0, ...layers.filter((layer) => tierOf(layer) === tier).map(({ zIndex }) => zIndex ?? 0))
+
+/** Null when nothing changes. A child stays in the tier of its group, and what the audience types into stays in front. */
+export function moveLayerToTier(layers: readonly Layer[], layerId: string, tier: LayerTier): Layer[] | null {
+  const moved = layers.find(({ id }) => id === layerId)
+  if (!moved || moved.parentId || moved.type === 'input' || tierOf(moved) === tier) return null
+  const ids = idsWithDescendants(layers, layerId)
+  const zIndex = zIndexAbove(
+    layers.filter(({ id }) => !ids.has(id)),
+    tier,
+  )
+  return layers.map((layer) => {
+    if (!ids.has(layer.id)) return layer
+    const { tier: _tier, ...others } = layer
+    const placed = { ...others, ...(layer === moved && { zIndex }) }
+    // A background outlasts its slide, so it has no part in the slide's build.
+    const { textBuild: _build, ...lasting } = placed
+    return tier === 'background' ? { ...lasting, tier } : placed
+  })
 }

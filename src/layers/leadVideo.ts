@@ -1,4 +1,5 @@
 import type { Fill } from '../fills/fill.ts'
+import { recipeOf } from '../fills/motionFills.ts'
 import { getLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
 
@@ -30,10 +31,10 @@ function record(layer: Layer, { id, video }: Fill): LeadVideo {
   }
 }
 
-/** The clip that a slide lasts as long as: that of its background, else the first one. */
+/** The clip that a slide lasts as long as: that of its background, else the first one. Generated motion has no end. */
 export function findLeadVideoFill(layers: readonly Layer[]): LeadVideo | null {
   const clips = layers.flatMap((layer) => {
-    const fill = getLayerFills(layer).find(({ type, video }) => type === 'video' && video)
+    const fill = getLayerFills(layer).find((one) => one.type === 'video' && one.video && !recipeOf(one))
     return fill ? [{ layer, fill }] : []
   })
   const lead = clips.find(({ layer }) => layer.tier === 'background') ?? clips[0]

@@ -27,12 +27,13 @@ it('links a colour or a picture, or takes it as it is now', () => {
 
 it('copies what a style says to a layer of its kind, and to no other', () => {
   const style = { stroke: { width: 4 }, effects: { glow: 1 }, opacity: 0.5, fit: 'contain' }
-  expect(applyLibraryItemToLayer(layer, item('shape-style', style))).toEqual({
-    ...layer,
+  expect(applyLibraryItemToLayer(layer, item('shape-style', style))).toMatchObject({
     opacity: 0.5,
     effects: { blur: 2, glow: 1 },
-    shape: { ...layer.shape, strokeEnabled: true, strokeWidth: 4 },
+    shape: { ...layer.shape, strokes: [{ enabled: true, width: 4 }] },
   })
+  const rounded = applyLibraryItemToLayer(layer, item('image-style', { cornerRadius: 9, opacity: 0.5 }))
+  expect(rounded).toEqual({ ...layer, opacity: 0.5, shape: { ...layer.shape, cornerRadius: 9 } })
   for (const kind of ['text-style', 'video-style', 'component'] as const)
     expect(applyLibraryItemToLayer(layer, item(kind, style))).toEqual(layer)
 })

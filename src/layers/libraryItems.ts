@@ -3,11 +3,12 @@ import type { Fill, GradientFill, VideoFill } from '../fills/fill.ts'
 import type { Swatch, SwatchRef } from '../fills/swatchRef.ts'
 import { getLayerFills, mapLayerFills, withLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
+import { withStyleLook } from './styleLook.ts'
 
 type Fields = Record<string, unknown>
 export type LibraryItem = Pick<Swatch, 'id' | 'kind' | 'value'>
 export interface LibraryItemOptions {
-  /** Where the item's picture can be shown now. */
+  /** Where the item's picture, or that of a style's mask, can be shown now. */
   mediaSrc?: string
   /** For a swatch of a subscribed brand. */
   brandId?: string
@@ -44,7 +45,7 @@ function bindFill(layer: Layer, type: Fill['type'], change: (fill: Fill | undefi
 const without = <Holder extends object>(holder: Holder, name: keyof Holder) =>
   Object.fromEntries(Object.entries(holder).filter(([key]) => key !== name)) as Holder
 
-function withTextStyle(layer: Layer, { font = {}, fills, luminanceMask, effects }: Style): Layer {
+function layTextStyle(layer: Layer, { font = {}, fills, luminanceMask, effects }: Style): Layer {
   const {
     family: fontFamily,
     size: fontSize,
@@ -57,11 +58,11 @@ function withTextStyle(layer: Layer, { font = {}, fills, luminanceMask, effects 
   const text = { fontFamily, fontSize, fontWeight, fontStyle, lineHeight, letterSpacing, align, fills, luminanceMask }
   return withRecord(withRecord(layer, 'text', text), 'effects', effects)
 }
-function withShapeStyle(layer: Layer, { fills, stroke, cornerRadius, effects, opacity }: Style): Layer {
+function layShapeStyle(layer: Layer, { fills, stroke, cornerRadius, effects, opacity }: Style): Layer {
   const shape = { fills, cornerRadius, ...(stroke && { strokeEnabled: true, strokeWidth: stroke.width }) }
   return withFields(withRecord(withRecord(layer, 'shape', shape, { type: 'rect' }), 'effects', effects), { opacity })
 }
-function withVectorStyle(layer: Layer, { fills, stroke, effects, opacity }: Style): Layer {
+function layVectorStyle(layer: Layer, { fills, stroke, effects, opacity }: Style): Layer {
   const {
     width: strokeWidth,
     dashArray: strokeDashArray,
@@ -71,20 +72,38 @@ function withVectorStyle(layer: Layer, { fills, stroke, effects, opacity }: Styl
   const vector = { fills, strokeEnabled: stroke && true, strokeWidth, strokeDashArray, strokeLineCap, strokeLineJoin }
   return withFields(withRecord(withRecord(layer, 'vector', vector, { pathData: '' }), 'effects', effects), { opacity })
 }
-const withImageStyle = (layer: Layer, { adjustments, effects, cornerRadius, opacity }: Style): Layer =>
-  withFields(withRecord(withRecord(layer, 'adjustments', adjustments), 'effects', effects), { cornerRadius, opacity })
-function withVideoStyle(layer: Layer, style: Style): Layer {
+function layImageStyle(layer: Layer, { adjustments, effects, cornerRadius, opacity }: Style): Layer {
+  const styled = withFields(withRecord(withRecord(layer, 'adjustments', adjustments), 'effects', effects), { opacity })
+  return layer.shape ? withRecord(styled, 'shape', { cornerRadius }) : withFields(styled, { cornerRadius })
+}
+function layVideoStyle(layer: Layer, style: Style): Layer {
   const { playback, playbackMode, playbackRate, fadeIn, fadeOut, fit, align } = style
   const video = given({ playbackMode, playbackRate, fadeIn, fadeOut, fit, align })
-  const styled = withRecord(withImageStyle(layer, style), 'playback', playback)
-  return bindFill(styled, 'video', (fill) => ({ ...fill!, video: { ...fill!.video, ...video } }))
+  const styled = withRecord(layImageStyle(layer, style), 'playback', playback)
+  const hasClip = getLayerFills(layer).some(({ type }) => type === 'video')
+  return hasClip ? bindFill(styled, 'video', (fill) => ({ ...fill!, video: { ...fill!.video, ...video } })) : styled
 }
 
-function withStyle(layer: Layer, kind: Swatch['kind'], style: Style): Layer {
-  if (kind === 'video-style' && getLayerFills(layer).some(({ type }) => type === 'video'))
-    return withVideoStyle(layer, style)
-  const ofType = { text: withTextStyle, shape: withShapeStyle, vector: withVectorStyle, image: withImageStyle }
-  return kind === `${layer.type}-style` ? ofType[layer.type as keyof typeof ofType](layer, style) : layer
+type ApplyStyle = (layer: Layer, style: unknown, mediaSrc?: string) => Layer
+const whole =
+  (lay: (layer: Layer, style: Style) => Layer): ApplyStyle =>
+  (layer, style, mediaSrc) => {
+    const value = structuredClone(style ?? {}) as Style & Fields
+    return withStyleLook(lay(layer, value), value, mediaSrc)
+  }
+export const applyTextStyle = whole(layTextStyle)
+export const applyShapeStyle = whole(layShapeStyle)
+export const applyVectorStyle = whole(layVectorStyle)
+export const applyImageStyle = whole(layImageStyle)
+export const applyVideoStyle = whole(layVideoStyle)
+
+function applierOf(layer: Layer, kind: Swatch['kind']): ApplyStyle | undefined {
+  const holds = (type: Fill['type']) => getLayerFills(layer).some((fill) => fill.type === type)
+  if (kind === 'video-style' && holds('video')) return applyVideoStyle
+  // A placed picture is a shape.
+  if (kind === 'image-style' && layer.type === 'shape' && holds('image')) return applyImageStyle
+  const ofType = { text: applyTextStyle, shape: applyShapeStyle, vector: applyVectorStyle, image: applyImageStyle }
+  return kind === `${layer.type}-style` ? ofType[layer.type as keyof typeof ofType] : undefined
 }
 
 /** Colours, pictures, inputs, fonts and gradients are linked; styles are copied. An item that doesn't fit changes nothing. */
@@ -126,8 +145,10 @@ export function applyLibraryItemToLayer(
       return value.family
         ? withRecord(layer, 'text', { fontFamily: value.family, fontWeight: value.weight, fontFamilyRef: ref })
         : layer
-    default:
-      return withStyle(layer, item.kind, value)
+    default: {
+      const apply = applierOf(layer, item.kind)
+      return apply ? apply(layer, item.value, mediaSrc) : layer
+    }
   }
 }
 

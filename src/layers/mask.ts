@@ -62,7 +62,7 @@ export interface LayerMask {
   textureSource?: TextureMaskSource
   shapeSource?: { layerId: string; useStroke: boolean }
   shapeDefinition?: {
-    type: 'rect' | 'ellipse'
+    type: 'rect' | 'rounded-rect' | 'ellipse' | 'circle' | 'triangle' | 'star'
     x: number
     y: number
     width: number

@@ -2,7 +2,13 @@ import { expect, it } from 'vitest'
 import { createFill } from '../fills/createFill.ts'
 import { createShapeLayer, createTextLayer } from './factories.ts'
 import { normalizeBoxFill, setTextBoxBorder } from './boxPaint.ts'
-import { getLayerFills, resolveFillColorRefs, withLayerFills } from './fillLists.ts'
+import {
+  applyFillSummaryToGlyphFill,
+  getLayerFills,
+  getPrimaryFillSummary,
+  resolveFillColorRefs,
+  withLayerFills,
+} from './fillLists.ts'
 
 it.each([
   ['repeat', { color: undefined }, { type: 'color', color: '#ffffff' }],
@@ -37,4 +43,13 @@ it('resolves only what refers to a swatch', () => {
   const colorStops = [first!, { ...second!, colorRef: { swatchId: 's' } as never }]
   const [fill] = resolveFillColorRefs([{ ...plain[0]!, gradient: { ...plain[0]!.gradient!, colorStops } }], resolve)
   expect(fill!.gradient!.colorStops.map((stop) => stop.color)).toEqual([first!.color, '#00ff00'])
+})
+
+it('writes a summary to the letters and leaves the box behind them', () => {
+  const box = createFill('color', { color: '#000000', scope: 'box' })
+  const { fills } = applyFillSummaryToGlyphFill({ fills: [box] }, { type: 'image', image: { src: 'a', fit: 'none' } })
+  expect(fills).toMatchObject([box, { type: 'image', visible: true, image: { src: 'a', fit: 'cover' } }])
+  expect(getPrimaryFillSummary({ fills })).toMatchObject({ type: 'image', image: { src: 'a', fit: 'cover' } })
+  const bare = { ...createFill('gradient'), gradient: undefined } as never
+  expect(getPrimaryFillSummary({ fills: [bare] })).toMatchObject({ type: 'color' })
 })

@@ -1,5 +1,13 @@
+import type { VideoInputConfig } from '../fills/liveInput.ts'
 import type { ResolvedTextBuild, ResolvedTransition } from '../motion/resolved.ts'
 import type { Layer } from './layer.ts'
+
+/** Without a value nobody publishes it now. */
+export interface LiveValue {
+  providerId: string
+  variableId: string
+  value?: unknown
+}
 
 /** What an output draws for one slide. Plain data: console, host and output windows share it. */
 export interface SlideRenderState {
@@ -23,8 +31,18 @@ export interface SlideRenderState {
   /** Host milliseconds: when the operator cued it, and when outputs are to show it. */
   cueAt?: number
   applyAt?: number
+  /** Others show it already: its clips are not started anew. */
+  isJoined?: true
   ownerProjectPath?: string
   direction?: 1 | -1
+  /** Those that its layers follow. They travel beside the layers, so that a tick of a clock is no new slide or overlay. */
+  liveValues?: LiveValue[]
+}
+
+/** Where clips were at a time of the host, in seconds. */
+export interface ClipTimes {
+  at: number
+  clips: { mediaKey: string; time: number; isPaused: boolean }[]
 }
 
 /** One message to an output window. A message holds content, a warm-up or a command. */
@@ -35,8 +53,12 @@ export interface OutputSlidePayload {
   prewarm?: unknown
   prewarmState?: SlideRenderState | null
   transport?: unknown
+  /** Beside a picture that others show already. */
+  clipTimes?: ClipTimes
   qrFullscreen?: unknown
   trace?: unknown
+  /** Of those in the picture: how they are set up, and what the renderers among them show. */
+  liveInputs?: { configs: VideoInputConfig[]; feeds: Record<string, SlideRenderState> }
 }
 
 const content = ['slideId', 'thumbnailUrl', 'renderState', 'qrFullscreen'] as const

@@ -1,4 +1,4 @@
-import { getVariantKey } from '../services/projectFolder/model/variantKeys.ts'
+import { getVariantKey } from '../model/variantKeys.ts'
 import {
   componentFrame,
   componentOf,
@@ -54,7 +54,7 @@ export function repeaterSettingsOf(frame: Layer) {
   const source = { kind: 'catalog' as const, query: 'featured', limit: 6, ...stored?.source }
   return { componentSwatchId: '', columns: 3, ...stored, source }
 }
-const cellId = (frameId: string, slug: string, index: number) =>
+export const cellId = (frameId: string, slug: string, index: number) =>
   `repeat-${frameId}-${slug.replace(/[^A-Za-z0-9-]+/g, '-').toLowerCase()}-${index}`
 
 /** The root and everything in it, the child listed last first; empty when the root is not there. */

@@ -1,7 +1,7 @@
 import { offsetPathData } from '../geometry/offsetPath.ts'
 import { trimPathData } from '../geometry/pathTools.ts'
 import { activeTrim, shapeOutline, wholeOutline } from '../geometry/shapePaths.ts'
-import { generateUuid } from '../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../model/ids.ts'
 import { nextZIndex } from './factories.ts'
 import type { Layer, ShapeRecord, VectorRecord } from './layer.ts'
 

@@ -1,6 +1,5 @@
-import Close from '@mui/icons-material/Close'
-import Dialog from '@mui/material/Dialog'
-import IconButton from '@mui/material/IconButton'
+import Box from '@mui/material/Box'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
 import { AssetCleanupDialog } from './contents/AssetCleanupDialog.tsx'
 import { ProjectContentsView } from './contents/ProjectContentsView.tsx'
 import { mediaDialogs, useMediaDialogs } from './mediaDialogs.ts'
@@ -14,25 +13,11 @@ export function OpenMediaDialogs() {
   return (
     <>
       {contents && (
-        <Dialog
-          open
-          fullWidth
-          maxWidth="lg"
-          onClose={closeContents}
-          slotProps={{
-            paper: { 'aria-label': 'Project contents', sx: { height: '100%' } },
-          }}
-        >
-          <ProjectContentsView onOpened={closeContents} cornerRoom={32} />
-          <IconButton
-            aria-label="Close"
-            size="small"
-            onClick={closeContents}
-            sx={{ position: 'absolute', top: 16, right: 14 }}
-          >
-            <Close />
-          </IconButton>
-        </Dialog>
+        <DialogFrame isBare title="Project contents" maxWidth="lg" onClose={closeContents} paperSx={{ height: '100%' }}>
+          <Box sx={{ flex: 1, minHeight: 0, mt: -2 }}>
+            <ProjectContentsView onOpened={closeContents} />
+          </Box>
+        </DialogFrame>
       )}
       {cleanup && assets && <AssetCleanupDialog assetService={assets} onClose={() => mediaDialogs.close('cleanup')} />}
     </>

@@ -1,7 +1,6 @@
 import { lazy } from 'react'
 
 export { MediaDialogHost } from './MediaDialogHost.tsx'
-export { mediaDialogs } from './mediaDialogs.ts'
 
 // Each loads when it is first shown, inside a Suspense of whoever shows it.
 const library = () => import('./library/MediaLibrary.tsx')
@@ -11,3 +10,4 @@ export const MediaLibraryDialog = lazy(async () => ({ default: (await library())
 export const ProjectContentsView = lazy(async () => ({
   default: (await import('./contents/ProjectContentsView.tsx')).ProjectContentsView,
 }))
+export const MediaBin = lazy(async () => ({ default: (await import('./library/MediaBin.tsx')).MediaBin }))

@@ -1,4 +1,4 @@
-import { command } from '../app/commands/index.ts'
+import { command } from '../ui/commands/command.ts'
 import { folderState } from '../hooks/projectFolder/folderState.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { mediaDialogs } from './mediaDialogs.ts'

@@ -34,7 +34,7 @@ const restValues: Record<Property, number> = { alpha: 1, dx: 0, dy: 0, scale: 1,
 export const restPose = (): UnitPose => ({ ...restValues })
 
 /** Between two pieces; a fitted build ends in the same time, however many there are. */
-function staggerStep({ staggerMs, staggerFitMs }: BuildTiming, count: number): number {
+export function staggerStep({ staggerMs, staggerFitMs }: BuildTiming, count: number): number {
   if (staggerFitMs === undefined || count < 2) return staggerMs
   return Math.min(staggerMs, staggerFitMs / (count - 1))
 }

@@ -72,7 +72,7 @@ export const textBuildPresetTable: ReadonlyMap<string, TextBuildPreset> = new Ma
   presets.map((preset) => [preset.name, preset]),
 )
 
-const easingOptions: { value: EasingName; label: string }[] = [
+export const easingOptions: { value: EasingName; label: string }[] = [
   { value: 'linear', label: 'Even' },
   { value: 'easeOutCubic', label: 'Soft' },
   { value: 'easeOutQuint', label: 'Swift' },
@@ -85,7 +85,7 @@ export type TimingControl = { key: string; label: string } & (
       min: number
       max: number
       step: number
-      suffix: 's' | 'ms' | 'em'
+      suffix: 's' | 'ms' | 'em' | '%/s'
       decimals: number
       default: number
     }

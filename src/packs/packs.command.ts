@@ -1,4 +1,5 @@
-import { command, projectFolder } from '../app/index.ts'
+import { command } from '../ui/commands/command.ts'
+import { projectFolder } from '../projects/projectFolder.ts'
 import { hasHost } from '../services/app/hasHost.ts'
 import { usePublisher } from './video/publisherState.ts'
 

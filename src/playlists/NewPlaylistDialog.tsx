@@ -1,17 +1,14 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useState, type SubmitEvent } from 'react'
+import { useState } from 'react'
 import type { NewPlaylist } from '../hooks/editorStore/playlistSlice.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { errorText } from '../services/app/errorText.ts'
 import { toastService } from '../services/app/toastService.ts'
 import type { PlaylistType } from '../services/playlists/records.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 
 interface Props {
   initialType: PlaylistType
@@ -34,8 +31,7 @@ export function NewPlaylistDialog({ initialType, onCreate, onClose }: Props) {
   const [playlistType, setType] = useState(initialType)
   const [isBusy, setBusy] = useState(false)
   const isReady = name.trim() !== '' && !isBusy
-  const create = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const create = async () => {
     if (!isReady) return
     setBusy(true)
     await onCreate({ name: name.trim(), playlistType }).catch((error: unknown) => {
@@ -44,31 +40,34 @@ export function NewPlaylistDialog({ initialType, onCreate, onClose }: Props) {
     setBusy(false)
   }
   return (
-    <Dialog open onClose={() => !isBusy && onClose()} maxWidth="xs" fullWidth aria-labelledby="new-playlist-title">
-      <form onSubmit={(event) => void create(event)}>
-        <DialogTitle id="new-playlist-title">New Playlist</DialogTitle>
-        <DialogContent sx={{ display: 'grid', gap: 2, '&&': { pt: 1 } }}>
-          <TextField autoFocus label="Name" value={name} onChange={({ target }) => setName(target.value)} />
-          <TextField
-            select
-            label="Type"
-            value={playlistType}
-            onChange={({ target }) => setType(target.value as PlaylistType)}
-          >
-            <MenuItem value="hesk">Orvane Playlist — drives the Hesk renderer</MenuItem>
-            <MenuItem value="propresenter">ProPresenter Playlist — drives ProPresenter</MenuItem>
-          </TextField>
-          <ThemeNote />
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" disabled={isBusy} onClick={onClose}>
+    <DialogFrame
+      title="New Playlist"
+      isBusy={isBusy}
+      onClose={onClose}
+      onSubmit={create}
+      contentSx={{ display: 'grid', gap: 2 }}
+      actions={
+        <>
+          <QuietButton disabled={isBusy} onClick={onClose}>
             Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={!isReady}>
+          </QuietButton>
+          <MainButton type="submit" disabled={!isReady}>
             Create
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+          </MainButton>
+        </>
+      }
+    >
+      <TextField autoFocus label="Name" value={name} onChange={({ target }) => setName(target.value)} />
+      <TextField
+        select
+        label="Type"
+        value={playlistType}
+        onChange={({ target }) => setType(target.value as PlaylistType)}
+      >
+        <MenuItem value="hesk">Orvane Playlist — drives the Hesk renderer</MenuItem>
+        <MenuItem value="propresenter">ProPresenter Playlist — drives ProPresenter</MenuItem>
+      </TextField>
+      <ThemeNote />
+    </DialogFrame>
   )
 }

@@ -10,7 +10,11 @@ export function OpenPlaylistDialog({ dialog }: { dialog: PlaylistDialog }) {
   if (dialog.kind === 'calendar') return <CalendarScreen onClose={playlistDialogs.close} />
   if (dialog.kind === 'import') return <ImportFromPlanningCenterDialog {...dialog} onClose={playlistDialogs.close} />
   const create = async (wanted: NewPlaylist) => {
-    const { id } = await useEditorStore.getState().addPlaylist('', wanted)
+    // Whoever types on at once would press "New playlist…" again until the overlay is there.
+    const [{ id }] = await Promise.all([
+      useEditorStore.getState().addPlaylist('', wanted),
+      import('./overlay/PlaylistOverlay.tsx'),
+    ])
     playlistDialogs.close()
     await showNewPlaylist(id, dialog.source)
   }

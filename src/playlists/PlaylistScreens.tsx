@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { readPageSettings } from '../../bridge/pageSettings.ts'
-import { ErrorBoundary, projectStarted } from '../app/index.ts'
+import { ErrorBoundary } from '../ui/errors/ErrorBoundary.tsx'
+import { projectStarted } from '../projects/projectStart.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { usePlaylistDialog } from './playlistDialogs.ts'
 

@@ -1,10 +1,7 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import { useId, type ReactNode } from 'react'
+import { type ReactNode } from 'react'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../ui/dialogs/buttons.tsx'
 
 interface Props {
   title: string
@@ -22,26 +19,24 @@ interface Props {
 
 export function QuestionDialog(props: Props) {
   const { title, confirm, aside, cancelLabel = 'Cancel', isBusy = false, isWide = false, onCancel, children } = props
-  const titleId = useId()
   return (
-    <Dialog
-      open
-      fullWidth
+    <DialogFrame
+      title={title}
       maxWidth={isWide ? 'sm' : 'xs'}
-      onClose={() => !isBusy && onCancel()}
-      aria-labelledby={titleId}
+      isBusy={isBusy}
+      onClose={onCancel}
+      contentSx={{ display: 'grid', gap: 2, gridAutoRows: 'max-content' }}
+      actions={
+        <>
+          <Box sx={{ flex: 1, ml: -1 }}>{aside}</Box>
+          <QuietButton disabled={isBusy} onClick={onCancel}>
+            {cancelLabel}
+          </QuietButton>
+          {confirm}
+        </>
+      }
     >
-      <DialogTitle id={titleId}>{title}</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 2, gridAutoRows: 'max-content', '&&': { pt: 1 } }}>
-        {children}
-      </DialogContent>
-      <DialogActions>
-        <Box sx={{ flex: 1, ml: -1 }}>{aside}</Box>
-        <Button color="inherit" disabled={isBusy} onClick={onCancel}>
-          {cancelLabel}
-        </Button>
-        {confirm}
-      </DialogActions>
-    </Dialog>
+      {children}
+    </DialogFrame>
   )
 }

@@ -1,4 +1,4 @@
-import { command } from '../app/commands/index.ts'
+import { command } from '../ui/commands/command.ts'
 import type { PlaylistType } from '../services/playlists/records.ts'
 import { playlistDialogs } from './playlistDialogs.ts'
 

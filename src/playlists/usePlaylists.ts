@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react'
-import { palettePlaylist, type NamedPresentation } from '../app/palette/index.ts'
+import { palettePlaylist } from '../ui/palette/playlistPort.ts'
+import type { NamedPresentation } from '../ui/palette/types.ts'
 import { changePlaylistItems } from '../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { attachRef, newPresentationItem, updateItemById } from '../services/playlists/items.ts'

@@ -1,6 +1,6 @@
 import type { Size } from '../layers/mask.ts'
 import { resolveLayerAssetSources } from '../services/projectFolder/assets/assetRefs.ts'
-import type { StoreVariant } from '../services/projectFolder/model/records.ts'
+import type { StoreVariant } from '../model/records.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { loadThemeSwatches } from '../services/themes/themeContent.ts'
 import { lendThemeSwatches } from '../services/themes/themeSwatches.ts'
@@ -9,7 +9,7 @@ import { previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
 import { bytesOf } from './stillFiles.ts'
 
-type Pictured = Pick<StoreVariant, 'layers' | 'canvasSize' | 'backgroundColor' | 'backgroundUrl'>
+export type Pictured = Pick<StoreVariant, 'layers' | 'canvasSize' | 'backgroundColor' | 'backgroundUrl'>
 export interface PreviewOptions {
   /** Of the longer side. */
   sizePx: number
@@ -28,7 +28,8 @@ function sizeWithin({ width, height }: Size, sizePx: number): Size {
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-async function asLent(variant: Pictured, lender: string): Promise<Pictured> {
+/** With the swatches and media of the project that lent its template. */
+export async function asLent(variant: Pictured, lender: string): Promise<Pictured> {
   const swatches = await loadThemeSwatches(lender).catch(() => ({}))
   const { value } = lendThemeSwatches(variant, swatches, previewPorts.resolverContext().projectSwatches ?? {})
   return { ...value, layers: await resolveLayerAssetSources(value.layers, lender) }

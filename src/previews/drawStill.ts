@@ -1,10 +1,9 @@
 import type { Size } from '../layers/mask.ts'
-import type { PicturedVariant } from '../services/projectFolder/model/contentFingerprints.ts'
-import { withPosterStills } from './posterStills.ts'
-import { previewPorts } from './previewPorts.ts'
+import type { SlideSource } from './previewPorts.ts'
+import { renderStill } from './renderStill.ts'
+import { withShownSlides } from './shownSlides.ts'
 import {
   bytesOf,
-  displayPreviewSize,
   livePreviewTileSize,
   previewFilesOf,
   stillKey,
@@ -12,31 +11,18 @@ import {
   type StillAddress,
   type StillKind,
 } from './stillFiles.ts'
-import { variantBackgroundEnabled, writeLivePreviewStamp } from './stillStamps.ts'
+import { writeLivePreviewStamp } from './stillStamps.ts'
+
+type Still = Parameters<typeof renderStill>
 
 /** Draws now: go through the render queue. */
 export async function drawStill(
-  variant: PicturedVariant & { languageCode?: string },
+  variant: Still[0],
   kind: StillKind,
-  options: {
-    projectPath: string
-    presentationBackgroundEnabled?: boolean
-    canvasSize?: Size
-    slide?: { primaryLanguage: string }
-  },
+  options: Still[2] & Pick<SlideSource, 'file'>,
 ): Promise<Blob> {
-  const { backgroundColor, backgroundUrl, languageCode = options.slide?.primaryLanguage } = variant
-  const canvasSize = options.canvasSize ?? variant.canvasSize
-  return previewPorts.render({
-    layers: await withPosterStills(structuredClone(variant.layers), options.projectPath),
-    canvasSize,
-    targetSize: kind === 'tile' ? livePreviewTileSize(canvasSize) : displayPreviewSize(canvasSize),
-    backgroundEnabled: variantBackgroundEnabled(variant, options.presentationBackgroundEnabled),
-    ...(backgroundColor && { backgroundColor }),
-    ...(backgroundUrl && { backgroundUrl }),
-    sourceProjectPath: options.projectPath,
-    ...(languageCode && { languageCode }),
-  })
+  const layers = [...(await withShownSlides(variant.layers, { ...options, canvasSize: variant.canvasSize }))]
+  return renderStill({ ...variant, layers }, kind, options)
 }
 
 const revisions = new Map<string, number>()

@@ -1,12 +1,16 @@
+import type { Size } from '../layers/mask.ts'
+import { formatIdAliases, normalizeFormatId } from '../model/canvasFormats.ts'
+import type { HeskFile, HeskSlideVariant } from '../model/records.ts'
 import { rendererPorts, type SlideRef } from '../renderer/ports.ts'
 import { resolveMediaRefUrl } from '../services/projectFolder/assets/mediaRefUrls.ts'
 import { getCurrentProjectService } from '../services/projectFolder/project/ProjectService.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { drawStill, livePreviewRevision, saveLivePreviewTile, storeStill } from './drawStill.ts'
+import { loadSlideThumbnailHit, type StillHit } from './olderStills.ts'
 import { previewPorts, type SlideSource } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
-import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress } from './stillFiles.ts'
-import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
+import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress, type StillKind } from './stillFiles.ts'
+import { livePreviewStampForVariant, readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
 import { findStillVariant } from './stillVariant.ts'
 
 /** For slides that the editor doesn't hold. */
@@ -97,3 +101,77 @@ Object.assign(rendererPorts.slidePictures, {
     await ensureSlideDisplayPreview(fileId, slideId, formatId)
   },
 })
+
+interface Expected {
+  variant: HeskSlideVariant
+  defaultSize: Size
+  themeStamp: string
+  presentationBackgroundEnabled?: boolean
+}
+export interface DisplayPreviewRequest {
+  size?: StillKind
+  expectedStamp?: string | null
+  expectedFor?: Expected
+}
+export interface DisplayPreview extends StillHit {
+  /** The caller revokes it. */
+  url: string
+  blob: Blob
+  /** It shows the slide as it is now. */
+  fresh: boolean
+  freshness: 'tile' | 'display' | 'stale' | 'name-keyed'
+}
+type SlideAddress = StillAddress & { projectId?: string | undefined }
+
+const stampOf = ({ variant, defaultSize, themeStamp, presentationBackgroundEnabled: isOn }: Expected) =>
+  livePreviewStampForVariant(variant, defaultSize, themeStamp, isOn)
+
+async function readTile(projectPath: string, { fileId, slideId, formatId }: StillAddress): Promise<StillHit | null> {
+  const files = await previewFilesOf(projectPath).catch(() => null)
+  for (const id of files ? formatIdAliases(formatId) : []) {
+    const address = { fileId, slideId, formatId: id }
+    const bytes = await files!.read(stillPath(address, 'tile')).catch(() => null)
+    const stamp = bytes?.length ? await readLivePreviewStamp(projectPath, address, 'tile') : null
+    if (bytes?.length) return { blob: webpBlob(bytes), exactFormat: true, stamp }
+  }
+  return null
+}
+
+/** A slide's stored picture, and whether it still shows the slide. Null when there is none. */
+export async function loadSlideDisplayPreview(
+  ref: SlideAddress,
+  { size = 'tile', expectedStamp, expectedFor }: DisplayPreviewRequest = {},
+): Promise<DisplayPreview | null> {
+  const projectPath = ref.projectId ?? getProjectFileService().projectPath
+  if (!projectPath || !ref.slideId) return null
+  const expected = expectedStamp === undefined ? (expectedFor ? stampOf(expectedFor) : null) : expectedStamp
+  const isCurrent = (stamp: string | null) => stamp !== null && (expected === null || stamp === expected)
+  const tile = size === 'tile' && ref.fileId ? await readTile(projectPath, ref) : null
+  const preferFormatId = normalizeFormatId(ref.formatId)
+  const hit = tile ?? (await loadSlideThumbnailHit({ ...ref, projectId: projectPath, preferFormatId }))
+  if (!hit.blob?.size) return null
+  const fresh = hit.exactFormat && isCurrent(hit.stamp)
+  const otherwise = tile || hit.stamp ? 'stale' : 'name-keyed'
+  const freshness = fresh ? (tile ? 'tile' : 'display') : otherwise
+  return { ...hit, blob: hit.blob, url: URL.createObjectURL(hit.blob), fresh, freshness }
+}
+
+/** Has a missing picture made. */
+export async function requestSlidePreview(
+  { fileId, slideId, formatId, projectId }: SlideAddress,
+  { size = 'tile', presentation, force }: { size?: StillKind; presentation?: HeskFile; force?: boolean } = {},
+): Promise<void> {
+  if (!fileId || !slideId || !formatId) return
+  const id = normalizeFormatId(formatId)
+  if (size !== 'tile' || !presentation) {
+    await ensureSlideDisplayPreview(fileId, slideId, id)
+    return
+  }
+  const slides = presentation.slides.filter((slide) => slide.id === slideId)
+  const projectPath = projectId ?? getProjectFileService().projectPath
+  if (!slides.length || !projectPath) return
+  const { ensureSlidePreviews } = await import('./ensureSlidePreviews.ts')
+  const request = { projectPath, fileId, formatId: id, tileOnly: true, ...(force && { force }) }
+  const { thumbnails } = await ensureSlidePreviews({ ...request, presentation: { ...presentation, slides } })
+  for (const url of thumbnails.values()) URL.revokeObjectURL(url)
+}

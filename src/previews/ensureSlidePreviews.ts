@@ -1,12 +1,8 @@
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
-import {
-  DEFAULT_CANVAS_SIZE,
-  formatIdAliases,
-  normalizeFormatId,
-} from '../services/projectFolder/model/canvasFormats.ts'
-import type { HeskFile, HeskSlide, HeskSlideVariant } from '../services/projectFolder/model/records.ts'
-import { resolveThemeForContent } from '../services/projectFolder/model/themeResolution.ts'
+import { DEFAULT_CANVAS_SIZE, formatIdAliases, normalizeFormatId } from '../model/canvasFormats.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant } from '../model/records.ts'
+import { resolveThemeForContent } from '../model/themeResolution.ts'
 import { drawStill, saveLivePreviewTile, storeStill } from './drawStill.ts'
 import { previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'

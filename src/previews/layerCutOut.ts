@@ -9,7 +9,7 @@ import {
   strokeStartOffsets,
 } from '../renderer/geometry/strokeSpec.ts'
 import { getTextStrokes } from '../renderer/text/textStrokes.ts'
-import type { LayerShadow } from '../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../model/layerShadows.ts'
 
 const isInFrame = (tree: LayerTree, layer: Layer): boolean => {
   const parent = tree.parentOf(layer)

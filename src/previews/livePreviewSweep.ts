@@ -1,6 +1,6 @@
 import { collectSlideRenderRefs } from '../renderer/engine/slideRenders.ts'
-import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import { normalizeFormatId } from '../model/canvasFormats.ts'
+import type { StoreSlide } from '../model/records.ts'
 import { LIVE_PREVIEW_ROOT, stillSegment } from './stillFiles.ts'
 
 /** Ids as they stand in paths. Of a file without an entry in the maps nothing is known, and nothing is removed. */

@@ -1,5 +1,5 @@
 import { createShapeLayer } from '../layers/factories.ts'
-import type { HeskSlide } from '../services/projectFolder/model/records.ts'
+import type { HeskSlide } from '../model/records.ts'
 
 /** For tests: a slide whose one layer has this name. */
 export function createPicturedSlide(id: string, layerName = id): HeskSlide {

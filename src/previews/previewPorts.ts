@@ -1,10 +1,10 @@
-import type { ResolverContext } from '../fills/resolveValue.ts'
+import type { ResolverContext, ResolveScope } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import type { ResolvedTextBuild } from '../motion/resolved.ts'
 import type { RenderEngine } from '../renderer/engine/RenderEngine.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
-import { resolveThemeForContent } from '../services/projectFolder/model/themeResolution.ts'
+import type { HeskFile, StoreSlide } from '../model/records.ts'
+import { resolveThemeForContent } from '../model/themeResolution.ts'
 
 export interface StillRequest {
   layers: readonly Layer[]
@@ -35,6 +35,8 @@ export interface SlideSource {
   slide: Pick<StoreSlide, 'id' | 'variants' | 'primaryLanguage' | 'primaryFormatId' | 'themeRef'>
   /** It looks otherwise than in its file, as in a playlist's theme: its picture is not stored. */
   isPassing?: boolean
+  /** Its file, where the editor doesn't hold that: the slides that it shows are looked for there. */
+  file?: HeskFile | undefined
   fileThemeId?: string
   presentationBackgroundEnabled?: boolean
 }
@@ -77,6 +79,8 @@ export const previewPorts = {
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
   /** What references of the layers are looked up in. */
   resolverContext: (): ResolverContext => ({}),
+  /** The live values that a kept picture shows: timers as they stand before their start. */
+  keptValues: (): ResolveScope | undefined => undefined,
 }
 export function joinPreviewPorts(parts: Partial<typeof previewPorts>): void {
   Object.assign(previewPorts, parts)

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { HeskSlide } from '../services/projectFolder/model/records.ts'
+import type { HeskSlide } from '../model/records.ts'
 import { getProjectFileService } from '../services/projectFolder/project/ProjectFileService.ts'
 import { MemoryStorageBackend } from '../services/projectFolder/storage/memoryStorageBackend.ts'
 import { createPicturedSlide } from './previewFixture.ts'
 import { ensureSlideDisplayPreview } from './ensureSlideDisplayPreview.ts'
 import { ensureSlidePreviews } from './ensureSlidePreviews.ts'
+import { loadSlideThumbnailHit } from './olderStills.ts'
 import { joinPreviewPorts, previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
 import { SlideStills } from './slideStills.ts'
@@ -31,6 +32,7 @@ beforeEach(() => {
     preview: {
       read: async (_root: string, name: string) => files.get(name) ?? null,
       write: async (_root: string, name: string, bytes: Uint8Array) => void files.set(name, bytes),
+      list: async () => [...files.keys()],
     },
   })
   joinPreviewPorts({
@@ -94,6 +96,27 @@ it('draws one slide at a time, the newest wish first, and shows stored pictures 
   expect(drawn.slice(3)).toEqual(['edited'])
   for (const variant of Object.values(slides[0]!.variants)) variant.layers = []
   expect(next.get('f', 'a', 'hd')).toEqual({ url: null, fresh: true })
+})
+
+const packed = 'square-1080x1080/t_thumb.webp'
+const packList = { formats: { a: { slides: [{ slideId: 'a', title: 'square-1080x1080/t_preview.webp' }] } } }
+const large = stillPath({ fileId: 'f', slideId: 'a', formatId: 'hd' }, 'display')
+const older = ['square', 'widescreen'].map((formatId) => `a.en.${formatId}.main_thumb.webp`)
+it.each([
+  ['what an older version made', older, older[1]!, true],
+  ['what a content pack brought', [packed], packed, false],
+  ['its large picture', [large, ...older], large, true],
+])('shows %s until the slide is drawn', async (_case, names, expected, isExact) => {
+  const encode = (text: string) => new TextEncoder().encode(text)
+  files.set('manifest.json', encode(JSON.stringify(packList)))
+  for (const name of names) files.set(name, encode(name))
+  const hit = await loadSlideThumbnailHit({ projectId: project, fileId: 'f', slideId: 'a', preferFormatId: 'hd' })
+  expect([await hit.blob!.text(), hit.exactFormat]).toEqual([expected, isExact])
+  const stills = new SlideStills()
+  stills.request('f', 'a', 'hd')
+  await vi.waitFor(() => expect(stills.get('f', 'a', 'hd')).toEqual({ url: expect.any(String), fresh: false }), 10_000)
+  await finish(1)
+  await vi.waitFor(() => expect(stills.get('f', 'a', 'hd').fresh).toBe(true), 10_000)
 })
 
 it('makes the large still once, until the slide looks different', async () => {

@@ -85,3 +85,21 @@ export async function generateProjectThumbnail(): Promise<void> {
     for (const image of images) image.close()
   }
 }
+
+const halves = [0, 0.5].map((x) => ({ x, y: 0, width: 0.5, height: 1 }))
+const quarters = [0, 0.5].flatMap((y) => [0, 0.5].map((x) => ({ x, y, width: 0.5, height: 0.5 })))
+const cellsFor = (count: number) => [[], [{ x: 0, y: 0, width: 1, height: 1 }], halves][count] ?? quarters
+
+/** One square of up to four pictures. */
+export async function composeStillGrid(images: readonly (Blob | null)[], size = 512): Promise<Blob | null> {
+  const shown = images.filter((image): image is Blob => Boolean(image?.size)).slice(0, 4)
+  if (!shown.length || typeof OffscreenCanvas === 'undefined') return shown[0] ?? null
+  const canvas = new OffscreenCanvas(size, size)
+  const context = canvas.getContext('2d')!
+  const bitmaps = await Promise.all(shown.map((image) => createImageBitmap(image)))
+  for (const [index, { x, y, width, height }] of cellsFor(bitmaps.length).slice(0, bitmaps.length).entries()) {
+    drawInto(context, bitmaps[index]!, { x: x * size, y: y * size, width: width * size, height: height * size })
+    bitmaps[index]!.close()
+  }
+  return canvas.convertToBlob({ type: 'image/webp', quality: 0.85 })
+}

@@ -1,8 +1,8 @@
 import type { Layer } from '../layers/layer.ts'
 import { slideRefOf } from '../renderer/engine/slideRenders.ts'
-import { mapMediaSpots } from '../services/projectFolder/model/mediaSpots.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
-import { mapSlideLayers } from '../services/projectFolder/model/variantLayers.ts'
+import { mapMediaSpots } from '../model/mediaSpots.ts'
+import type { StoreSlide } from '../model/records.ts'
+import { mapSlideLayers } from '../model/variantLayers.ts'
 
 /** Pictures of slides whose file is gone are pointed at the file that holds the slide now. */
 export function repairSlideRenderFileIds(

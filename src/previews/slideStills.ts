@@ -1,9 +1,11 @@
 import { drawStill, storeStill } from './drawStill.ts'
+import { loadSlideThumbnailHit } from './olderStills.ts'
 import { previewPorts, type SlideSource } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
-import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress } from './stillFiles.ts'
+import { previewFilesOf, stillKey, stillPath, webpBlob, type StillAddress, type StillReading } from './stillFiles.ts'
 import { readLivePreviewStamp, stampOfSlide } from './stillStamps.ts'
 import { findStillVariant } from './stillVariant.ts'
+import { collectSlideRenderRefs } from '../renderer/engine/slideRenders.ts'
 
 export interface Still {
   /** Null until there is a picture, and for a slide that has nothing to show. */
@@ -12,6 +14,9 @@ export interface Still {
   fresh: boolean
 }
 interface Picture {
+  address: StillAddress
+  /** The ids of the other slides that are seen in it. */
+  shows: string[]
   url: string
   stamp: string | null
 }
@@ -37,22 +42,22 @@ export class SlideStills {
     this.findSlide = findSlide
   }
 
-  get(fileId: string, slideId: string, formatId: string): Still {
-    const address = { fileId, slideId, formatId }
+  get(fileId: string, slideId: string, formatId: string, reading?: StillReading): Still {
+    const address = { fileId, slideId, formatId, reading }
     if (this.isBlank(address)) return blank
     const picture = this.pictures.get(stillKey(address))
     return picture ? { url: picture.url, fresh: picture.stamp === this.describe(address)?.stamp } : none
   }
   /** Asks for an up-to-date picture. The newest wish is served first; listeners hear of each that came. */
-  request(fileId: string, slideId: string, formatId: string): void {
-    const address = { fileId, slideId, formatId }
+  request(fileId: string, slideId: string, formatId: string, reading?: StillReading): void {
+    const address = { fileId, slideId, formatId, ...(reading && { reading }) }
     const key = stillKey(address)
     let look = this.looked.get(key)
     if (!look) this.looked.set(key, (look = this.readStored(address)))
     void look.then(() => {
       // Its file is still being opened: the next request looks again.
       if (!this.describe(address)) this.looked.delete(key)
-      if (!this.looked.has(key) || this.get(fileId, slideId, formatId).fresh) return
+      if (!this.looked.has(key) || this.get(fileId, slideId, formatId, reading).fresh) return
       this.wishes.delete(key)
       this.wishes.set(key, address)
       void this.draw()
@@ -66,6 +71,10 @@ export class SlideStills {
   announce(address: StillAddress): void {
     for (const listener of this.listeners) listener(address)
   }
+  /** Whoever shows a picture that is no longer true asks for a new one. */
+  announceAll(): void {
+    for (const { address } of this.pictures.values()) this.announce(address)
+  }
   /** When the project closes. */
   clear(): void {
     this.generation++
@@ -76,23 +85,36 @@ export class SlideStills {
   /** Its last picture would still show what was deleted. */
   private isBlank(address: StillAddress): boolean {
     const source = this.findSlide(address)
-    return source !== null && !findStillVariant(source.slide, address.formatId)
+    return source !== null && !findStillVariant(source.slide, address.formatId, address.reading)
   }
   private describe(address: StillAddress) {
     const source = this.findSlide(address)
-    const found = source && findStillVariant(source.slide, address.formatId)
+    const found = source && findStillVariant(source.slide, address.formatId, address.reading)
     return found && { source, ...found, stamp: stampOfSlide(source, found.variant) }
   }
   private show(address: StillAddress, image: Blob, stamp: string | null): void {
     const key = stillKey(address)
     const former = this.pictures.get(key)?.url
-    this.pictures.set(key, { url: URL.createObjectURL(image), stamp })
+    const shows = collectSlideRenderRefs(this.describe(address)?.variant.layers ?? []).map(({ slideId }) => slideId)
+    this.pictures.set(key, { url: URL.createObjectURL(image), stamp, address, shows })
     if (former) setTimeout(() => URL.revokeObjectURL(former), releaseAfterMs)
     this.announce(address)
+    for (const { shows: seen, address: other } of this.pictures.values())
+      if (seen.includes(address.slideId)) this.request(other.fileId, other.slideId, other.formatId, other.reading)
   }
   private async readStored(address: StillAddress): Promise<void> {
     const found = this.describe(address)
     if (found?.isExact) await this.warm(found.source.projectPath, address)
+    if (found && !found.source.isPassing && !address.reading) void this.showOlder(found.source.projectPath, address)
+  }
+  /** While the slide waits for its own picture: what an export, a content pack or an older version made of it. */
+  private async showOlder(projectPath: string, address: StillAddress): Promise<void> {
+    const { generation } = this
+    const isMissing = () => generation === this.generation && !this.pictures.has(stillKey(address))
+    if (!isMissing()) return
+    const { fileId, slideId, formatId } = address
+    const { blob } = await loadSlideThumbnailHit({ projectId: projectPath, fileId, slideId, preferFormatId: formatId })
+    if (blob && isMissing()) this.show(address, blob, null)
   }
   /** Takes up a slide's stored picture, also before its file is open. Draws nothing. */
   async warm(projectPath: string, address: StillAddress): Promise<void> {

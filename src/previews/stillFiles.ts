@@ -1,18 +1,27 @@
 import type { Size } from '../layers/mask.ts'
-import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
+import { normalizeFormatId } from '../model/canvasFormats.ts'
 import { toSafeName } from '../services/projectFolder/fileNames.ts'
 import { getProjectFileService, previewsRootFor } from '../services/projectFolder/project/ProjectFileService.ts'
 
 export const LIVE_PREVIEW_ROOT = '_live'
 /** The small one stands in lists and grids, the other wherever a slide is shown large. */
 export type StillKind = 'tile' | 'display'
+/** Of a slide in another language than its first, or in another snapshot than the main one. Never stored. */
+export interface StillReading {
+  languageCode: string
+  snapshotId: string
+}
+
 export interface StillAddress {
   fileId: string
   slideId: string
   formatId: string
+  reading?: StillReading | undefined
 }
-export const stillKey = ({ fileId, slideId, formatId }: StillAddress): string =>
-  [fileId, slideId, normalizeFormatId(formatId)].join('::')
+export const stillKey = ({ fileId, slideId, formatId, reading }: StillAddress): string =>
+  [fileId, slideId, normalizeFormatId(formatId), ...(reading ? [reading.languageCode, reading.snapshotId] : [])].join(
+    '::',
+  )
 
 /** Ids come from files: none may lead out of the folder. Those that this program makes stay as they are. */
 export const stillSegment = (id: string): string => toSafeName(id, '_')
@@ -22,12 +31,6 @@ export function stillPath({ fileId, slideId, formatId }: StillAddress, kind: Sti
   const name = `${stillSegment(slideId)}${kind === 'tile' ? '.tile' : ''}.webp`
   return `${liveFolderOf(fileId)}/${stillSegment(normalizeFormatId(formatId))}/${name}`
 }
-/** As `stillPath`, below the project. */
-export const livePreviewTilePath = (fileId: string, slideId: string, formatId: string): string =>
-  `previews/${stillPath({ fileId, slideId, formatId }, 'tile')}`
-export const displayPreviewPath = (fileId: string, slideId: string, formatId: string): string =>
-  `previews/${stillPath({ fileId, slideId, formatId }, 'display')}`
-export const livePreviewMasterPath = displayPreviewPath
 
 /** Never larger than the canvas. */
 function fitInto({ width, height }: Size, box: Size): Size {
@@ -40,16 +43,27 @@ export const displayPreviewSize = (canvas: Size): Size => fitInto(canvas, { widt
 export interface PreviewFiles {
   read(path: string): Promise<Uint8Array | null>
   write(path: string, bytes: Uint8Array): Promise<void>
+  /** Every file, with the folders that it lies in. */
+  list(): Promise<string[]>
 }
 /** Where a project's pictures lie; null when this page can't reach them. */
 export async function previewFilesOf(projectPath: string): Promise<PreviewFiles | null> {
   if (!projectPath) return null
   const open = getProjectFileService()
-  if (open.projectPath === projectPath) return { read: open.readThumbnail, write: open.writeThumbnail }
+  if (open.projectPath === projectPath)
+    return {
+      read: open.readThumbnail,
+      write: open.writeThumbnail,
+      list: async () => (await open.listPreviews()) ?? [],
+    }
   const preview = globalThis.desktopAPI?.preview
   if (!preview) return null
   const root = await previewsRootFor(projectPath)
-  return { read: (path) => preview.read(root, path), write: (path, bytes) => preview.write(root, path, bytes) }
+  return {
+    read: (path) => preview.read(root, path),
+    write: (path, bytes) => preview.write(root, path, bytes),
+    list: () => preview.list(root),
+  }
 }
 export const webpBlob = (bytes: Uint8Array): Blob => new Blob([new Uint8Array(bytes)], { type: 'image/webp' })
 export const bytesOf = async (image: Blob): Promise<Uint8Array> => new Uint8Array(await image.arrayBuffer())

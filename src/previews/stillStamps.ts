@@ -1,17 +1,16 @@
-import { followedValues } from '../fills/resolveValue.ts'
+import { followedValues, liveVariablesOf } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
-import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
-import {
-  canvasContentText,
-  layersContentText,
-  type PicturedVariant,
-} from '../services/projectFolder/model/contentFingerprints.ts'
-import { isRecord } from '../services/projectFolder/model/equality.ts'
+import { formatIdOfSize, normalizeFormatId } from '../model/canvasFormats.ts'
+import { canvasContentText, layersContentText, type PicturedVariant } from '../model/contentFingerprints.ts'
+import { isRecord } from '../model/equality.ts'
 import { parseJson } from '../services/projectFolder/storage/readRecord.ts'
 import { previewPorts, type SlideSource } from './previewPorts.ts'
 import { liveFolderOf, previewFilesOf, type StillAddress, type StillKind } from './stillFiles.ts'
+import { collectSlideRenderRefs } from '../renderer/engine/slideRenders.ts'
+import { findShownSlide } from './findShownSlide.ts'
+import { findStillVariant } from './stillVariant.ts'
 
 export interface StampContext {
   themeFingerprint: string
@@ -34,12 +33,20 @@ function digestOf(layers: readonly Layer[]): string {
   digests.set(layers, found)
   return found
 }
+/** Empty for layers that follow no timer. */
+function timerTexts(layers: readonly Layer[]): string {
+  const followed = liveVariablesOf(layers).filter(({ providerId }) => providerId === 'timer')
+  if (!followed.length) return ''
+  const values = previewPorts.keptValues()?.providers.get('timer')?.variables
+  return JSON.stringify(followed.map(({ variableId }) => values?.get(variableId)?.value))
+}
 /** Equal as long as the slide looks the same. */
 export function livePreviewStampFor(variant: PicturedVariant, context: StampContext): string {
   const { themeFingerprint, presentationBackgroundEnabled } = context
   const isOn = variantBackgroundEnabled(variant, presentationBackgroundEnabled)
   const own = [digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn]
-  return digest([...own, followedValues(variant.layers, previewPorts.resolverContext())].join('|'))
+  const followed = followedValues(variant.layers, previewPorts.resolverContext())
+  return digest([...own, followed + timerTexts(variant.layers)].join('|'))
 }
 
 /** For stored variants, which may leave their size to the file. */
@@ -53,12 +60,20 @@ export const livePreviewStampForVariant = (
     { ...variant, canvasSize: variant.canvasSize ?? defaultSize },
     { themeFingerprint, ...(presentationBackgroundEnabled !== undefined && { presentationBackgroundEnabled }) },
   )
-/** For a slide as the editor holds it, under its own theme. */
-export const stampOfSlide = (source: SlideSource, variant: PicturedVariant): string =>
-  livePreviewStampFor(variant, {
+/** For a slide as the editor holds it, under its own theme, and with the slides that it shows. */
+export function stampOfSlide(source: SlideSource, variant: PicturedVariant, within: readonly string[] = []): string {
+  const own = livePreviewStampFor(variant, {
     themeFingerprint: previewPorts.themeFingerprint(source.fileThemeId, source.slide),
     presentationBackgroundEnabled: source.presentationBackgroundEnabled,
   })
+  const around = [...within, source.slide.id]
+  const shown = collectSlideRenderRefs(variant.layers).map((ref) => {
+    const other = around.includes(ref.slideId) ? null : findShownSlide(ref, source)
+    const found = other && findStillVariant(other.slide, ref.formatId ?? formatIdOfSize(variant.canvasSize))
+    return found ? stampOfSlide(other, { ...found.variant, canvasSize: variant.canvasSize }, around) : ''
+  })
+  return shown.length ? digest([own, ...shown].join('|')) : own
+}
 
 type Stamps = Record<string, Partial<Record<StillKind, string>>>
 interface IndexEntry {

@@ -1,13 +1,9 @@
-import { normalizeFormatId } from '../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
-import { getVariantLayers } from '../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey } from '../services/projectFolder/model/variantPlaces.ts'
-import {
-  getPrimaryKey,
-  getVariantKey,
-  parseVariantKey,
-  type VariantKey,
-} from '../services/projectFolder/model/variantKeys.ts'
+import { normalizeFormatId } from '../model/canvasFormats.ts'
+import type { StoreSlide } from '../model/records.ts'
+import { getVariantLayers } from '../model/variantLayers.ts'
+import { findVariantKey } from '../model/variantPlaces.ts'
+import { getPrimaryKey, getVariantKey, parseVariantKey, type VariantKey } from '../model/variantKeys.ts'
+import type { StillReading } from './stillFiles.ts'
 
 type WithVariants<V> = Pick<StoreSlide, 'primaryLanguage' | 'primaryFormatId'> & { variants: Record<VariantKey, V> }
 export interface StillVariant<V> {
@@ -21,6 +17,7 @@ export interface StillVariant<V> {
 export function findStillVariant<V extends { layers: readonly unknown[] }>(
   slide: WithVariants<V>,
   formatId: string,
+  reading?: StillReading,
 ): StillVariant<V> | null {
   const own = findVariantKey(slide as never, getVariantKey(slide.primaryLanguage, formatId, 'main'))
   const isMain = (key: VariantKey) => {
@@ -28,10 +25,15 @@ export function findStillVariant<V extends { layers: readonly unknown[] }>(
     return parts?.snapshotId === 'main' && normalizeFormatId(parts.formatId) === normalizeFormatId(formatId)
   }
   const exact = own ?? Object.keys(slide.variants).find(isMain)
-  const key = exact ?? findVariantKey(slide as never, getPrimaryKey(slide))
+  const read =
+    reading &&
+    [reading.snapshotId, 'main']
+      .map((snapshotId) => findVariantKey(slide as never, getVariantKey(reading.languageCode, formatId, snapshotId)))
+      .find(Boolean)
+  const key = read ?? exact ?? findVariantKey(slide as never, getPrimaryKey(slide))
   const stored = key ? slide.variants[key] : undefined
   if (!key || !stored) return null
   const layers = getVariantLayers(slide as never, key)
   const variant = layers === stored.layers ? stored : { ...stored, layers }
-  return layers.length ? { key, variant, isExact: exact !== undefined } : null
+  return layers.length ? { key, variant, isExact: key === exact } : null
 }

@@ -1,8 +1,10 @@
-import type { Container, Filter, Renderer } from 'pixi.js'
+import type { VideoInputConfig } from '../fills/liveInput.ts'
+import type { Container, Filter } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import { resolveValueRef, type ResolverContext, type ResolveScope } from '../fills/resolveValue.ts'
 import { liveValues } from '../services/liveValues.ts'
 import type { FrameClock } from './clocks.ts'
+import { logHealthEvent } from './healthLog.ts'
 
 /**
  * What the engine wants from areas that it must not import: playback, live inputs, live values, motion, effects.
@@ -29,11 +31,14 @@ export interface VideoPort {
   reassignFill(from: string, to: string): boolean
   onFrameUpdate(listener: (key: string) => void): () => void
 }
+/** A `name` is what a fill says, be it a swatch or a variable; a `key` is the source behind it. */
 export interface LiveInputPort {
-  retain(key: string, owner: symbol): void
-  release(key: string, owner: symbol): void
+  retain(name: string, owner: symbol): void
+  release(name: string, owner: symbol): void
+  follow(name: string, key: string | null): void
   peekElement(key: string): HTMLVideoElement | null
-  getConfig(key: string): { chromaKey?: Record<string, unknown>; effects?: Fill[] } | null
+  getConfig(key: string): Pick<VideoInputConfig, 'chromaKey' | 'effects' | 'transform'> | null
+  onChange(listener: (key: string) => void): () => void
   /** Rises whenever an input comes, goes or is set up anew. */
   revision(): number
 }
@@ -71,25 +76,16 @@ export interface EffectOptions {
   /** The box that the row lies over, in the coordinates of the node that carries the filters. */
   area?: { x: number; y: number; width: number; height: number }
 }
-/** For what draws itself. It moves by itself unless `stillT` is given, and its answer owns what it is made of. */
-export interface GeneratedPaintOptions extends EffectOptions {
-  renderer: Renderer
-  width: number
-  height: number
-}
-export type LayerStyleName = 'glow' | 'innerShadow' | 'bevel' | 'inkBleed'
+export type LayerStyleName = 'colorOverlay' | 'gradientOverlay' | 'glow' | 'innerShadow' | 'bevel' | 'inkBleed'
 export interface EffectPort {
   /**
    * The filters of one effect row, with its blend mode and opacity over what it changes; empty when it yields none.
    */
   filters(fill: Fill, options: EffectOptions): Filter[]
-  /** Takes `beneath` over and shows it bent; null leaves it as it is. */
-  warp(fill: Fill, beneath: Container, options: GeneratedPaintOptions): Container | null
   /** One colour adjustment by its name and numbers; null for one that is unknown. */
   adjustment(name: string, parameters: Record<string, unknown>): Filter | null
   /** A filter that draws around or into a layer's outline; colours are resolved. Null for one that is unknown. */
   layerStyle(name: LayerStyleName, parameters: Record<string, unknown>): Filter | null
-  generative(fill: Fill, options: GeneratedPaintOptions): Container | null
   /** Fades a video's picture in and out at the ends of what is played of it. */
   fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill, surface: 'program' | 'editor'): void
 }
@@ -118,10 +114,6 @@ export interface HealthPort {
 }
 
 const still: LayerMotionPose = Object.freeze({ dx: 0, dy: 0, scale: 1, rotationDeg: 0, opacity: 1 })
-
-const drawsNoBackground = () => null
-/** Without the generators a generated background shows the clip that was once made of it. */
-export const canGenerateBackgrounds = (): boolean => rendererPorts.effects.generative !== drawsNoBackground
 
 export const rendererPorts: {
   video: VideoPort
@@ -155,6 +147,8 @@ export const rendererPorts: {
   liveInputs: {
     retain: () => {},
     release: () => {},
+    follow: () => {},
+    onChange: () => () => {},
     peekElement: () => null,
     getConfig: () => null,
     revision: () => 0,
@@ -167,10 +161,8 @@ export const rendererPorts: {
   motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
   effects: {
     filters: () => [],
-    warp: () => null,
     adjustment: () => null,
     layerStyle: () => null,
-    generative: drawsNoBackground,
     fadeVideo: () => {},
   },
   slidePictures: {
@@ -181,5 +173,5 @@ export const rendererPorts: {
     proxyUrl: async () => null,
   },
   liveOutput: { whenIdle: async () => ({ waitedMs: 0, gaveUp: false }) },
-  health: { record: () => {} },
+  health: { record: logHealthEvent },
 }

@@ -1,4 +1,4 @@
-import type { ResolverContext, SwatchTable } from '../fills/resolveValue.ts'
+import { liveVariablesOf, type ResolverContext, type SwatchTable } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
 import { rendererPorts } from './ports.ts'
 
@@ -36,32 +36,39 @@ export function resolverStamp(context: ResolverContext): string {
 }
 
 interface DataBinding {
+  enabled?: boolean
   template?: string
   source?: string
   sourceLayer?: string
   resolvedValue?: string
+  hideWhenEmpty?: boolean
 }
 const bindingOf = (layer: Layer) => (layer.text?.dataBinding ?? null) as DataBinding | null
+
+const followsWords = (binding: DataBinding | null): binding is DataBinding =>
+  binding?.enabled !== false && (!!binding?.template || (binding?.source === 'layer' && !!binding.sourceLayer))
 
 /** What a shape's portion follows, such as the time that is left. */
 const trimReferences = ({ shape }: Layer): unknown[] =>
   ['trimStartRef', 'trimEndRef', 'trimOffsetRef'].flatMap((name) => shape?.[name] ?? [])
 
-export const readsLiveValues = (layer: Layer): boolean => {
-  if (trimReferences(layer).length) return true
+export const readsLiveValues = (layer: Layer): boolean =>
+  trimReferences(layer).length > 0 || followsWords(bindingOf(layer)) || liveVariablesOf([layer]).length > 0
+
+/** The words that a text is bound to; undefined where it shows its own. */
+export function boundWords(layer: Layer, context: ResolverContext, scope: unknown): string | undefined {
   const binding = bindingOf(layer)
-  return !!binding?.template || (binding?.source === 'layer' && !!binding.sourceLayer)
+  if (!followsWords(binding)) return undefined
+  const value = binding.resolvedValue ?? rendererPorts.values.resolve({ binding, layer }, context, scope)
+  if (value === null || value === undefined) return binding.hideWhenEmpty ? '' : undefined
+  return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** What a bound text or shape shows right now; empty for a layer that is bound to nothing. */
+/** What a layer's words, colours, pictures and portions follow right now; empty for one that is bound to nothing. */
 export function boundValueParts(layer: Layer, context: ResolverContext, scope: unknown): string[] {
   if (!readsLiveValues(layer)) return []
-  const trims = trimReferences(layer)
-  if (trims.length) return ['trims', ...trims.map((one) => String(rendererPorts.values.resolve(one, context, scope)))]
-  const binding = bindingOf(layer)!
-  const value = binding.resolvedValue ?? rendererPorts.values.resolve({ binding, layer }, context, scope)
-  return [
-    binding.template ? 'bound' : 'sourced',
-    typeof value === 'string' ? value : value === null || value === undefined ? '' : JSON.stringify(value),
-  ]
+  const values = [...trimReferences(layer), ...liveVariablesOf([layer])].map((one) =>
+    rendererPorts.values.resolve(one, context, scope),
+  )
+  return ['bound', JSON.stringify([boundWords(layer, context, scope), values])]
 }

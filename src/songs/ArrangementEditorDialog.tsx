@@ -1,16 +1,13 @@
 import Add from '@mui/icons-material/Add'
-import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useMemo, useState, type SubmitEvent } from 'react'
+import { useMemo, useState } from 'react'
 import { deriveArrangementSections, resolveSlideIdsByName, type ArrangedSlide } from '../content/songs/arrangements.ts'
 import { playOrderOf } from '../content/songs/rebindArrangements.ts'
-import type { Arrangement } from '../services/projectFolder/model/records.ts'
+import type { Arrangement } from '../model/records.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 import { ArrangementColumn } from './ArrangementColumn.tsx'
 import { PlayOrderList, SectionDot } from './PlayOrderList.tsx'
 
@@ -48,8 +45,7 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
   const isTaken = fold(name) !== fold(initial?.name ?? '') && existingNames.some((one) => fold(one) === fold(name))
   const isDuplicate = name.trim() !== '' && isTaken
   const canSave = name.trim() !== '' && order.length > 0 && !isDuplicate
-  const save = (event: SubmitEvent) => {
-    event.preventDefault()
+  const save = () => {
     if (!canSave) return
     onSave(
       { name: name.trim(), sections: order, slideIds: resolveSlideIdsByName(order, slides) },
@@ -58,64 +54,63 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
     onClose()
   }
   return (
-    <Box component="form" onSubmit={save} sx={{ display: 'contents' }}>
-      <DialogTitle id="arrangement-editor">{initial ? 'Edit arrangement' : 'New arrangement'}</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 2, gridTemplateColumns: '1fr 1fr', '&&': { pt: 1 } }}>
-        <TextField
-          autoFocus
-          label="Arrangement name"
-          placeholder="e.g. Sunday Morning"
-          value={name}
-          error={isDuplicate}
-          helperText={isDuplicate && 'An arrangement with this name already exists'}
-          onChange={(event) => setName(event.target.value)}
-          sx={{ gridColumn: '1 / -1' }}
-        />
-        <ArrangementColumn title="Play order">
-          {!order.length && <Hint>Click sections on the right to add them.</Hint>}
-          <PlayOrderList order={order} groupOf={groupOf} onChange={setOrder} />
-        </ArrangementColumn>
-        <ArrangementColumn title="Sections in this presentation">
-          {!sections.length && <Hint>This presentation has no slides to arrange.</Hint>}
-          {sections.map(({ label }) => (
-            <Button
-              key={label}
-              fullWidth
-              color="inherit"
-              aria-label={`Add ${label}`}
-              onClick={() => setOrder([...order, label])}
-              sx={{ justifyContent: 'flex-start', gap: 1, fontWeight: 400, textAlign: 'left' }}
-            >
-              <SectionDot groupId={groupOf(label)} />
-              {label}
-              <Add sx={{ ml: 'auto', fontSize: 16, color: 'text.secondary' }} />
-            </Button>
-          ))}
-        </ArrangementColumn>
-        <Typography variant="caption" sx={{ gridColumn: '1 / -1', color: 'text.secondary' }}>
-          Click a section to append it to the play order. Add it more than once to repeat it; drag to reorder.
-        </Typography>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button type="submit" variant="contained" disabled={!canSave}>
-          Save
-        </Button>
-      </DialogActions>
-    </Box>
+    <DialogFrame
+      title={initial ? 'Edit arrangement' : 'New arrangement'}
+      maxWidth="sm"
+      onClose={onClose}
+      onSubmit={save}
+      contentSx={{ display: 'grid', gap: 2, gridTemplateColumns: '1fr 1fr' }}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton type="submit" disabled={!canSave}>
+            Save
+          </MainButton>
+        </>
+      }
+    >
+      <TextField
+        autoFocus
+        label="Arrangement name"
+        placeholder="e.g. Sunday Morning"
+        value={name}
+        error={isDuplicate}
+        helperText={isDuplicate && 'An arrangement with this name already exists'}
+        onChange={(event) => setName(event.target.value)}
+        sx={{ gridColumn: '1 / -1' }}
+      />
+      <ArrangementColumn title="Play order">
+        {!order.length && <Hint>Click sections on the right to add them.</Hint>}
+        <PlayOrderList order={order} groupOf={groupOf} onChange={setOrder} />
+      </ArrangementColumn>
+      <ArrangementColumn title="Sections in this presentation">
+        {!sections.length && <Hint>This presentation has no slides to arrange.</Hint>}
+        {sections.map(({ label }) => (
+          <Button
+            key={label}
+            fullWidth
+            color="inherit"
+            aria-label={`Add ${label}`}
+            onClick={() => setOrder([...order, label])}
+            sx={{ justifyContent: 'flex-start', gap: 1, fontWeight: 400, textAlign: 'left' }}
+          >
+            <SectionDot groupId={groupOf(label)} />
+            {label}
+            <Add sx={{ ml: 'auto', fontSize: 16, color: 'text.secondary' }} />
+          </Button>
+        ))}
+      </ArrangementColumn>
+      <Typography variant="caption" sx={{ gridColumn: '1 / -1', color: 'text.secondary' }}>
+        Click a section to append it to the play order. Add it more than once to repeat it; drag to reorder.
+      </Typography>
+    </DialogFrame>
   )
 }
 
 /** Edits a name and an order of sections; whoever opened it stores the result. */
 export function ArrangementEditorDialog(props: ArrangementEditorProps) {
-  const { open, onClose, initial, slides } = props
+  const { open, initial, slides } = props
   // It starts anew for another arrangement, and once more when the slides come after it opened.
   const purpose = `${initial ? `edit:${initial.name}` : 'new'} ${slides.length > 0}`
-  return (
-    <Dialog open={open} onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="arrangement-editor">
-      {open && <ArrangementForm key={purpose} {...props} />}
-    </Dialog>
-  )
+  return open && <ArrangementForm key={purpose} {...props} />
 }

@@ -1,4 +1,5 @@
 import { lazy } from 'react'
+import type { SongBuildRequest } from '../hooks/songs/songPresentation.ts'
 
 export { ArrangementColumn } from './ArrangementColumn.tsx'
 export type { EditedArrangement } from './ArrangementEditorDialog.tsx'
@@ -7,3 +8,5 @@ export const ArrangementEditorDialog = lazy(async () => ({
   default: (await import('./ArrangementEditorDialog.tsx')).ArrangementEditorDialog,
 }))
 export const PlayOrderList = lazy(async () => ({ default: (await import('./PlayOrderList.tsx')).PlayOrderList }))
+export const addSongToLibrary = async (song: Omit<SongBuildRequest, 'fileId'>) =>
+  (await import('./songActions.ts')).addSongToLibrary(song)

@@ -1,9 +1,11 @@
-import { openLibraryProject, projectStarted } from '../app/index.ts'
+import { openLibraryProject } from '../projects/files/openProject.ts'
+import { projectStarted } from '../projects/projectStart.ts'
 import { songOfSubmission } from '../content/quickCreate/submission.ts'
 import { readPastedSong } from '../content/songs/pastedSong.ts'
 import { saveExport } from '../exports/index.ts'
 import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
-import { addSongFile } from '../hooks/songs/songPresentation.ts'
+import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
+import { waitForThemes } from '../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
 import { toastService } from '../services/app/toastService.ts'
@@ -14,18 +16,34 @@ const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n
 
 /** False when the library can't be opened; the user was told why. */
 async function enterLibrary(): Promise<boolean> {
-  await projectStarted()
+  const { documents, currentProjectPath: former, currentProjectName } = useEditorStore.getState()
   return openLibraryProject().then(
-    () => true,
+    () => {
+      if (documents.length && former !== useEditorStore.getState().currentProjectPath)
+        toastService.info(
+          `Songs are kept in the Library. "${currentProjectName}" was saved and closed; it is under Projects.`,
+        )
+      return true
+    },
     (error: unknown) => (toastService.error((error as Error).message), false),
   )
 }
 
+/** Of the project that is open now: the library can have another. */
+async function themeOfNewSongs(): Promise<string | null> {
+  await projectStarted()
+  await waitForThemes()
+  return useEditorStore.getState().activeThemeId
+}
+
+export async function addSongToLibrary(song: Omit<SongBuildRequest, 'fileId'>): Promise<void> {
+  const themeId = await themeOfNewSongs()
+  if (await enterLibrary()) await addSongFile(song, themeId)
+}
+
 export async function handleNewSong(): Promise<void> {
-  const { activeThemeId } = useEditorStore.getState()
-  if (!(await enterLibrary())) return
   try {
-    await addSongFile({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } }, activeThemeId)
+    await addSongToLibrary({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } })
   } catch (error) {
     console.error('[handleNewSong] Failed:', error)
     toastService.error('Failed to create new song.')
@@ -46,14 +64,15 @@ async function readChart(file: File): Promise<string> {
 /** Each file becomes a song of the library; the last one stays open. */
 export async function importChordProFiles(): Promise<void> {
   const files = await pickFiles([...chordProExtensions, '.txt'].join(), { isMultiple: true })
-  const { activeThemeId } = useEditorStore.getState()
-  if (!files.length || !(await enterLibrary())) return
+  if (!files.length) return
+  const themeId = await themeOfNewSongs()
+  if (!(await enterLibrary())) return
   const failures: string[] = []
   for (const file of files) {
     try {
       const chordPro = await readChart(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
-      await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), activeThemeId)
+      await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), themeId)
     } catch (error) {
       failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }

@@ -1,12 +1,10 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogTitle from '@mui/material/DialogTitle'
 import List from '@mui/material/List'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { listDesignRoles } from '../services/projectFolder/library/roles/rolesRegistry.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../ui/dialogs/buttons.tsx'
 
 /** What a slide is for decides which of a theme's templates it takes. */
 export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClose: () => void }) {
@@ -17,8 +15,12 @@ export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClos
     onClose()
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="change-role-title">
-      <DialogTitle id="change-role-title">Change role</DialogTitle>
+    <DialogFrame
+      title="Change role"
+      isBare
+      onClose={onClose}
+      actions={<QuietButton onClick={onClose}>Cancel</QuietButton>}
+    >
       <List dense aria-label="Roles" sx={{ overflowY: 'auto', px: 1 }}>
         {listDesignRoles().map(({ id, label }) => (
           <ListItemButton
@@ -32,11 +34,6 @@ export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClos
           </ListItemButton>
         ))}
       </List>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-      </DialogActions>
-    </Dialog>
+    </DialogFrame>
   )
 }

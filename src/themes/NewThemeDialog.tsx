@@ -1,15 +1,12 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import ListItemText from '@mui/material/ListItemText'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
-import { useState, type SubmitEvent } from 'react'
+import { useState } from 'react'
 import type { Size } from '../layers/mask.ts'
-import { CANVAS_FORMAT_PRESETS, DEFAULT_CANVAS_SIZE } from '../services/projectFolder/model/canvasFormats.ts'
+import { CANVAS_FORMAT_PRESETS, DEFAULT_CANVAS_SIZE } from '../model/canvasFormats.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 
 export interface CreateThemeRequest {
   name: string
@@ -86,8 +83,7 @@ export function NewThemeDialog({ onClose, onSubmit }: Props) {
   const [role, setRole] = useState('generic')
   const [isBusy, setBusy] = useState(false)
   const isReady = name.trim() !== '' && size.width > 0 && size.height > 0 && !isBusy
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = async () => {
     if (!isReady) return
     setBusy(true)
     try {
@@ -98,45 +94,48 @@ export function NewThemeDialog({ onClose, onSubmit }: Props) {
     }
   }
   return (
-    <Dialog open onClose={() => !isBusy && onClose()} maxWidth="xs" fullWidth aria-labelledby="new-theme-title">
-      <form onSubmit={(event) => void submit(event)}>
-        <DialogTitle id="new-theme-title">New Theme</DialogTitle>
-        <DialogContent sx={{ display: 'grid', gap: 2 }}>
-          <TextField
-            autoFocus
-            label="Theme name"
-            value={name}
-            disabled={isBusy}
-            onChange={(event) => setName(event.target.value)}
-            slotProps={{ htmlInput: { maxLength: 100 }, inputLabel: { shrink: true } }}
-            sx={{ mt: 1 }}
-          />
-          <Sizes size={size} setSize={setSize} disabled={isBusy} />
-          <TextField
-            select
-            label="Starting template"
-            value={role}
-            disabled={isBusy}
-            onChange={(event) => setRole(event.target.value)}
-            helperText="Seeds a first slide with pre-set layer roles. You can add more later."
-            slotProps={{ select: { renderValue: (value) => starts.find((start) => start.role === value)!.label } }}
-          >
-            {starts.map((start) => (
-              <MenuItem key={start.role} value={start.role}>
-                <ListItemText primary={start.label} secondary={start.hint} />
-              </MenuItem>
-            ))}
-          </TextField>
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" disabled={isBusy} onClick={onClose}>
+    <DialogFrame
+      title="New Theme"
+      isBusy={isBusy}
+      onClose={onClose}
+      onSubmit={submit}
+      contentSx={{ display: 'grid', gap: 2 }}
+      actions={
+        <>
+          <QuietButton disabled={isBusy} onClick={onClose}>
             Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={!isReady}>
+          </QuietButton>
+          <MainButton type="submit" disabled={!isReady}>
             {isBusy ? 'Creating…' : 'Create Theme'}
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+          </MainButton>
+        </>
+      }
+    >
+      <TextField
+        autoFocus
+        label="Theme name"
+        value={name}
+        disabled={isBusy}
+        onChange={(event) => setName(event.target.value)}
+        slotProps={{ htmlInput: { maxLength: 100 }, inputLabel: { shrink: true } }}
+        sx={{ mt: 1 }}
+      />
+      <Sizes size={size} setSize={setSize} disabled={isBusy} />
+      <TextField
+        select
+        label="Starting template"
+        value={role}
+        disabled={isBusy}
+        onChange={(event) => setRole(event.target.value)}
+        helperText="Seeds a first slide with pre-set layer roles. You can add more later."
+        slotProps={{ select: { renderValue: (value) => starts.find((start) => start.role === value)!.label } }}
+      >
+        {starts.map((start) => (
+          <MenuItem key={start.role} value={start.role}>
+            <ListItemText primary={start.label} secondary={start.hint} />
+          </MenuItem>
+        ))}
+      </TextField>
+    </DialogFrame>
   )
 }

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import { previewSlideInTheme } from '../hooks/themes/templatePictures.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../model/records.ts'
 import { editInDesigner, switchTheme } from './themeActions.ts'
 import { ThemeChooserDialog } from './ThemeChooserDialog.tsx'
 import { themeDialogs } from './themeDialogs.ts'

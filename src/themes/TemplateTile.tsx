@@ -2,15 +2,29 @@ import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
-import { useEffect, useState } from 'react'
-import { loadTemplates } from '../hooks/themes/applyTheme.ts'
+import { useEffect, useRef, useState, type RefObject } from 'react'
+import { loadAllTemplates, loadTemplates } from '../hooks/themes/applyTheme.ts'
 import { templatePicture } from '../hooks/themes/templatePictures.ts'
-import type { StoreSlide } from '../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../model/records.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 
-function TemplatePicture({ template, projectPath }: { template: StoreSlide; projectPath: string }) {
-  const [url, setUrl] = useState<string | null>(null)
+function useWasSeen(element: RefObject<HTMLElement | null>): boolean {
+  const [wasSeen, setSeen] = useState(false)
   useEffect(() => {
+    const watch = new IntersectionObserver((entries) => entries.some((one) => one.isIntersecting) && setSeen(true))
+    watch.observe(element.current!)
+    return () => watch.disconnect()
+  }, [element])
+  return wasSeen
+}
+
+/** A theme has dozens of templates: those out of sight would be drawn before the ones that somebody waits for. */
+export function TemplatePicture({ template, projectPath }: { template: StoreSlide; projectPath: string }) {
+  const [url, setUrl] = useState<string | null>(null)
+  const box = useRef<HTMLElement>(null)
+  const wasSeen = useWasSeen(box)
+  useEffect(() => {
+    if (!wasSeen) return undefined
     let [made, isOver] = ['', false]
     const show = (picture: Blob | null) => {
       if (!picture || isOver) return
@@ -22,14 +36,15 @@ function TemplatePicture({ template, projectPath }: { template: StoreSlide; proj
       isOver = true
       if (made) URL.revokeObjectURL(made)
     }
-  }, [template, projectPath])
+  }, [template, projectPath, wasSeen])
   return (
-    <Box sx={{ aspectRatio: '16 / 9', bgcolor: '#111', display: 'grid', placeItems: 'center' }}>
+    <Box ref={box} sx={{ aspectRatio: '16 / 9', bgcolor: '#111', display: 'grid', placeItems: 'center' }}>
       {url ? (
         <Box
           component="img"
           src={url}
           alt=""
+          draggable={false}
           sx={{ display: 'block', width: '100%', height: '100%', objectFit: 'contain' }}
         />
       ) : (
@@ -44,11 +59,15 @@ interface TileProps {
   projectPath: string
   isChosen: boolean
   choose: () => void
+  /** What choosing it does, where its name doesn't say it. */
+  label?: string
+  testId?: string
 }
 /** A template slide that can be chosen. */
-export const TemplateTile = ({ template, projectPath, isChosen, choose }: TileProps) => (
+export const TemplateTile = ({ template, projectPath, isChosen, choose, label, testId }: TileProps) => (
   <ButtonBase
-    data-testid={`slide-tile-${template.id}`}
+    data-testid={testId ?? `slide-tile-${template.id}`}
+    aria-label={label}
     aria-pressed={isChosen}
     onClick={choose}
     sx={{
@@ -68,17 +87,18 @@ export const TemplateTile = ({ template, projectPath, isChosen, choose }: TilePr
   </ButtonBase>
 )
 
-/** The templates of a theme; null while they are read. */
-export function useTemplates(theme: Theme | null): readonly StoreSlide[] | null {
+/** The templates of a theme; null while they are read. Overlays and stage layouts restyle no slide, so only some lists want them. */
+export function useTemplates(theme: Theme | null, { all = false } = {}): readonly StoreSlide[] | null {
   const [found, setFound] = useState<{ path: string; templates: readonly StoreSlide[] } | null>(null)
   const path = theme?.projectPath ?? ''
   useEffect(() => {
     let isOver = false
     const keep = (templates: readonly StoreSlide[]) => !isOver && setFound({ path, templates })
-    if (theme) loadTemplates(theme).then(keep, () => keep([]))
+    const load = all ? loadAllTemplates : loadTemplates
+    if (theme) load(theme).then(keep, () => keep([]))
     return () => {
       isOver = true
     }
-  }, [theme, path])
+  }, [theme, path, all])
   return found?.path === path ? found.templates : null
 }

@@ -1,14 +1,11 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
 import { TemplateTile, useTemplates } from './TemplateTile.tsx'
 import { takeTemplate } from './themeActions.ts'
 
@@ -36,17 +33,10 @@ export function TemplatesDialog({ onClose }: { onClose: () => void }) {
     else setBusy(false)
   }
   return (
-    <Dialog
-      open
-      onClose={() => !isBusy && onClose()}
-      maxWidth="md"
-      fullWidth
-      aria-labelledby="templates-title"
-      slotProps={{ paper: { sx: { height: 'min(620px, calc(100vh - 64px))' } } }}
-    >
-      <DialogTitle id="templates-title" sx={{ display: 'flex', alignItems: 'center', gap: 2 }}>
-        <Box sx={{ flex: 1 }}>Theme templates</Box>
-        {theme && (
+    <DialogFrame
+      title="Theme templates"
+      beside={
+        theme && (
           <TextField
             select
             size="small"
@@ -61,34 +51,39 @@ export function TemplatesDialog({ onClose }: { onClose: () => void }) {
               </MenuItem>
             ))}
           </TextField>
-        )}
-      </DialogTitle>
-      <DialogContent>
-        {templates?.length === 0 && <Typography color="text.secondary">This theme has no templates yet.</Typography>}
-        <Box sx={{ display: 'grid', gap: 1.5, gridTemplateColumns: 'repeat(auto-fill, minmax(180px, 1fr))' }}>
-          {theme &&
-            templates?.map((one) => (
-              <TemplateTile
-                key={one.id}
-                template={one}
-                projectPath={theme.projectPath}
-                isChosen={one === template}
-                choose={() => setTemplateId(one.id)}
-              />
-            ))}
-        </Box>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" disabled={isBusy} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button disabled={isBusy || !template || !hasSlide} onClick={() => void act('current')}>
-          Apply to This Slide
-        </Button>
-        <Button variant="contained" disabled={isBusy || !template} onClick={() => void act('new')}>
-          Add as New Slide
-        </Button>
-      </DialogActions>
-    </Dialog>
+        )
+      }
+      isBusy={isBusy}
+      onClose={onClose}
+      maxWidth="md"
+      paperSx={{ height: 'min(620px, calc(100vh - 64px))' }}
+      actions={
+        <>
+          <QuietButton disabled={isBusy} onClick={onClose}>
+            Cancel
+          </QuietButton>
+          <QuietButton disabled={isBusy || !template || !hasSlide} onClick={() => void act('current')}>
+            Apply to This Slide
+          </QuietButton>
+          <MainButton disabled={isBusy || !template} onClick={() => void act('new')}>
+            Add as New Slide
+          </MainButton>
+        </>
+      }
+    >
+      {templates?.length === 0 && <Typography color="text.secondary">This theme has no templates yet.</Typography>}
+      <Box sx={{ display: 'grid', gap: 1.5, gridTemplateColumns: 'repeat(auto-fill, minmax(180px, 1fr))' }}>
+        {theme &&
+          templates?.map((one) => (
+            <TemplateTile
+              key={one.id}
+              template={one}
+              projectPath={theme.projectPath}
+              isChosen={one === template}
+              choose={() => setTemplateId(one.id)}
+            />
+          ))}
+      </Box>
+    </DialogFrame>
   )
 }

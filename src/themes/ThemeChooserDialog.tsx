@@ -1,9 +1,5 @@
-import Close from '@mui/icons-material/Close'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogTitle from '@mui/material/DialogTitle'
-import IconButton from '@mui/material/IconButton'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
 import TextField from '@mui/material/TextField'
@@ -11,7 +7,8 @@ import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { useLibraryProjects } from '../services/projectFolder/library/useLibraryProjects.ts'
-import type { Theme } from '../services/themes/themeRecords.ts'
+import { stylesSlides, type Theme } from '../services/themes/themeRecords.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
 import { NewThemeCard, ProjectCard, ThemeChooserCard } from './ChooserCards.tsx'
 import { useThemeCoverUrls } from './useThemeCoverUrls.ts'
 import { useThemePreviews, type RenderPreview } from './useThemePreviews.ts'
@@ -31,6 +28,8 @@ export interface ThemeChooserProps {
   onClose: () => void
   /** Without the projects that could serve as one. */
   onlyThemes?: boolean
+  /** Without the themes of masks and stage screens. */
+  isForSlides?: boolean
   allowClear?: boolean
   clearLabel?: string
   clearHelp?: string
@@ -56,7 +55,7 @@ function Themes({ search, pick, ...props }: ListProps) {
   const all = useEditorStore((state) => state.themes)
   const covers = useThemeCoverUrls(open)
   const { previews, onVisible } = useThemePreviews(all, selectedProjectId, renderPreview)
-  const themes = matching(all, search)
+  const themes = matching(props.isForSlides ? all.filter(stylesSlides) : all, search)
   if (!themes.length && !onCreateNew) return <Nothing text="No themes found." />
   const card = (theme: Theme) => (
     <ThemeChooserCard
@@ -107,28 +106,22 @@ export function ThemeChooserDialog(props: ThemeChooserProps) {
   }
   const list = { ...props, search, pick: (id: string) => act(() => onPick(id))() }
   return (
-    <Dialog
+    <DialogFrame
       open={open}
+      title="Choose theme"
+      isBare
       onClose={onClose}
       maxWidth="sm"
-      fullWidth
-      aria-labelledby="theme-chooser-title"
-      slotProps={{ paper: { sx: { height: 'min(520px, calc(100vh - 40px))', maxHeight: 'none', m: 2.5 } } }}
+      paperSx={{ height: 'min(520px, calc(100vh - 40px))', maxHeight: 'none', m: 2.5 }}
     >
-      <DialogTitle id="theme-chooser-title" sx={{ pb: 0 }}>
-        Choose theme
-      </DialogTitle>
-      <IconButton aria-label="Close" onClick={onClose} sx={{ position: 'absolute', right: 12, top: 12 }}>
-        <Close fontSize="small" />
-      </IconButton>
       <Box sx={{ px: 3, display: 'flex', alignItems: 'center', gap: 2 }}>
         <Tabs
           value={tab}
           onChange={(_event, next: TabId) => setTab(next)}
           aria-label="Where to choose from"
-          sx={{ flex: 1 }}
+          sx={{ flex: 1, visibility: props.onlyThemes ? 'hidden' : undefined }}
         >
-          {tabs.slice(0, props.onlyThemes ? 1 : undefined).map(({ id, label }) => (
+          {tabs.map(({ id, label }) => (
             <Tab key={id} value={id} label={label} id={`theme-tab-${id}`} aria-controls="theme-tab-panel" />
           ))}
         </Tabs>
@@ -159,6 +152,6 @@ export function ThemeChooserDialog(props: ThemeChooserProps) {
           )}
         </Box>
       )}
-    </Dialog>
+    </DialogFrame>
   )
 }

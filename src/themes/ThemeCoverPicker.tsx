@@ -1,20 +1,18 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Typography from '@mui/material/Typography'
 import { useRef } from 'react'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
-import { getAssetServiceForProjectPath } from '../services/projectFolder/assets/assetServices.ts'
+import { storeFileAsProjectAsset } from '../services/themes/themeAssets.ts'
 import type { Theme, ThemeCover } from '../services/themes/themeRecords.ts'
+import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../ui/dialogs/buttons.tsx'
 import { TemplateTile, useTemplates } from './TemplateTile.tsx'
 
 /** What stands for a theme in every list: a picture, one of its slides, or its title page. */
 export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: () => void }) {
-  const templates = useTemplates(theme)
+  const templates = useTemplates(theme, { all: true })
   const input = useRef<HTMLInputElement>(null)
   const { cover, projectPath, name } = theme
   const choose = async (next: ThemeCover | null) => {
@@ -23,64 +21,60 @@ export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: ()
     toastService.error('The featured image could not be saved.')
   }
   const takePicture = async (file: File | undefined) => {
-    const assets = getAssetServiceForProjectPath(projectPath)
-    if (!file || !assets) return
+    if (!file) return
     try {
-      const { hash } = await assets.importAsset(file)
-      await choose({ kind: 'image', assetHash: hash })
+      const stored = await storeFileAsProjectAsset(projectPath, file)
+      if (stored) await choose({ kind: 'image', assetHash: stored.hash })
     } catch (error) {
       console.error('[themes] the picture could not be stored', error)
       toastService.error('The picture could not be used.')
     }
   }
   return (
-    <Dialog
-      open
+    <DialogFrame
+      title="Featured image"
       onClose={onClose}
       maxWidth="sm"
-      fullWidth
       data-testid="theme-cover-picker"
-      aria-labelledby="theme-cover-title"
+      actions={
+        <>
+          <QuietButton disabled={!cover} onClick={() => void choose(null)}>
+            Use default (title slide)
+          </QuietButton>
+          <Box sx={{ flex: 1 }} />
+          <QuietButton onClick={onClose}>Close</QuietButton>
+        </>
+      }
     >
-      <DialogTitle id="theme-cover-title">Featured image</DialogTitle>
-      <DialogContent>
-        <Typography color="text.secondary" sx={{ mb: 2 }}>{`What theme browsers show for ${name}.`}</Typography>
-        <input
-          ref={input}
-          hidden
-          type="file"
-          accept="image/*"
-          aria-label="Picture file"
-          onChange={(event) => void takePicture(event.target.files?.[0])}
-        />
-        <Button variant="outlined" onClick={() => input.current?.click()}>
-          Choose image…
-        </Button>
-        <Typography component="h3" sx={{ mt: 2.5, mb: 1, fontWeight: 600 }}>
-          Use a slide
-        </Typography>
-        {templates?.length === 0 && <Typography color="text.secondary">No slides in this theme yet.</Typography>}
-        <Box sx={{ display: 'grid', gap: 1, gridTemplateColumns: 'repeat(auto-fill, minmax(120px, 1fr))' }}>
-          {templates?.map((template) => (
-            <TemplateTile
-              key={template.id}
-              template={template}
-              projectPath={projectPath}
-              isChosen={cover?.kind === 'slide' && cover.slideId === template.id}
-              choose={() => void choose({ kind: 'slide', slideId: template.id })}
-            />
-          ))}
-        </Box>
-      </DialogContent>
-      <DialogActions>
-        <Button disabled={!cover} onClick={() => void choose(null)}>
-          Use default (title slide)
-        </Button>
-        <Box sx={{ flex: 1 }} />
-        <Button color="inherit" onClick={onClose}>
-          Close
-        </Button>
-      </DialogActions>
-    </Dialog>
+      <Typography color="text.secondary" sx={{ mb: 2 }}>{`What theme browsers show for ${name}.`}</Typography>
+      <input
+        ref={input}
+        hidden
+        type="file"
+        accept="image/*"
+        aria-label="Picture file"
+        onChange={(event) => void takePicture(event.target.files?.[0])}
+      />
+      <Button variant="outlined" onClick={() => input.current?.click()}>
+        Choose image…
+      </Button>
+      <Typography component="h3" sx={{ mt: 2.5, mb: 1, fontWeight: 600 }}>
+        Use a slide
+      </Typography>
+      {templates?.length === 0 && <Typography color="text.secondary">No slides in this theme yet.</Typography>}
+      <Box sx={{ display: 'grid', gap: 1, gridTemplateColumns: 'repeat(auto-fill, minmax(120px, 1fr))' }}>
+        {templates?.map((template) => (
+          <TemplateTile
+            key={template.id}
+            template={template}
+            projectPath={projectPath}
+            isChosen={cover?.kind === 'slide' && cover.slideId === template.id}
+            choose={() => void choose({ kind: 'slide', slideId: template.id })}
+            label={`Use ${template.name ? `"${template.name}"` : 'this slide'} as the featured image`}
+            testId="cover-slide-tile"
+          />
+        ))}
+      </Box>
+    </DialogFrame>
   )
 }

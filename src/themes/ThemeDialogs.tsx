@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react'
-import { projectStarted } from '../app/index.ts'
+import { projectStarted } from '../projects/projectStart.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { themesPanel } from './panel/panelState.ts'
 import { useThemeDialog, type ThemeDialog } from './themeDialogs.ts'
 
 const OpenThemeDialog = lazy(async () => ({ default: (await import('./OpenThemeDialog.tsx')).OpenThemeDialog }))
@@ -27,14 +28,14 @@ function useRequests(): void {
   useEffect(() => {
     const open = async (dialog: ThemeDialog) => (await import('./themeActions.ts')).openThemeDialog(dialog)
     const slideIdOf = (event: Event) => (event as CustomEvent<{ slideId?: string }>).detail?.slideId
+    const save = (event: Event) =>
+      themesPanel.saveAsTheme((event as CustomEvent<{ slideIds?: string[] }>).detail?.slideIds)
     const requests: Record<string, (event: Event) => unknown> = {
-      'themes:save-as-theme': () => open({ kind: 'save-as' }),
-      'themes:add-to-theme': () => open({ kind: 'save-as' }),
-      'themes:use-template': async (event) => {
+      'themes:save-as-theme': save,
+      'themes:add-to-theme': save,
+      'themes:use-template': (event) => {
         const slideId = slideIdOf(event)
-        // The dialog works on the slide that is shown.
-        if (slideId) await useEditorStore.getState().setActiveSlide(slideId)
-        await open({ kind: 'templates' })
+        return slideId && open({ kind: 'use-template', slideId })
       },
       'themes:change-role': (event) => {
         const slideId = slideIdOf(event)
@@ -50,7 +51,11 @@ function useRequests(): void {
 
 /** Whichever dialog about themes is open; they load when they are first asked for. */
 export function ThemeDialogs() {
-  const { dialog } = useThemeDialog()
+  const asked = useThemeDialog((state) => state.dialog)
+  const style = useEditorStore((state) => state.themeStyle)
+  const dialog: ThemeDialog | null = style.open
+    ? { kind: 'style', ...(style.themeId && { themeId: style.themeId }) }
+    : asked
   useThemes()
   useRequests()
   return <Suspense fallback={null}>{dialog && <OpenThemeDialog dialog={dialog} />}</Suspense>

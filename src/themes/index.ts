@@ -1,5 +1,5 @@
 import { lazy } from 'react'
-import { framePorts } from '../app/index.ts'
+import { framePorts } from '../ui/requests/framePorts.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 
@@ -15,10 +15,12 @@ joinFolderPorts({
 /** Offers a project among the themes, and answers the theme's id. */
 export const themeOfProject = async (path: string) => (await actions()).themeOfProject(path)
 export { ThemeDialogs } from './ThemeDialogs.tsx'
-/** Asks for one name; its title and label can be given. */
-export const NameDialog = lazy(async () => ({ default: (await import('./ThemeNameDialog.tsx')).ThemeNameDialog }))
 /** Both load when they are first shown: put them inside a `Suspense`. */
 export const ThemeChip = lazy(async () => ({ default: (await import('./ThemeChip.tsx')).ThemeChip }))
 export const ThemeChooserDialog = lazy(async () => ({
   default: (await import('./ThemeChooserDialog.tsx')).ThemeChooserDialog,
 }))
+export { useChosenTheme } from './useChosenTheme.ts'
+export const SlideThemePicker = lazy(() => import('./SlideThemePicker.tsx'))
+export { ActiveThemeChip } from './ActiveThemeChip.tsx'
+export { ThemesPanelHost } from './panel/ThemesPanelHost.tsx'

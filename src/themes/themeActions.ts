@@ -1,4 +1,4 @@
-import { editTheme } from '../app/index.ts'
+import { editTheme } from '../projects/files/openProject.ts'
 import { refreshThemes } from '../hooks/themes/followThemes.ts'
 import { themeWorkspace } from '../hooks/themes/themeProjects.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
@@ -8,6 +8,7 @@ import { getProjectListing } from '../services/projectFolder/library/projectList
 import { designateProjectAsTheme } from '../services/themes/themeDesignationRegistry.ts'
 import type { TemplateRef, Theme } from '../services/themes/themeRecords.ts'
 import type { CreateThemeRequest } from './NewThemeDialog.tsx'
+import { themesPanel } from './panel/panelState.ts'
 import { themeDialogs, type ThemeDialog } from './themeDialogs.ts'
 
 const get = useEditorStore.getState
@@ -27,13 +28,15 @@ export async function told<T>(what: string, work: () => Promise<T>): Promise<T> 
 /** With the list as the disk has it now: themes come and go outside the program too. */
 export function openThemeDialog(dialog: ThemeDialog): void {
   themeDialogs.open(dialog)
-  refreshThemes().catch((error: unknown) => {
-    if (dialog.kind !== 'role') toastService.error(messageOf(error))
-  })
+  if (dialog.kind !== 'role') refreshOrTell()
+}
+export function refreshOrTell(): void {
+  refreshThemes().catch((error: unknown) => toastService.error(messageOf(error)))
 }
 
 export const editInDesigner = async (themeId: string): Promise<void> => {
   themeDialogs.close()
+  themesPanel.close()
   await editTheme(get, themeId)
 }
 export const createTheme = ({ name, size, role }: CreateThemeRequest): Promise<void> =>
@@ -42,6 +45,7 @@ export const createTheme = ({ name, size, role }: CreateThemeRequest): Promise<v
     // The open project goes on with it; then the theme itself is opened to be designed.
     get().setActiveTheme(themeId)
     await editTheme(get, themeId)
+    themesPanel.close()
   })
 
 export async function themeOfProject(path: string): Promise<string | null> {

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 
 export type ThemeDialog =
@@ -7,16 +8,22 @@ export type ThemeDialog =
   | { kind: 'switch'; fileId?: string }
   /** Without a theme, one is made from another first. */
   | { kind: 'style'; themeId?: string }
-  | { kind: 'save-as' }
-  | { kind: 'manage' }
+  | { kind: 'use-template'; slideId: string }
   | { kind: 'templates' }
   | { kind: 'role'; slideId: string }
 
 /** The one dialog about themes that is open. */
 export const useThemeDialog = create<{ dialog: ThemeDialog | null }>()(() => ({ dialog: null }))
 export const themeDialogs = {
-  open: (dialog: ThemeDialog): void => useThemeDialog.setState({ dialog }),
-  close: (): void => useThemeDialog.setState({ dialog: null }),
+  open: (dialog: ThemeDialog): void => {
+    themeDialogs.close()
+    if (dialog.kind !== 'style') useThemeDialog.setState({ dialog })
+    else useEditorStore.getState().openThemeStyle({ mode: dialog.themeId ? 'edit' : 'create', themeId: dialog.themeId })
+  },
+  close: (): void => {
+    useThemeDialog.setState({ dialog: null })
+    useEditorStore.getState().closeThemeStyle()
+  },
 }
 
 /** Projects and packs that serve as themes are edited as what they are. */

@@ -1,5 +1,6 @@
-import { command } from '../app/index.ts'
+import { command } from '../ui/commands/command.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
+import { themesPanel } from './panel/panelState.ts'
 import { hasEditableStyle, type ThemeDialog } from './themeDialogs.ts'
 
 const open = async (dialog: ThemeDialog) => (await import('./themeActions.ts')).openThemeDialog(dialog)
@@ -43,6 +44,6 @@ export default [
     when: ({ activeSlideId }) => activeSlideId !== null,
     run: ({ getState }) => open({ kind: 'role', slideId: getState().activeSlideId! }),
   }),
-  command({ id: 'theme:save-as', when: hasSlides, run: () => open({ kind: 'save-as' }) }),
-  command({ id: 'theme:manage', run: () => open({ kind: 'manage' }) }),
+  command({ id: 'theme:save-as', when: hasSlides, run: () => themesPanel.saveAsTheme() }),
+  command({ id: 'theme:manage', run: themesPanel.open }),
 ]

@@ -1,20 +1,27 @@
 import { useEffect, useRef, useState } from 'react'
 import { themeCoverSlide } from '../hooks/themes/templatePictures.ts'
-import { loadTemplates } from '../hooks/themes/applyTheme.ts'
+import type { StoreSlide } from '../model/records.ts'
+import { loadAllTemplates, loadTemplates } from '../hooks/themes/applyTheme.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { getAssetServiceForProjectPath } from '../services/projectFolder/assets/assetServices.ts'
+import { createThemeAssetResolver } from '../services/themes/themeAssets.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
+
+/** A theme of masks has nothing but overlays. */
+async function coversOf(theme: Theme): Promise<readonly StoreSlide[]> {
+  const templates = await loadTemplates(theme)
+  return templates.length ? templates : loadAllTemplates(theme)
+}
 
 /** The picture of a theme; the caller releases its address. */
 export async function resolveThemeCoverUrl(theme: Theme): Promise<string | null> {
   const { cover, projectPath, missing } = theme
   if (!projectPath || missing) return null
   if (cover?.kind === 'image') {
-    const image = cover.assetHash && (await getAssetServiceForProjectPath(projectPath)?.getAssetBlob(cover.assetHash))
-    if (image) return URL.createObjectURL(image)
+    const url = cover.assetHash && (await createThemeAssetResolver(projectPath).getUrl(cover.assetHash))
+    if (url) return url
     if (cover.src) return cover.src
   }
-  const picture = await themeCoverSlide(theme, await loadTemplates(theme))
+  const picture = await themeCoverSlide(theme, await coversOf(theme))
   return picture && URL.createObjectURL(picture)
 }
 export const releasePicture = (url: string): void => {

@@ -5,9 +5,10 @@ import { collectSubtree } from '../layers/repeater.ts'
 import { computeTemplateHash } from '../layers/signatures.ts'
 import { baseLayer } from '../content/layouts/defaultLayers.ts'
 import { plainTextOf } from '../services/document/documentScript.ts'
-import { isRecord } from '../services/projectFolder/model/equality.ts'
-import { remapLayerIds } from '../services/projectFolder/model/layerIds.ts'
-import type { RichTextNode } from '../services/projectFolder/model/records.ts'
+import { oklchOf } from '../services/brands/oklch.ts'
+import { isRecord } from '../model/equality.ts'
+import { remapLayerIds } from '../model/layerIds.ts'
+import type { RichTextNode } from '../model/records.ts'
 
 export interface SlideAddress {
   fileId: string
@@ -58,7 +59,7 @@ function parseSiteSection(raw: unknown): SiteSection {
 }
 
 /** Null for a file that is no page. */
-function readSitePage({ page }: { page?: unknown }): SitePage | null {
+export function readSitePage({ page }: { page?: unknown }): SitePage | null {
   if (!isRecord(page) || !isText(page.route)) return null
   const { route, sections, assembledHeight, assembledKey } = page
   return {
@@ -69,16 +70,21 @@ function readSitePage({ page }: { page?: unknown }): SitePage | null {
   }
 }
 
+export const paragraphsOf = (text: string): RichTextNode => ({
+  type: 'doc',
+  content: text.split('\n').map((line) => ({ type: 'paragraph', content: line ? [{ type: 'text', text: line }] : [] })),
+})
+
 const textSection = { fontSize: 32, lineHeight: 1.5, letterWidth: 0.55 }
 
-function buildTextSectionLayer(content: RichTextNode, width: number, y: number, number: number): Layer {
+function buildTextSectionLayer(content: RichTextNode, { width, y, number, textColor }: Place): Layer {
   const { fontSize, lineHeight, letterWidth } = textSection
   const words = plainTextOf(content)
   const lettersPerLine = width / (fontSize * letterWidth)
   const lines = words.split('\n').reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / lettersPerLine)), 0)
   const height = (lines + 1) * fontSize * lineHeight
   const id = `s${number}_text`
-  const fills = [createFill('color', { id: `${id}_fill`, color: '#111111' })]
+  const fills = [createFill('color', { id: `${id}_fill`, color: textColor })]
   const font = { fontFamily: 'Inter', fontWeight: 'normal', fontStyle: 'normal', fontSize }
   return {
     ...baseLayer('text', { name: 'Text Section', x: 0, y, width, height, zIndex: 0 }),
@@ -104,12 +110,14 @@ interface Place {
   number: number
   y: number
   width: number
+  textColor: string
 }
 /** Or the reason why it can't be built. */
-function buildSection(section: SiteSection, { number, y, width }: Place, resolve: SectionResolver) {
+function buildSection(section: SiteSection, place: Place, resolve: SectionResolver) {
+  const { number, y } = place
   if (section.kind === 'unknown') return 'Unrecognized section kind'
   if (section.kind === 'text') {
-    const layer = buildTextSectionLayer(section.content, width, y, number)
+    const layer = buildTextSectionLayer(section.content, place)
     return { layers: [layer], height: layer.height }
   }
   const source = resolve(section.ref)
@@ -125,13 +133,14 @@ function buildSection(section: SiteSection, { number, y, width }: Place, resolve
 
 /** Stacks a page's sections into one tall list of layers. One that fails leaves no gap. */
 export function assembleSitePageLayers(
-  file: { page?: unknown; defaultSize: Size },
+  file: { page?: unknown; defaultSize: Size; backgroundColor?: string | undefined },
   resolve: SectionResolver,
 ): AssembledSitePage {
   const page: AssembledSitePage = { layers: [], width: file.defaultSize.width, height: 0, sections: [] }
+  const textColor = oklchOf(file.backgroundColor ?? '#ffffff').l < 0.6 ? '#eeeeee' : '#111111'
   for (const [number, section] of (readSitePage(file)?.sections ?? []).entries()) {
     const { kind } = section
-    const built = buildSection(section, { number, y: page.height, width: page.width }, resolve)
+    const built = buildSection(section, { number, y: page.height, width: page.width, textColor }, resolve)
     if (isText(built)) {
       page.sections.push({ kind, ok: false, reason: built })
       continue

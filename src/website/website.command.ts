@@ -1,4 +1,5 @@
-import { command, framePorts } from '../app/index.ts'
+import { command } from '../ui/commands/command.ts'
+import { framePorts } from '../ui/requests/framePorts.ts'
 
 export default command({
   id: 'site-components',

@@ -1,3 +1,4 @@
+import { nameNewFile } from '../road/driver/firstFile.ts'
 import type { Page } from '../road/driver/page.ts'
 import { within } from '../road/driver/within.ts'
 import { measureProgram } from './runningProgram.ts'
@@ -64,10 +65,7 @@ await measureProgram({ HESK_SCREENS: '{0,0 1920x1080}' }, async ({ editor }) => 
   await editor.press('No, thanks')
   await within(30, async () => !(await editor.has('No, thanks')))
   await editor.key('Mod+n')
-  await within(30, () => editor.has('Kind of file'))
-  await editor.type('Crowd')
-  await editor.key('Enter')
-  await within(30, () => editor.has('Slide'))
+  await nameNewFile(editor, 'Crowd')
   await editor.run(crowdSlide)
   // Until the first pictures are drawn, too.
   await new Promise((resolve) => setTimeout(resolve, 5000))

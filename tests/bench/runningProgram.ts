@@ -14,6 +14,8 @@ export interface RunningProgram {
   folder: string
   pageAt: (isWanted: (url: string) => boolean) => Promise<Page>
   memoryMb: () => number
+  pid: number
+  log: () => string
 }
 
 /** Memory that several processes share is divided among them. Only Linux tells. */
@@ -43,19 +45,30 @@ async function pageAt(link: BrowserLink, isWanted: (url: string) => boolean): Pr
 export async function measureProgram(
   env: Record<string, string>,
   measure: (program: RunningProgram) => Promise<void>,
+  prepareHome: (folder: string) => void = () => {},
 ): Promise<void> {
   const folder = emptyFolder()
+  prepareHome(folder)
   const child = spawn(process.execPath, ['scripts/run.mjs', 'start', `--user-data-dir=${folder}`], {
     cwd: root,
-    stdio: 'ignore',
+    stdio: ['ignore', 'pipe', 'ignore'],
     env: { ...process.env, HOME: folder, HESK_RUN_MODE: 'test', HESK_E2E_SHOW: '1', ...env },
   })
+  let log = ''
+  child.stdout.on('data', (text) => (log += text))
   try {
     const link = await BrowserLink.open(join(folder, 'browser'), () => child.exitCode === null)
     const editor = await pageAt(link, (url) => url.startsWith('http://hesk.localhost/'))
     await within(30, () => editor.run('globalThis.desktopAPI !== undefined'))
     const memoryMb = () => memoryOf(familyOf(child.pid!))
-    await measure({ editor, folder, pageAt: (isWanted) => pageAt(link, isWanted), memoryMb })
+    await measure({
+      editor,
+      folder,
+      pageAt: (isWanted) => pageAt(link, isWanted),
+      memoryMb,
+      pid: child.pid!,
+      log: () => log,
+    })
     link.close()
   } finally {
     killAll(familyOf(child.pid!))

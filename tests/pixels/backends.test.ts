@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
 import { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
+import { ensureFontReady } from '../../src/services/fonts/fontReadiness.ts'
 import { readPicture } from './picture.ts'
 
 function halfPicture(): string {
@@ -35,6 +36,8 @@ async function draw(rendererPreference: 'webgl' | 'webgpu') {
 }
 
 it('draws the same slide on WebGPU as on WebGL', async () => {
+  // Else the first would draw its words before their font has come.
+  await ensureFontReady(words.text!.fontFamily)
   // In this order: a WebGL renderer made first breaks a WebGPU one in the same page.
   const gpu = await draw('webgpu')
   const gl = await draw('webgl')

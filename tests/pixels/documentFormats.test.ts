@@ -11,7 +11,13 @@ import {
 import { applyHighlighterSelection } from '../../src/services/document/highlights/applyHighlighter.ts'
 import { extractHighlights } from '../../src/services/document/highlights/highlightRuns.ts'
 import { cleanPastedHtml } from '../../src/services/document/html/cleanPastedHtml.ts'
-import { htmlToDocumentNode, tidyForeignHtml } from '../../src/services/document/html/htmlToContent.ts'
+import {
+  htmlBlockToNode,
+  htmlInlineToNodes,
+  htmlListItemToNode,
+  htmlToDocumentNode,
+  tidyForeignHtml,
+} from '../../src/services/document/html/htmlToContent.ts'
 import { extractPageMetadata } from '../../src/services/document/html/pageMetadata.ts'
 import { importDocumentFile } from '../../src/services/document/import/importDocumentFile.ts'
 import { documentToMarkdown, markdownToDocumentNode } from '../../src/services/document/markdown.ts'
@@ -135,4 +141,15 @@ it.each([
   ['notes.docx', 'corrupt_file', undefined],
 ])('refuses %s', async (name, code, hint) => {
   await expect(importDocumentFile(new File(['words'], name))).rejects.toMatchObject({ code, hint })
+})
+
+it('reads single elements of a page', () => {
+  const element = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.firstElementChild!
+  const tasks = htmlBlockToNode(element('<ul><li><input type="checkbox" checked> Pray</li></ul>'))
+  expect(tasks).toMatchObject({ type: 'taskList', content: [{ type: 'taskItem', attrs: { checked: true } }] })
+  expect(htmlBlockToNode(element('<video></video>'))).toBeNull()
+  const item = htmlListItemToNode(element('<ul><li>One<ul><li>Two</li></ul></li></ul>').firstElementChild!)
+  expect(item.content!.map(({ type }) => type)).toEqual(['paragraph', 'bulletList'])
+  const [words] = htmlInlineToNodes(element('<em>Grace</em>'), [{ type: 'bold' }])
+  expect(words).toMatchObject({ text: 'Grace', marks: [{ type: 'bold' }, { type: 'italic' }] })
 })

@@ -9,6 +9,7 @@ import type { LayerMask } from '../../src/layers/mask.ts'
 import { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../src/renderer/ports.ts'
 import { near, readPicture, type Picture } from './picture.ts'
+import { warpTypes } from '../../src/fills/warpManifests.ts'
 
 const size = { width: 128, height: 96 }
 const paints = [createFill('color', { color: '#c86432' }), createFill('repeat')]
@@ -35,10 +36,13 @@ const settings: Partial<Fill> = {
 const cases: Record<string, Layer> = {
   plain: box({}),
   ...Object.fromEntries(
-    [...offered.map(({ type }) => type), 'levels', 'curves', 'gradient-map'].map((type) => {
-      const params = { gradient: 20, radius: 40 }
-      return [type, box({}, createFill(type, { ...settings, effect: { type, params } }))]
-    }),
+    // Warps move by the time of the show: they are compared where the generators are.
+    offered
+      .filter(({ type }) => !warpTypes.includes(type))
+      .map(({ type }) => {
+        const params = { gradient: 20, radius: 40 }
+        return [type, box({}, createFill(type, { ...settings, effect: { type, params } }))]
+      }),
   ),
   faded: box({}, createFill('invert', { opacity: 0.5 })),
   innerGlow: box({ effects: { innerGlowEnabled: true } }),

@@ -48,6 +48,16 @@ test('a stroke runs round the group as a whole, a shadow lies beneath both', asy
   expect(read(picture, [110, 50], [145, 85], [95, 60], [165, 60], [215, 100], [260, 100])).toBe('rrggb.')
 })
 
+test('a bevel, a glow or an inner shadow of a group leaves its shadow and its stroke as they are', async () => {
+  const shadows = [
+    { id: 's', enabled: true, color: '#0000ff', opacity: 1, blur: 0, offsetX: 110, offsetY: 0 },
+    { id: 'i', enabled: true, inner: true, color: '#000000', opacity: 1, blur: 0, spread: 100, offsetX: 200 },
+  ]
+  const group = groupOf({ strokes: [stroke('#00ff00')] }, { effects: { shadows } })
+  const picture = await renderPng([group, ...pair], size)
+  expect(read(picture, [110, 50], [180, 120], [95, 60], [220, 50], [290, 120], [180, 45])).toBe('kkgbb.')
+})
+
 test('fills cover the children, and nothing beside them', async () => {
   const fills: Fill[] = [createFill('color', { color: '#0000ff', opacity: 1 })]
   const picture = await renderPng([groupOf({}, { fills }), ...pair], size)

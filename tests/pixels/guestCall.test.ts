@@ -99,12 +99,14 @@ test('carries a guest into the program, and the program to the guest once they a
     programFeed: { onFrame: on('frame') },
     reportHubState: (state: string, hasAudio: boolean) => void states.push(`${state} ${hasAudio}`),
     sendReturnAudio: voice,
+    reportHubLevel() {},
+    reportHubStats() {},
   }
   const api = { guests, liveInputs: { guest: { onState: on('state') } } } as unknown as DesktopApi
   const channel = createChannel()
   let picture: MediaStream | null = null
   const openChannel = () => channel.hub
-  const onPicture = (stream: MediaStream) => void (picture = stream)
+  const onPicture = (stream: MediaStream | null) => void (picture = stream)
   const call = new GuestCall({ api, config, onPicture, onError: (text) => states.push(text), openChannel })
   const { phone, shown } = await joinAsGuest(channel)
 

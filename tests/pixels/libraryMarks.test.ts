@@ -3,7 +3,7 @@ import { ThemeProvider } from '@mui/material/styles'
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
-import { editorTheme } from '../../src/app/theme/index.ts'
+import { editorTheme } from '../../src/ui/theme/themes.ts'
 import { ConflictedCopyBadge } from '../../src/services/projectFolder/library/ConflictedCopyBadge.tsx'
 import { OriginChip } from '../../src/services/projectFolder/library/OriginChip.tsx'
 

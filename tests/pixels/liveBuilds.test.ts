@@ -90,6 +90,7 @@ it('builds only the overlay that is new, and brings one back that had left', asy
     [0, 150],
     [180, 180],
   ])
+  await play(base, ([first]) => first === 255)
   const both = { ...base, overlayLayers: [name, verse] }
   const film = await play(both, ([, second]) => second === 255)
   expect([film.every(([first]) => first! > 245), film.some(([, second]) => isBetween(second))]).toEqual([true, true])

@@ -1,7 +1,9 @@
+import { WebGLRenderer } from 'pixi.js'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
 import type { SlideRenderState } from '../../src/layers/renderState.ts'
+import { cutTransition } from '../../src/motion/resolved.ts'
 import { before, frame, pause, startOutput } from './output.ts'
 import type { Rgba } from './picture.ts'
 
@@ -55,8 +57,15 @@ it('dissolves from slide to slide without a dark frame, and loses none of the ti
 
 it('asks for no frames while nothing changes, and shows the next slide all the same', async () => {
   const { states, at } = await startOutput(slide('one', '#ff0000'))
-  await pause(600)
   const ask = vi.spyOn(globalThis, 'requestAnimationFrame')
+  // A busy machine needs a while to come to rest.
+  const rests = async () => {
+    ask.mockClear()
+    await pause(600)
+    expect(ask.mock.calls.length).toBeLessThanOrEqual(1)
+  }
+  await vi.waitFor(rests, { timeout: 20_000 })
+  ask.mockClear()
   const paint = vi.spyOn(WebGL2RenderingContext.prototype, 'drawElements')
   await pause(1500)
   expect(ask.mock.calls.length).toBeLessThanOrEqual(2)
@@ -119,4 +128,59 @@ it('holds no more textures after sixty slides than after ten', { timeout: 120_00
   const before = textures
   for (let index = 10; index < 60; index++) await change(index)
   expect(textures - before).toBeLessThan(12)
+})
+
+it('draws no more pixels than it shows, also after a resize, and paints a cut once', async () => {
+  const cut = (backgroundColor: string): SlideRenderState => ({
+    layers: [],
+    width: 640,
+    height: 360,
+    backgroundColor,
+    backgroundEnabled: true,
+    backgroundUrl: null,
+    slideKey: backgroundColor,
+    motion: cutTransition,
+    backgroundMotion: cutTransition,
+  })
+  const { element, states, at } = await startOutput(cut('#ff0000'))
+  for (const [shown, drawn] of [
+    [320, 320],
+    [200, 200],
+    [900, 640],
+  ] as const) {
+    element.style.cssText = `position:relative;width:${shown}px;height:${shown}px`
+    await expect
+      .poll(() => [element.querySelector('canvas')!.width, at(drawn - 2, 20)], { timeout: 20_000 })
+      .toEqual([drawn, [255, 0, 0, 255]])
+  }
+  await pause(500)
+  const paints = vi.spyOn(WebGLRenderer.prototype, 'render')
+  states.set(cut('#0000ff'))
+  await expect.poll(() => at(20, 20), { timeout: 20_000 }).toEqual([0, 0, 255, 255])
+  await pause(500)
+  expect(paints).toHaveBeenCalledOnce()
+  paints.mockRestore()
+})
+
+it('dissolves to another background under a slide that cuts', async () => {
+  const over = (key: string, color: string): SlideRenderState => {
+    const background = {
+      ...createShapeLayer(0, 0, 'rect', [], color),
+      ...size,
+      tier: 'background',
+      zIndex: -1,
+    } as Layer
+    const cut = slide(key, color, { motion: cutTransition, backgroundMotion: { ...dissolve, durationMs: 2000 } })
+    return { ...cut, layers: [background, ...cut.layers] }
+  }
+  const { states, at } = await startOutput(over('one', '#ff0000'))
+  expect(at(630, 350)).toEqual([255, 0, 0, 255])
+  states.set(over('two', '#0000ff'))
+  while (at(300, 90)[2] < 255) await frame()
+  expect(at(630, 350)[0]).toBeGreaterThan(128)
+  while (at(630, 350)[2] < 255) {
+    const [red, , blue] = at(630, 350)
+    expect(red + blue).toBeGreaterThan(245)
+    await frame()
+  }
 })

@@ -34,6 +34,8 @@ test('draws each output into its band, whatever the others are sent', async () =
         takers.add(take)
         return () => takers.delete(take)
       },
+      onAudioPlans: () => () => {},
+      requestAudioPlans: () => new Promise(() => {}),
       requestCurrentPayload: async (key: string) => (key === 'dest:b' ? slide('#0000ff') : null),
     },
   })

@@ -2,8 +2,8 @@ import { page, userEvent } from 'vitest/browser'
 import { createElement, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
-import { ColorSwatch } from '../../src/editor/colors/ColorSwatch.tsx'
-import { NumberField } from '../../src/editor/inspector/NumberField.tsx'
+import { ColorSwatch } from '../../src/ui/colors/ColorSwatch.tsx'
+import { NumberField } from '../../src/ui/fields/NumberField.tsx'
 
 const log: unknown[] = []
 const take = () => log.splice(0)

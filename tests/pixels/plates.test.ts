@@ -54,7 +54,7 @@ it.each(['webgpu', 'webgl'] as const)('cuts the next slide between frames, on %s
   const warn = vi.spyOn(console, 'warn')
   await start(backend)
   expect(engine.rendererKind).toBe(backend)
-  engine.setTextBuildRequest({ granularity: 'char' })
+  engine.setTextBuildRequest({ granularity: 'char', blurPx: 3 })
   await engine.render([], options)
   const next = [words('next')]
   expect(await engine.prewarmScene('next', next, options)).toBe(true)
@@ -72,9 +72,12 @@ it.each(['webgpu', 'webgl'] as const)('cuts the next slide between frames, on %s
   for (const index of [0, 1, 2]) engine.setTextBuildTransform('next', index, { ...rest, alpha: 0 })
   const half = await shown()
   expect([lit(half, 20, 100), lit(half, 170, 130) > 0.2]).toEqual([0, true])
-  for (const index of [3, 4, 5]) engine.setTextBuildTransform('next', index, { ...rest, blur: 3 })
-  const soft = await shown()
-  expect([difference(half, soft) > 40, lit(soft, 170, 130) > 0.2]).toEqual([true, true])
+  // Its blur may still be baking.
+  await vi.waitFor(async () => {
+    for (const index of [3, 4, 5]) engine.setTextBuildTransform('next', index, { ...rest, blur: 3 })
+    const soft = await shown()
+    expect([difference(half, soft) > 40, lit(soft, 170, 130) > 0.2]).toEqual([true, true])
+  }, 10_000)
   await engine.render([], options)
   await engine.render(next, options)
   expect(styledUnitStats.bakes.at(-1)!.cacheHit).toBe(true)

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { record } from 'rrweb'
 import { expect, test, vi } from 'vitest'
 import { buildRecordingZip } from '../../src/app/observability/recordingZip.ts'
-import { SessionRecordingTrace } from '../../src/app/observability/SessionRecordingTrace.ts'
+import { SessionRecordingTrace } from '../../src/services/app/SessionRecordingTrace.ts'
 import { RecordingReplayViewer } from '../../src/app/replay/RecordingReplayViewer.tsx'
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -37,7 +37,10 @@ it('paints on after something on stage has died under it', async () => {
 })
 
 it('hands out no dead texture again, and frees those that nobody asks for', async () => {
-  await testEngine()
+  const engine = await testEngine()
+  await engine.render([red, { ...red, id: 'blended', blendMode: 'overlay' }])
+  engine.present()
+  const warn = vi.spyOn(console, 'warn')
   const request = { width: 777, height: 333 }
   const dead = TexturePool.getOptimalTexture(request)
   dead.destroy(true)
@@ -49,6 +52,7 @@ it('hands out no dead texture again, and frees those that nobody asks for', asyn
   expect(trimIdlePooledTextures(pool, performance.now(), 1000)).toBe(0)
   expect(trimIdlePooledTextures(pool, performance.now() + 2000, 1000)).toBeGreaterThan(0)
   expect(alive.destroyed).toBe(true)
+  expect(warn.mock.calls.flat().join()).not.toContain('[BindGroup]')
 })
 
 it('suspends transition mixes once for a run of the same GPU error', async () => {

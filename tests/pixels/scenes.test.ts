@@ -32,6 +32,15 @@ it('takes a prepared slide on stage without building it again', async () => {
   expect(await pixel(engine)).toEqual([0, 255, 0, 255])
 })
 
+it('ends with the newest slide, also when that comes between two passes', async () => {
+  const engine = await testEngine()
+  const [first, second] = ['#ff0000', '#00ff00'].map((color) => engine.render(slide(color, color)))
+  await first
+  await Promise.all([engine.render(slide('newest', '#0000ff')), second])
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(await pixel(engine)).toEqual([0, 0, 255, 255])
+})
+
 it('drops a prepared slide when a theme changes', async () => {
   const engine = await testEngine()
   const record = vi.spyOn(rendererPorts.health, 'record')

@@ -105,6 +105,28 @@ test('a shape throws a shadow with its strokes, below all of it', async () => {
   expect(colors).toEqual([0, 2, 1, -1])
 })
 
+test('an overlay colours a text or a group, and leaves their shadows as they are', async () => {
+  const effects = { colorOverlayEnabled: true, colorOverlayColor: '#0000ff', shadows: [shadow({ offsetX: 160 })] }
+  const text = createTextLayer(0, 0, 'H')
+  const letter = { ...text, id: 't', width: 150, height: 180, text: { ...text.text!, fontSize: 150, fontWeight: 800 } }
+  const group = { ...box({ id: 'g', effects }), type: 'group' as const, shape: undefined }
+  for (const layers of [
+    [{ ...letter, effects }],
+    [{ ...letter, effects, blendMode: 'screen' }],
+    [group, box({ parentId: 'g', zIndex: 1, width: 100 })],
+  ]) {
+    const picture = await draw(...layers)
+    const shares = [0, 160].map((x) =>
+      [0, 1, 2].map((part) => picture.share({ x, y: 0, width: 150, height: 180 }, (pixel) => pixel[part]! > 250)),
+    )
+    expect(shares).toEqual([
+      [0, 0, expect.closeTo(shares[1]![1]!, 2)],
+      [0, expect.any(Number), 0],
+    ])
+    expect(shares[1]![1]).toBeGreaterThan(0.05)
+  }
+})
+
 test('a silhouette gets a ring of even width, and a shadow that is whole on every side', async () => {
   const ctx = await context()
   const figure = new Graphics().rect(0, 0, 3, 80).rect(0, 0, 80, 3).fill('#123456')

@@ -4,6 +4,7 @@ import type { Layer } from '../../src/layers/layer.ts'
 import { resolveTextBuild, textBuildRequestFor } from '../../src/motion/resolveTextBuild.ts'
 import { setStyledUnitBuilds } from '../../src/renderer/builds/styledUnitSwitch.ts'
 import type { RenderEngine } from '../../src/renderer/engine/RenderEngine.ts'
+import { ensureFontReady } from '../../src/services/fonts/fontReadiness.ts'
 import { readPicture, renderPng, testEngine, type Picture } from './picture.ts'
 
 const size = { width: 320, height: 180 }
@@ -27,6 +28,8 @@ const show = (layers: Layer[]) => engine.render(layers, { sourceCanvasSize: size
 
 beforeEach(async () => {
   engine = await testEngine()
+  // Else the first would draw its words before their font has come.
+  await ensureFontReady(words('any').text!.fontFamily)
   engine.setTransitionOverlay(null)
   engine.clearRetiredText()
 })

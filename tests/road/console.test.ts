@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Playlist } from '../../src/services/playlists/records.ts'
-import type { HeskFile } from '../../src/services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../src/model/records.ts'
 import { black, emptyFolder, inkOnlyIn, putInLibrary, start, within, type Box } from './driver/index.ts'
 
 const A: Box = [100, 100, 800, 140]

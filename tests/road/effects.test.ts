@@ -27,7 +27,7 @@ it('gives a text a glow and darkens it, on the canvas and in the file', async ()
   await enter('Spread', '40')
   await within(30, async () => (await light()) > plain * 1.3)
 
-  await app.press('Show Outer glow')
+  await app.press('Hide Outer glow')
   await app.press('Layer styles')
   await app.press('Adjustments')
   await app.press('Add adjustment')

@@ -1,3 +1,8 @@
+import { keepPicture } from './driver/designing.ts'
+
+import type { HeskFile } from '../../src/model/records.ts'
+import { pressAll } from './driver/liveShow.ts'
+
 import { expect, it } from 'vitest'
 import { openNewFile } from './driver/firstFile.ts'
 import { emptyFolder, start, within } from './driver/index.ts'
@@ -36,4 +41,41 @@ it('shows a slide in another format, and carries it over the clipboard with its 
   await within(30, isLit)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
+})
+
+it('wraps texts anew in a tall format, and gives broadcast a mask that stays clear of the camera in another theme', async () => {
+  const app = await start({ home: emptyFolder() })
+  const variants = (format: string) =>
+    app
+      .json<HeskFile>('**/files/Sunday.hesk')
+      .slides.slice(1)
+      .map((slide) => slide.variants[`en.${format}.main`]!)
+  await app.resize(1440, 900)
+  await openNewFile(app, 'Sunday')
+  await within(30, () => app.run<boolean>('Boolean(__editorStore.getState().getActiveTheme())'))
+  const body = 'The Lord is my shepherd; I shall not want. He leads me beside still waters.'
+  for (const role of ['scripture', 'bullets', 'quote']) {
+    const fields = { body, heading: 'Three things', reference: 'Psalm 23:1-2', attribution: 'David' }
+    await app.run(`__editorStore.getState().addSlideWithRole('${role}', ${JSON.stringify(fields)})`)
+  }
+  await pressAll(app, 'Format: Presentation', 'Vertical / Story')
+  await within(30, () => variants('vertical').every(Boolean))
+  await keepPicture(app, 'reflow-1')
+  const sizes = variants('vertical').flatMap(({ layers }) =>
+    layers.flatMap(({ text }) => (text?.content ? (text.fittedFontSize ?? text.fontSize) : [])),
+  )
+  await pressAll(app, 'Format: Vertical / Story', 'Broadcast')
+  await within(30, () => app.has('Use This Mask'))
+  await within(30, () => app.run<boolean>(`(document.querySelector('[role=dialog] [aria-pressed]').click(), true)`))
+  await keepPicture(app, 'reflow-2')
+  await pressAll(app, 'Use This Mask')
+  await within(30, () => variants('broadcast').every(Boolean))
+  await keepPicture(app, 'reflow-3')
+  const before = JSON.stringify(variants('broadcast'))
+  await pressAll(app, 'Theme', 'Switch Theme...', 'Aurora', 'Re-theme')
+  await within(30, () => JSON.stringify(variants('broadcast')) !== before)
+  await keepPicture(app, 'reflow-4')
+  await app.quit()
+  expect(variants('broadcast').map(({ backgroundColor }) => backgroundColor)).toEqual(Array(3).fill('transparent'))
+  expect(Math.min(...sizes)).toBeGreaterThanOrEqual(42)
 })

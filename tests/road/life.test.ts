@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createConnection } from 'node:net'
 import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { addressFor } from '../../host/shell/singleInstance.ts'
+import { emptyFolder, sleep, start, within, type Program } from './driver/index.ts'
 
 const ask = (app: Program, script: string) => app.run(`(async () => { ${script} })()`)
 /** A file that lies in no project comes into the library, or into the open project while there is no library yet. */
@@ -28,11 +30,16 @@ it('opens the files of this launch, of later ones and of its own menu, and saves
   await question.press('Open')
   await within(40, () => hasArrived(app, third!))
 
-  // The browser's own menu is only for texts.
-  const rightClick = `const field = document.body.appendChild(document.createElement('input'))
-    const showsMenu = (on) => on.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
-    return [document.body, field].map(showsMenu)`
-  expect(await ask(app, rightClick)).toEqual([false, true])
+  const many = Array.from({ length: 10 }, (_, index) => join(home, 'Show', `n${index}.hesk`))
+  for (const file of many) writeFileSync(file, JSON.stringify(presentation))
+  const key = readFileSync(join(home, '.config/hesk-editor/instance.key'), 'utf8')
+  for (const file of many) {
+    createConnection(addressFor(join(home, '.config/hesk-editor'))).end(
+      JSON.stringify({ key, argv: [file], cwd: home }),
+    )
+    await sleep(40)
+  }
+  await within(90, () => many.every((file) => hasArrived(app, file)))
 
   // Slow enough for a second press on the close button.
   const save = `await new Promise((done) => setTimeout(done, 1000))

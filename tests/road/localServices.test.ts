@@ -113,9 +113,11 @@ const phoneScript = `(async () => {
   }
   const { guest } = desktopAPI.liveInputs
   guest.onState(({ state }) => (phone.state = state))
-  guest.onFrame(({ inputKey, seq, xres, yres, lineStrideBytes, buffer }) => {
-    const at = (yres >> 1) * lineStrideBytes + (xres >> 1) * 4
-    phone.colour = [...buffer.subarray(at, at + 3)].map((value) => (value > 128 ? 1 : 0)).join('')
+  const pixel = new OffscreenCanvas(1, 1).getContext('2d')
+  guest.onFrame(async ({ inputKey, seq, buffer }) => {
+    const photo = await createImageBitmap(new Blob([buffer]))
+    pixel.drawImage(photo, -photo.width / 2, -photo.height / 2)
+    phone.colour = [...pixel.getImageData(0, 0, 1, 1).data].slice(0, 3).map((value) => (value > 128 ? 1 : 0)).join('')
     guest.ack(inputKey, seq)
   })
 })()`

@@ -53,7 +53,11 @@ async function exportAs(app: Program, kind: string, filename: string): Promise<R
 
 it('takes in a dropped PowerPoint deck, keeps it in the project, and hands it on', async () => {
   const app = await start({ home: emptyFolder() })
+  await app.press('Home')
+  await within(30, () => app.has('What would you like to do?'))
   await app.dropFiles([await writeSermon()], [600, 400])
+  await within(30, () => app.has('1 PowerPoint file'))
+  await app.press('Import')
   await within(30, () => app.has('Imported PowerPoint presentation (2 slides)'))
   const ink = async (x: number, y: number) => (await app.picture('Slide')).brightness([x, y, 100, 100])
   await within(30, async () => (await ink(1400, 700)) < 0.3 && (await ink(950, 500)) > 0.9)

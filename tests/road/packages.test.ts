@@ -35,6 +35,7 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.key('Escape')
 
   await app.press('File')
+  await app.press('Share and Publish')
   await app.press('Share as File...')
   await answerPath(app, at('Easter.hesk'), 'Save')
   await within(15, () => existsSync(at('Easter.hesk')))

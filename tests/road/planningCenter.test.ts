@@ -1,3 +1,9 @@
+import { readFileSync } from 'node:fs'
+import { Presentation } from '../../src/services/proPresenter/schema/presentation.ts'
+import { keepPicture } from './driver/designing.ts'
+import { findFiles } from './driver/files.ts'
+import { pressAll } from './driver/liveShow.ts'
+
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import {
@@ -49,4 +55,31 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await app.type('X')
   await app.quit()
   expect(app.json<Playlist>('**/Playlists/files/*.hesk').items[2]!.note).toContain('X')
+})
+
+it('lists the songs, opens one as a sheet, and exports it to ProPresenter as a song', async () => {
+  const songs = { data: [{ id: '5', type: 'Song', attributes: { title: 'Amazing Grace', ccli_number: 22025 } }] }
+  const server = await startLoopback({
+    ...sundayRoutes(),
+    'GET /services/v2/songs': songs,
+    'GET /services/v2/songs/5': { data: songs.data[0] },
+  })
+  onTestFinished(server.close)
+  const home = emptyFolder()
+  writeJson(join(home, '.config/hesk-editor/secrets.json'), {
+    pco: { access_token: 'token', user: { id: '1', name: 'Ann' } },
+  })
+  const app = await start({ home, env: { HESK_PCO_API_ADDRESS: server.address } })
+  await within(patience, () => app.has('Untitled'))
+  await pressAll(app, 'Edit', 'Import from Planning Center')
+  await within(patience, () => app.run<boolean>(`Boolean(document.querySelector('[role=dialog] [title=Key]'))`))
+  await keepPicture(app, 'pco-songs')
+  await pressAll(app, 'Amazing Grace')
+  await within(3 * patience, () => app.has('Song text')).finally(() => keepPicture(app, 'pco-song'))
+  await pressAll(app, 'Properties', 'ProPresenter')
+  const exported = () => Presentation.decode(readFileSync(findFiles(home, 'Downloads/*.pro')[0]!))
+  await within(patience, () => exported().musicKey)
+  await app.quit()
+  expect(exported().arrangements).toHaveLength(1)
+  expect(exported().ccli!.songNumber).toBeGreaterThan(0)
 })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { desktopApi } from '../../bridge/contract.ts'
 import { listMembers } from '../../bridge/members.ts'
-import type { ProjectManifest } from '../../src/services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../src/model/records.ts'
 import { emptyFolder, start } from './driver/index.ts'
 
 /** Runs in the page. Answers what it found, and every member that it used. */

@@ -4,7 +4,7 @@ import { createDefaultTextLayer } from '../../src/content/layouts/defaultLayers.
 import { measure } from '../../src/content/pour/engineFixture.ts'
 import { buildLyricsContentSource, stampSongLines } from '../../src/content/projection/lyricsSource.ts'
 import { projectContent } from '../../src/content/projection/projectContent.ts'
-import type { HeskSlide } from '../../src/services/projectFolder/model/records.ts'
+import type { HeskSlide } from '../../src/model/records.ts'
 import { emptyFolder, putInLibrary, start, within } from './driver/index.ts'
 
 /** A song whose slides were laid out from its words, in a theme that this library doesn't have. */
@@ -53,7 +53,7 @@ it('lays a song out anew in another theme, and takes what is typed on a slide in
   const app = await start({ home, open: [join(home, 'Documents/Hesk Editor/Library/files/Hymn.hesk')] })
   const saved = () => app.json<{ slides: HeskSlide[] }>('**/files/Hymn.hesk').slides
   await app.resize(1440, 900)
-  await within(60, () => app.has("This slide's theme isn't in this library. Left exactly as saved."))
+  await within(60, () => app.has('Projected from a different theme; this file now uses another one.'))
 
   await app.press('Theme')
   await app.press('Switch Theme...')

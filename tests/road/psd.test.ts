@@ -32,6 +32,8 @@ async function importFiles(app: Program, files: Record<string, Buffer>): Promise
     Object.keys(files).map((name) => join(folder, name)),
     [600, 400],
   )
+  await within(30, () => app.has('Opens in Create mode'))
+  await app.press('Import')
 }
 
 it('makes one design of several dropped layered files, with their masks, and names the one that is broken', async () => {

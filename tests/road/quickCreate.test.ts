@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { HeskFile } from '../../src/services/projectFolder/model/records.ts'
-import { emptyFolder, start, within } from './driver/index.ts'
+import type { HeskFile } from '../../src/model/records.ts'
+import { emptyFolder, keepPicture, openNewFile, start, within } from './driver/index.ts'
 
 const song = `Morning Hymn
 
@@ -22,7 +22,8 @@ it('makes themed slides of a pasted song and a pasted passage', async () => {
   await app.press('Song')
   await within(20, () => app.has('Chart'))
   await app.paste(song)
-  await app.press('Theme: No theme')
+  await within(30, () => app.has('Theme: Stage'))
+  await app.press('Theme: Stage')
   await within(30, () => app.has('Paper'))
   await app.press('Paper')
   await app.press('Continue')
@@ -48,5 +49,45 @@ it('makes themed slides of a pasted song and a pasted passage', async () => {
   await app.paste('John 11:35 (KJV)\nJesus wept.')
   await app.key('Mod+Enter')
   await within(30, () => JSON.stringify(saved().slides[4] ?? '').includes('John 11:35 (KJV)'))
+  await app.quit()
+})
+
+it('makes a countdown, a scoreboard, an announcement with a link and a quiz', async () => {
+  const app = await start({ home: emptyFolder() })
+  await openNewFile(app, 'Kinds')
+  const slideText = (index: number) => JSON.stringify(app.json<HeskFile>('**/files/Kinds.hesk').slides[index] ?? '')
+  const write = async (field: string, words: string) => {
+    await app.press(field)
+    await app.key('Mod+a')
+    await app.paste(words)
+  }
+  const add = async (kind: string, enter: () => Promise<void>) => {
+    await app.press('Add slide')
+    await within(20, () => app.has('Search'))
+    await app.type(`${kind}\n`)
+    await within(20, () => app.has('Details'))
+    await enter()
+    await within(40, () => app.run<boolean>(`!!document.querySelector('[aria-label=Preview][aria-busy=false] img')`))
+    await keepPicture(app, kind)
+    await app.key('Mod+Enter')
+    await within(30, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  }
+  await add('countdown', () => write('Duration', '7:30'))
+  await within(30, () => /\{timer\.[\w-]{36}\.display\}/.test(slideText(1)) && slideText(1).includes('07:30'))
+  await add('scoreboard', () => write('Team 2', 'Owls'))
+  await within(30, () => slideText(2).includes('Owls'))
+  await add('announcement', async () => {
+    await write('Title', 'Camp')
+    await write('Call to action link', 'https://example.org/camp')
+  })
+  await within(30, () => slideText(3).includes('example.org/camp'))
+  await add('trivia', async () => {
+    await write('Question 1', 'Who built the ark?')
+    await write('Option 1', 'Moses')
+    await write('Option 2', 'Noah')
+    await app.press('Option 2 is correct')
+  })
+  await within(30, () => slideText(4).includes('"correctOptionIds":["b"]'))
+  await keepPicture(app, 'kinds')
   await app.quit()
 })

@@ -29,3 +29,16 @@ it('takes a drawing in as outlines and gives it back', async () => {
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })
+
+it('places a drawing of several colours whole, in the shape of its view', async () => {
+  const drawing = join(emptyFolder(), 'flag.svg')
+  const stripes = '<rect width="400" height="400" fill="#fff"/><rect width="400" height="40" fill="#f00"/>'
+  writeFileSync(drawing, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400">${stripes}</svg>`)
+  const app = await start({ home: emptyFolder() })
+  await openNewFile(app, 'Flag')
+  await app.dropFiles([drawing], await app.slidePoint([960, 540]))
+  await within(30, async () => {
+    const slide = await app.picture('Slide')
+    return slide.brightness([940, 520, 40, 40]) > 0.9 && slide.brightness([100, 520, 40, 40]) < 0.3
+  })
+})

@@ -12,6 +12,7 @@ it('shares a presentation as a carousel, a PDF and notes', async () => {
   await app.key('Escape')
   const share = async (kind: string, name: string) => {
     await app.press('File')
+    await app.press('Share and Publish')
     await app.press('Share Takeaway...')
     await within(20, () => app.has('Carousel'))
     await app.press(kind)

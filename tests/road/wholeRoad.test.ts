@@ -7,6 +7,7 @@ import {
   emptyFolder,
   inkOnlyIn,
   litAgainst,
+  nameNewFile,
   sleep,
   start,
   within,
@@ -50,9 +51,7 @@ async function makeSlides(app: Program): Promise<void> {
   await app.key('Enter')
   await within(patience, () => app.has('Road is ready. What goes into it?'))
   await app.press('New file')
-  await app.type('Sunday')
-  await app.key('Enter')
-  await within(patience, () => app.has('Slide'))
+  await nameNewFile(app, 'Sunday')
   await writeWords(app, drawn, 'MMMM')
   // Saved while the field is still open.
   await within(patience, () => JSON.stringify(layer(app, 0)).includes('MMMM'))
@@ -115,7 +114,7 @@ async function changeSlides(app: Program): Promise<void> {
 
 it(
   'leads from an empty folder to the screen in the room, and back there after a crash',
-  { timeout: 300_000 },
+  { timeout: 480_000 },
   async () => {
     let app = await start({ home: emptyFolder(), ...machine })
     await makeSlides(app)
@@ -152,7 +151,9 @@ it(
     await app.press('Create')
     await addBlankSlide(app)
     await writeWords(app, C, 'WWWW')
-    await sleep(3000)
+    await within(patience, () =>
+      app.run<boolean>(`(({ isDirty, saveStatus }) => !isDirty && saveStatus === 'saved')(__editorStore.getState())`),
+    )
     app.killHard()
     expect(JSON.stringify(slides(app).at(-1))).toContain('WWWW')
   },

@@ -1,11 +1,17 @@
-import { createCertificate, Refusal, startMakerService, type Call } from './makerService.ts'
+import { createCertificate, Refusal, startMakerService, Stored, type Call } from './makerService.ts'
 
 /** A catalogue that publishes at once what is submitted to it, for one person. `env` points the program at it. */
 export async function startMakerCatalogue(folder: string) {
   const { certificate, tls } = createCertificate(folder)
   const packs: object[] = []
   const service = await startMakerService({ '/wp-json/vty/v1/catalog': packs })
-  const store = ({ path, bytes }: Call) => void (service.answers[`/vty-content${path}`] = bytes)
+  const faults = { refusedUpload: null as RegExp | null }
+  const store = ({ path, bytes, headers }: Call) => {
+    if (faults.refusedUpload?.test(path))
+      return new Refusal(403, Buffer.from('<Error><Message>Access Denied</Message></Error>'))
+    const kept = ['content-type', 'cache-control'].flatMap((name) => (headers[name] ? [[name, headers[name]]] : []))
+    return void (service.answers[`/vty-content${path}`] = new Stored(bytes, Object.fromEntries(kept)))
+  }
   const storage = await startMakerService({ '/*': store }, tls)
   const signedIn = (answer: (json: Call['json']) => object) => (call: Call) =>
     call.headers.authorization === 'Bearer secret' ? answer(call.json) : new Refusal(401)
@@ -19,6 +25,10 @@ export async function startMakerCatalogue(folder: string) {
         ),
       }
     }),
+    '/api/site/sweep': signedIn(({ keys }) => {
+      for (const key of keys as string[]) delete service.answers[`/vty-content/site/${key}`]
+      return { deleted: (keys as string[]).length, invalidationId: 'sweep' }
+    }),
     '/api/submissions/finalize': signedIn(
       ({ packName: slug, title: name, categoryIds, contentHints, thumbnailPath }) => {
         const thumbnailUrl = `${service.address}/vty-content/${String(slug)}/${String(thumbnailPath)}`
@@ -29,5 +39,5 @@ export async function startMakerCatalogue(folder: string) {
   })
   const uploaded = () => storage.calls.map(({ path }) => path.split('/').slice(2).join('/'))
   const uploadedJson = (relPath: string) => storage.calls.findLast(({ path }) => path.endsWith(`/${relPath}`))?.json
-  return { ...service, uploaded, uploadedJson, env: { ...service.settings, NODE_EXTRA_CA_CERTS: certificate } }
+  return { ...service, faults, uploaded, uploadedJson, env: { ...service.settings, NODE_EXTRA_CA_CERTS: certificate } }
 }

@@ -22,6 +22,13 @@ export class Refusal {
     this.body = body
   }
 }
+/** A file as storage serves it. */
+export class Stored {
+  constructor(
+    readonly bytes: Uint8Array,
+    readonly headers: Record<string, string | undefined>,
+  ) {}
+}
 /** Bytes, data that go out as JSON, a refusal, or a function that answers one of these. */
 type Answer = object | ((call: Call) => unknown)
 
@@ -53,7 +60,9 @@ export async function startMakerService(answers: Record<string, Answer> = {}, tl
     const below = Object.keys(answers).find((key) => key.endsWith('*') && path.startsWith(key.slice(0, -1)))
     const answer = answers[path] ?? answers[below ?? ''] ?? new Refusal(404)
     const result: unknown = typeof answer === 'function' ? await answer(call) : answer
+    if (result instanceof Stored) return void response.writeHead(200, result.headers).end(result.bytes)
     const { status, body } = result instanceof Refusal ? result : { status: 200, body: result }
+    if (status === 204) return void response.writeHead(status).end()
     const sent = body instanceof Uint8Array ? body : Buffer.from(JSON.stringify(body ?? {}))
     response.writeHead(status, { 'content-length': sent.length }).end(sent)
   }
@@ -65,5 +74,12 @@ export async function startMakerService(answers: Record<string, Answer> = {}, tl
   })
   const address = `http${tls ? 's' : ''}://127.0.0.1:${(server.address() as AddressInfo).port}`
   const settings = { HESK_SITE_ADDRESS: address, HESK_BACKEND_ADDRESS: address, HESK_CONTENT_ADDRESS: address }
-  return { address, settings, answers, calls, callsTo: (path: string) => calls.filter((call) => call.path === path) }
+  return {
+    server,
+    address,
+    settings,
+    answers,
+    calls,
+    callsTo: (path: string) => calls.filter((call) => call.path === path),
+  }
 }

@@ -1,4 +1,4 @@
-import { createServer } from 'node:http'
+import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import sharp from 'sharp'
 import { onTestFinished } from 'vitest'
@@ -24,8 +24,15 @@ export async function startProPresenter(
     ...more,
   }
   const asked: string[] = []
+  const listeners: ServerResponse[] = []
   const server = createServer(({ url = '' }, response) => {
     asked.push(url)
+    if (url.includes('chunked')) return void listeners.push(response)
+    const [, uuid, index] = /^\/v1\/presentation\/(.+)\/(\d+)\/trigger/.exec(url) ?? []
+    const status = JSON.stringify({
+      presentation_index: { index: Number(index), presentation_id: { uuid, name: uuid } },
+    })
+    if (uuid) for (const listener of listeners) listener.write(`${status}\r\n\r\n`)
     response.end(url.includes('/thumbnail') ? picture : JSON.stringify(answers[url]))
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

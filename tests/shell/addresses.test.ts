@@ -53,7 +53,10 @@ beforeAll(async () => {
   })
   shell = await startShell(
     {},
-    { originFor: (address) => (address.startsWith('ws') ? 'https://wanted.example' : undefined) },
+    {
+      outsideSilenceMs: 3000,
+      originFor: (address) => (address.startsWith('ws') ? 'https://wanted.example' : undefined),
+    },
   )
   shell.serve('/@asset/', (asked) => {
     served.add(asked.path)
@@ -82,6 +85,7 @@ test('nobody reaches the program from outside its own pages', async () => {
   const pretended = { 'sec-fetch-site': 'same-origin', origin: shell.ownOrigin }
   for (const path of ['/', '/page', '/@asset/a.svg', `/@outside/${encodeURIComponent(outside)}`]) {
     expect(await ask(path, {}), path).toBe(403)
+    expect(await ask(path, { ...pretended, 'sec-fetch-site': 'same-site' }), path).toBe(403)
     expect(await ask(path, { ...pretended, cookie: `hesk-launch=${'0'.repeat(64)}` }), path).toBe(403)
   }
   for (const path of ['/@link/0123', `/@outside/${encodeURIComponent(outside)}`]) {
@@ -159,7 +163,7 @@ test('own pages call outside services that answer no other origin, and carry no 
       await fetch(new Request('${outside}/moved', { method: 'POST', body: 'sent again' })),
       await fetch('${outside}/upload', { method: 'PUT', body: big }),
     ]
-    const picture = new Image(); picture.src = '${outside}/picture'; await picture.decode()
+    const picture = new Image(); picture.src = '${outside}/picture'; picture.crossOrigin = 'anonymous'; await picture.decode()
     const failure = await fetch('http://127.0.0.1:9/').catch((error) => error.constructor.name)
     return [answers.map(({ url, status }) => [url, status]), document.cookie, (${readColour})(picture).join(), failure]
   })()`)
@@ -170,6 +174,18 @@ test('own pages call outside services that answer no other origin, and carry no 
     expect(Object.keys(headers).filter((name) => /^(cookie|origin|referer|sec-)/.test(name))).toEqual([])
   }
   expect(seen.map(({ body }) => body).slice(1, 3)).toEqual(['sent again', 'sent again'])
+})
+
+test('a service that falls silent fails its call, and a stream of events may rest', async () => {
+  const silent = await startOutside(({ url }, response) => {
+    if (url === '/never') return
+    response.writeHead(200, { 'content-type': url === '/events' ? 'text/event-stream' : 'text/plain' }).write('begun')
+    if (url === '/events') setTimeout(() => response.end(', ended'), 4000)
+  })
+  const win = await openPage(shell, 'page')
+  const results = await win.run(`Promise.all(['never', 'half', 'events'].map((path) =>
+    fetch('${silent}/' + path).then((answer) => answer.text()).catch((error) => error.constructor.name)))`)
+  expect(results).toEqual(['TypeError', 'TypeError', 'begun, ended'])
 })
 
 test('sockets to outside services show the origin that the service wants', async () => {

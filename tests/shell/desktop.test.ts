@@ -99,7 +99,7 @@ test('a page learns where a picked file lies', async () => {
 test('without a desktop, questions and paths are answered in a window of the program', async () => {
   const file = join(folder, 'old.hesk')
   await writeFile(file, 'old')
-  const press = async (button: string, text?: string) => {
+  const press = async (button: string, text?: string, { stays = false } = {}) => {
     const script = `(() => {
       const button = Array.from(document.querySelectorAll('button')).find((one) => one.textContent === '${button}')
       if (!button) return false
@@ -109,19 +109,20 @@ test('without a desktop, questions and paths are answered in a window of the pro
     })()`
     const dialog = await until(() => shell.windows()[0], 'the question')
     await until(() => dialog.run(script).catch(() => false), button)
-    await until(() => dialog.destroyed, 'the question to go')
+    if (!stays) await until(() => dialog.destroyed, 'the question to go')
   }
   const answer = shell.dialogs.ask({ message: 'Keep it?', buttons: ['Yes', 'No', 'Later'] })
   await press('Later')
   expect(await answer).toBe(2)
 
   const opened = shell.dialogs.open({ defaultPath: folder })
-  await press('Open', join(folder, 'missing'))
+  await press('Open', 'missing', { stays: true })
+  await until(() => shell.windows()[0]!.run(`document.body.innerText.includes('no such file')`), 'the reason')
   await press('Open', file)
   expect(await opened).toEqual([file])
 
   const saved = shell.dialogs.save({ title: 'Save as' })
-  await press('Save', file)
+  await press('Save', file, { stays: true })
   await press('Replace')
   expect(await saved).toBe(file)
   const closed = shell.dialogs.save({})

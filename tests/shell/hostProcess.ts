@@ -14,7 +14,7 @@ if (instance) {
   win.on('loaded', async () => {
     const before = await win.run(`localStorage.getItem('kept')`)
     await win.run(`localStorage.setItem('kept', 'by the last start')`)
-    say({ browserPid: shell.browserPid, port: shell.port, before })
+    say({ browserPid: shell.browserPid, port: shell.port, before, scale: await win.run('devicePixelRatio') })
   })
   process.once('SIGTERM', async () => {
     await shell.end()

@@ -1,5 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder, until } from './program.ts'
@@ -8,6 +10,7 @@ interface Said {
   browserPid?: number
   port?: number
   before?: string | null
+  scale?: number
   launch?: { argv: string[]; cwd: string }
   handedOver?: boolean
   ended?: boolean
@@ -45,11 +48,15 @@ test('a second launch hands over and ends, and nothing is left at the end', asyn
   expect(processesOf(folder)).toEqual([])
 })
 
-test('a host that is killed leaves no browser, and the next start finds what pages stored', async () => {
+test('a host that is killed leaves no browser, and the next start finds what pages stored, but no zoom', async () => {
   const folder = await temporaryFolder()
+  const profile = join(folder, 'browser/Default')
+  mkdirSync(profile, { recursive: true })
+  const zoom = { 'hesk.localhost': { last_modified: '13442819856414901', zoom_level: 2.22 } }
+  writeFileSync(join(profile, 'Preferences'), JSON.stringify({ partition: { per_host_zoom_levels: { x: zoom } } }))
   const first = startHost(folder)
   const before = await first.next()
-  expect(before).toMatchObject({ before: null })
+  expect(before).toMatchObject({ before: null, scale: 1 })
   // The browser writes its storage a moment later.
   await new Promise((resolve) => setTimeout(resolve, 6000))
   first.child.kill('SIGKILL')

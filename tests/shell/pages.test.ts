@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChromiumShell } from '../../host/shell/chromiumShell.ts'
 import type { Sender } from '../../host/shell/shell.ts'
@@ -9,6 +10,11 @@ const pages: Pages = {
     const text = new TextDecoder()
     host.onData((data) => (document.title = text.decode(data)))
     host.send(new TextEncoder().encode('hello from the first script'))
+  </script>`,
+  pictures: `<script>
+    const arrived = []
+    host.onData(() => arrived.push('message'))
+    host.pictures().onData(() => arrived.push('picture'))
   </script>`,
   frame: '<script>parent.postMessage(typeof host, "*")</script>',
 }
@@ -37,6 +43,21 @@ test('an own page talks to the host from its first script on, and again after a 
     await until(async () => (await win.run('document.title')) === `round ${round}`, 'the answer in the page')
     if (round === 1) await win.reload()
   }
+})
+
+test('pictures that come too fast are left out, and hold up no message', async () => {
+  const win = await openPage(shell, 'pictures')
+  const picture = new Uint8Array(1920 * 1080 * 4)
+  await until(() => win.postPicture(picture), 'the road of pictures')
+  const frozen = win.run('for (const end = Date.now() + 2000; Date.now() < end; );')
+  let taken = 0
+  for (const end = Date.now() + 1500; Date.now() < end; await wait(5)) if (win.postPicture(picture)) taken++
+  win.post(bytes('a click was answered'))
+  await frozen
+  const arrived = (await until(() => win.run('arrived.includes("message") && arrived'), 'the message')) as string[]
+  expect(arrived.length).toBeLessThan(5)
+  expect(taken).toBeLessThan(5)
+  await until(() => win.postPicture(picture), 'the road of pictures, free again')
 })
 
 test('no other page or frame finds the link', async () => {

@@ -28,6 +28,7 @@ export async function startShell(pages: Pages = {}, options: Partial<ChromiumShe
   return createChromiumShell({
     userDataFolder: options.userDataFolder ?? (await temporaryFolder()),
     headless: true,
+    staysOnMachine: true,
     screens,
     pages: ({ path }) => ({
       status: 200,

@@ -2,16 +2,14 @@ import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { openWebAddress } from '../../services/app/openWebAddress.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { PlatformRows, type ShareActions, type ShareResult } from './PlatformRows.tsx'
 import { shareFormats, shareQualities, useSharePicture } from './useSharePicture.ts'
 
@@ -114,47 +112,49 @@ export function SocialShareDialog() {
   const { result, isBusy, run } = useShareRun()
   const actions = { run, picture: blob, caption }
   return (
-    <Dialog open onClose={close} maxWidth="md" fullWidth aria-labelledby="share-title">
-      <DialogTitle id="share-title">Share</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 400px) minmax(0, 1fr)', gap: 3 }}>
-        <Box sx={frame}>
-          {url && <img src={url} alt="What is shared" style={{ maxWidth: '100%', maxHeight: 316 }} />}
-          {!url &&
-            (error ? (
-              <Alert severity="error">{error}</Alert>
-            ) : (
-              <CircularProgress size={24} aria-label="Drawing the picture" />
-            ))}
-        </Box>
-        <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignContent: 'start', gap: 1.5, pt: 1 }}>
-          <Box sx={{ display: 'flex', gap: 1.5 }}>
-            <Choice
-              label="Format"
-              options={shareFormats}
-              value={formatId}
-              choose={(id) => getState().setShareAspectRatio(id)}
-            />
-            <Choice label="Quality" options={shareQualities} value={qualityId} choose={setQualityId} />
-          </Box>
-          <TextField
-            autoFocus
-            multiline
-            rows={3}
-            label="Caption"
-            value={caption}
-            onChange={(event) => getState().setShareCaption(event.target.value)}
+    <DialogFrame
+      title="Share"
+      onClose={close}
+      maxWidth="md"
+      contentSx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 400px) minmax(0, 1fr)', gap: 3 }}
+      actions={
+        <>
+          {result && <Outcome result={result} />}
+          {isBusy && <CircularProgress size={18} aria-label="Working" />}
+          <QuietButton onClick={close}>Close</QuietButton>
+        </>
+      }
+    >
+      <Box sx={frame}>
+        {url && <img src={url} alt="What is shared" style={{ maxWidth: '100%', maxHeight: 316 }} />}
+        {!url &&
+          (error ? (
+            <Alert severity="error">{error}</Alert>
+          ) : (
+            <CircularProgress size={24} aria-label="Drawing the picture" />
+          ))}
+      </Box>
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignContent: 'start', gap: 1.5, pt: 1 }}>
+        <Box sx={{ display: 'flex', gap: 1.5 }}>
+          <Choice
+            label="Format"
+            options={shareFormats}
+            value={formatId}
+            choose={(id) => getState().setShareAspectRatio(id)}
           />
-          <CopyButtons {...actions} />
-          <PlatformRows {...actions} />
+          <Choice label="Quality" options={shareQualities} value={qualityId} choose={setQualityId} />
         </Box>
-      </DialogContent>
-      <DialogActions sx={{ gap: 1, minHeight: 64 }}>
-        {result && <Outcome result={result} />}
-        {isBusy && <CircularProgress size={18} aria-label="Working" />}
-        <Button color="inherit" onClick={close}>
-          Close
-        </Button>
-      </DialogActions>
-    </Dialog>
+        <TextField
+          autoFocus
+          multiline
+          rows={3}
+          label="Caption"
+          value={caption}
+          onChange={(event) => getState().setShareCaption(event.target.value)}
+        />
+        <CopyButtons {...actions} />
+        <PlatformRows {...actions} />
+      </Box>
+    </DialogFrame>
   )
 }

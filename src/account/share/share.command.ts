@@ -1,4 +1,4 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../ui/commands/command.ts'
 
 export default command({
   id: 'share',

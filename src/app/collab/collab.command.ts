@@ -1,5 +1,5 @@
 import { isLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
-import { command } from '../commands/command.ts'
+import { command } from '../../ui/commands/command.ts'
 import { collabPanel } from './collabPanel.ts'
 
 export default command({

@@ -2,11 +2,11 @@ import { expect, it } from 'vitest'
 import { appMenu, listMenuItems } from '../../../bridge/appMenu.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
-import type { Command } from './command.ts'
-import { findCommand, handleCommandKeys, listCommands, runCommand } from './registry.ts'
+import { findCommand, handleCommandKeys, listCommands, runCommand } from '../../ui/commands/registry.ts'
+import { gatherCommands, givenCommands } from './gatherCommands.ts'
 
-const files = import.meta.glob<{ default: Command | Command[] }>('../../**/*.command.ts', { eager: true })
-const given = Object.values(files).flatMap((file) => file.default)
+gatherCommands()
+const given = givenCommands()
 const press = (key: string, more: object = {}) =>
   ({ key, code: '', ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, target: null, ...more }) as never
 

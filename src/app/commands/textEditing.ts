@@ -1,5 +1,5 @@
 import { editorPorts } from '../../hooks/editorStore/ports.ts'
-import type { TextEdit } from './command.ts'
+import type { TextEdit } from '../../ui/commands/command.ts'
 
 /** Carries an edit command of the menu out in the text that has the cursor. */
 export async function editText(edit: TextEdit): Promise<void> {

@@ -1,8 +1,5 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { resolveFileNameConflict, useFileNameConflict } from './fileNameConflict.ts'
 
 export function FileNameConflictDialog() {
@@ -11,26 +8,24 @@ export function FileNameConflictDialog() {
   const { filename, suggestedRename } = pending
   const cancel = () => resolveFileNameConflict({ action: 'cancel' })
   return (
-    <Dialog open onClose={cancel} maxWidth="xs" fullWidth aria-labelledby="name-conflict-title">
-      <DialogTitle id="name-conflict-title" sx={{ overflowWrap: 'anywhere' }}>
-        A file named “{filename}” already exists
-      </DialogTitle>
-      <DialogContent sx={{ overflowWrap: 'anywhere' }}>Replace it, or keep both as “{suggestedRename}”?</DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={cancel}>
-          Cancel
-        </Button>
-        <Button
-          autoFocus
-          variant="outlined"
-          onClick={() => resolveFileNameConflict({ action: 'add-new-copy', filename: suggestedRename })}
-        >
-          Add New Copy
-        </Button>
-        <Button variant="contained" color="warning" onClick={() => resolveFileNameConflict({ action: 'replace' })}>
-          Replace
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title={<>A file named “{filename}” already exists</>}
+      onClose={cancel}
+      contentSx={{ overflowWrap: 'anywhere' }}
+      actions={
+        <>
+          <QuietButton onClick={cancel}>Cancel</QuietButton>
+          <QuietButton
+            autoFocus
+            onClick={() => resolveFileNameConflict({ action: 'add-new-copy', filename: suggestedRename })}
+          >
+            Add New Copy
+          </QuietButton>
+          <MainButton onClick={() => resolveFileNameConflict({ action: 'replace' })}>Replace</MainButton>
+        </>
+      }
+    >
+      Replace it, or keep both as “{suggestedRename}”?
+    </DialogFrame>
   )
 }

@@ -1,18 +1,12 @@
-import Close from '@mui/icons-material/Close'
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
-import Typography from '@mui/material/Typography'
-import { useRef, useState, type SubmitEvent } from 'react'
+import { useRef, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useLibraryProjects } from '../../services/projectFolder/library/useLibraryProjects.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { savePresentation, type SaveLocation } from './savePresentation.ts'
 
 const close = () => useEditorStore.getState().closeSavePresentationDialog()
@@ -41,22 +35,20 @@ interface ButtonsProps {
 function Buttons({ isReady, isSaving, prefersEditing, save }: ButtonsProps) {
   const emphasised = prefersEditing ? 'Save & Edit' : 'Save'
   return (
-    <DialogActions>
-      <Button color="inherit" onClick={close}>
-        Cancel
-      </Button>
-      <Button disabled={!isReady} onClick={() => save(!prefersEditing)}>
+    <>
+      <QuietButton onClick={close}>Cancel</QuietButton>
+      <QuietButton disabled={!isReady} onClick={() => save(!prefersEditing)}>
         {prefersEditing ? 'Just Save' : 'Save & Edit'}
-      </Button>
-      <Button
+      </QuietButton>
+      <MainButton
         type="submit"
-        variant="contained"
+
         disabled={!isReady}
         startIcon={isSaving && <CircularProgress size={14} color="inherit" />}
       >
         {isSaving ? 'Saving…' : emphasised}
-      </Button>
-    </DialogActions>
+      </MainButton>
+    </>
   )
 }
 
@@ -83,64 +75,56 @@ export function SavePresentationDialog() {
     close()
     if (isToEdit) useEditorStore.getState().setEditorMode('design')
   }
-  const onSubmit = (event: SubmitEvent) => {
-    event.preventDefault()
-    void save(prefersEditing)
-  }
   return (
-    <Dialog open onClose={() => !isSaving && close()} maxWidth="xs" fullWidth aria-labelledby="save-presentation-title">
-      <form onSubmit={onSubmit}>
-        <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.25, pl: 3, pr: 1.5, pt: 2 }}>
-          <SlideshowOutlined aria-hidden sx={{ color: 'primary.main' }} />
-          <Typography id="save-presentation-title" variant="h4" component="h2" sx={{ flex: 1 }}>
-            Save Presentation
-          </Typography>
-          <IconButton aria-label="Close" disabled={isSaving} onClick={close}>
-            <Close fontSize="small" />
-          </IconButton>
-        </Box>
-        <DialogContent sx={{ display: 'grid', gap: 2 }}>
-          <TextField
-            autoFocus
-            label="Name"
-            value={name}
-            onFocus={(event) => event.target.select()}
-            onChange={(event) => setName(event.target.value)}
-          />
-          <TextField
-            select
-            label="Location"
-            value={place}
-            onChange={(event) => setPlace(event.target.value)}
-            // Only then: the closing list gives the focus back to the field above.
-            slotProps={{
-              select: { MenuProps: { slotProps: { transition: { onExited: () => projectField.current?.focus() } } } },
-            }}
-          >
-            <MenuItem value="library">Library</MenuItem>
-            {projects.map((project) => (
-              <MenuItem key={project.path} value={project.path}>
-                {project.name}
-              </MenuItem>
-            ))}
-            <MenuItem value="new">New project…</MenuItem>
-          </TextField>
-          {place === 'new' && (
-            <TextField
-              inputRef={projectField}
-              label="New project name"
-              value={projectName}
-              onChange={(event) => setProjectName(event.target.value)}
-            />
-          )}
-        </DialogContent>
+    <DialogFrame
+      title="Save Presentation"
+      Icon={SlideshowOutlined}
+      isBusy={isSaving}
+      onClose={close}
+      onSubmit={() => save(prefersEditing)}
+      actions={
         <Buttons
           isReady={isReady}
           isSaving={isSaving}
           prefersEditing={prefersEditing}
           save={(edit) => void save(edit)}
         />
-      </form>
-    </Dialog>
+      }
+      contentSx={{ display: 'grid', gap: 2 }}
+    >
+      <TextField
+        autoFocus
+        label="Name"
+        value={name}
+        onFocus={(event) => event.target.select()}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <TextField
+        select
+        label="Location"
+        value={place}
+        onChange={(event) => setPlace(event.target.value)}
+        // Only then: the closing list gives the focus back to the field above.
+        slotProps={{
+          select: { MenuProps: { slotProps: { transition: { onExited: () => projectField.current?.focus() } } } },
+        }}
+      >
+        <MenuItem value="library">Library</MenuItem>
+        {projects.map((project) => (
+          <MenuItem key={project.path} value={project.path}>
+            {project.name}
+          </MenuItem>
+        ))}
+        <MenuItem value="new">New project…</MenuItem>
+      </TextField>
+      {place === 'new' && (
+        <TextField
+          inputRef={projectField}
+          label="New project name"
+          value={projectName}
+          onChange={(event) => setProjectName(event.target.value)}
+        />
+      )}
+    </DialogFrame>
   )
 }

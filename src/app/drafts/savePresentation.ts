@@ -11,11 +11,11 @@ import { fileNameForName, foldName, freeName, storeFileFilename } from '../../se
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
-import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreFile } from '../../model/records.ts'
 import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { openProjectFile } from '../frame/files/openProjectFile.ts'
-import { writeIntoProject } from '../frame/files/writeIntoProject.ts'
+import { openProjectFile } from '../../projects/files/openProjectFile.ts'
+import { writeIntoProject } from '../../projects/files/writeIntoProject.ts'
 import { promptFileNameConflict } from './fileNameConflict.ts'
 
 export type SaveLocation = { kind: 'library' } | { kind: 'project'; folderPath: string } | { kind: 'new'; name: string }
@@ -90,7 +90,7 @@ async function takePlaceOf(filename: string, fileId: string, name: string): Prom
   if (old) get().deleteFile(old.id)
   await filesPlaced()
   get().renameFile(fileId, name)
-  await filesPlaced()
+  await get().flushAutoSaveNow()
 }
 
 /** Gives a draft a name and a place. True when it lies there; what went wrong, the person is told. */
@@ -103,9 +103,9 @@ export async function savePresentation({ fileId, name, location }: SavePresentat
   try {
     const savedId = await placeDraft(draft, choice.name, folder)
     if (!savedId) return failed('Could not open the target project.')
-    if (choice.replaced) await takePlaceOf(choice.replaced, savedId, choice.name)
     await get().flushAutoSaveNow()
     if (saveState.isDirty(savedId)) return failed(describeUnsaved() ?? 'The presentation was not saved.')
+    if (choice.replaced) await takePlaceOf(choice.replaced, savedId, choice.name)
   } catch (error) {
     return failed(`The presentation was not saved: ${error instanceof Error ? error.message : String(error)}`)
   }

@@ -1,13 +1,11 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
-import type { MissingFontEntry } from './missingFonts.ts'
+import type { MissingFontEntry } from '../../projects/missingFonts.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 
 interface RowProps {
   entry: MissingFontEntry
@@ -66,23 +64,20 @@ interface Props extends Omit<RowProps, 'entry'> {
 export function MissingFontsDialog({ entries, onClose, ...actions }: Props) {
   const isOne = entries.length === 1
   return (
-    <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="missing-fonts-title">
-      <DialogTitle id="missing-fonts-title">{isOne ? 'Missing font' : 'Missing fonts'}</DialogTitle>
-      <DialogContent>
-        <Typography sx={{ color: 'text.secondary', textWrap: 'pretty' }}>
-          {`This file uses ${isOne ? 'a font' : 'fonts'} not installed here. The design won't look right until you replace ${isOne ? 'it' : 'them'} or install the original.`}
-        </Typography>
-        <Box component="ul" sx={{ m: 0, mt: 1.5, p: 0, listStyle: 'none' }}>
-          {entries.map((entry) => (
-            <MissingFontRow key={entry.family} entry={entry} {...actions} />
-          ))}
-        </Box>
-      </DialogContent>
-      <DialogActions>
-        <Button variant="contained" onClick={onClose}>
-          Done
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title={isOne ? 'Missing font' : 'Missing fonts'}
+      onClose={onClose}
+      maxWidth="sm"
+      actions={<MainButton onClick={onClose}>Done</MainButton>}
+    >
+      <Typography sx={{ color: 'text.secondary', textWrap: 'pretty' }}>
+        {`This file uses ${isOne ? 'a font' : 'fonts'} not installed here. The design won't look right until you replace ${isOne ? 'it' : 'them'} or install the original.`}
+      </Typography>
+      <Box component="ul" sx={{ m: 0, mt: 1.5, p: 0, listStyle: 'none' }}>
+        {entries.map((entry) => (
+          <MissingFontRow key={entry.family} entry={entry} {...actions} />
+        ))}
+      </Box>
+    </DialogFrame>
   )
 }

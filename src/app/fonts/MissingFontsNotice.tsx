@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { closeMissingFonts, keepFont, useMissingFonts } from './missingFonts.ts'
+import { closeMissingFonts, keepFont, useMissingFonts } from '../../projects/missingFonts.ts'
 import { useMissingFontCheck } from './useMissingFontCheck.ts'
 
 const MissingFontsDialog = lazy(async () => ({

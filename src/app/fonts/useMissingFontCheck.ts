@@ -4,10 +4,10 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { replaceFontFamilyInLayers } from '../../services/fonts/fontReplacement.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { mapSlideLayers, variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findMissingFonts, promptMissingFonts } from './missingFonts.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
+import { mapSlideLayers, variantLayers } from '../../model/variantLayers.ts'
+import { findMissingFonts, promptMissingFonts } from '../../projects/missingFonts.ts'
 
 const { getState, setState } = useEditorStore
 const slidesOf = (state: EditorState, fileId: string) => state.slides.filter((slide) => slide.fileId === fileId)

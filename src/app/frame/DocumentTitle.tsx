@@ -4,7 +4,7 @@ import InputBase from '@mui/material/InputBase'
 import Tooltip from '@mui/material/Tooltip'
 import { useRef, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { renameTitle, titleOf } from './files/title.ts'
+import { renameTitle, titleOf } from '../../projects/files/title.ts'
 
 function TitleField({ title, close }: { title: string; close: () => void }) {
   const [text, setText] = useState(title)

@@ -2,10 +2,6 @@ import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import List from '@mui/material/List'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemIcon from '@mui/material/ListItemIcon'
@@ -14,12 +10,14 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { connectDropbox } from '../../services/projectFolder/storage/dropbox/connectDropbox.ts'
 import { isDropboxConnected, readDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { listDropboxProjectManifests } from '../../services/projectFolder/storage/dropbox/DropboxStorageBackend.ts'
 import { dropboxSettings } from '../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
-import { messageOf } from './files/saveProgress.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 type Listing = { projects: ProjectManifest[] } | { problem: string } | null
 function useDropboxProjects(isConnected: boolean): Listing {
@@ -96,30 +94,30 @@ export function DropboxDialog({ mode, onSelect, onClose }: DropboxDialogProps) {
       onSelect({ name: dropboxSettings.rootFolder })
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="dropbox-title">
-      <DialogTitle id="dropbox-title">{mode === 'open' ? 'Open from Dropbox' : 'Save to Dropbox'}</DialogTitle>
-      <DialogContent>
-        {isConnected ? (
-          <>
-            <Typography variant="body2" sx={{ mb: 1, color: 'text.secondary' }}>
-              {`${readDropboxAuth()?.account_email ?? 'Dropbox'} · ${dropboxSettings.rootFolder.slice(1)}`}
-            </Typography>
-            <Projects listing={listing} pick={mode === 'open' ? onSelect : null} />
-          </>
-        ) : (
-          <Connect onConnected={() => setConnected(true)} />
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        {mode === 'save' && (
-          <Button variant="contained" disabled={!projects} onClick={() => void save()}>
-            Save here
-          </Button>
-        )}
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title={mode === 'open' ? 'Open from Dropbox' : 'Save to Dropbox'}
+      onClose={onClose}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          {mode === 'save' && (
+            <MainButton disabled={!projects} onClick={() => void save()}>
+              Save here
+            </MainButton>
+          )}
+        </>
+      }
+    >
+      {isConnected ? (
+        <>
+          <Typography variant="body2" sx={{ mb: 1, color: 'text.secondary' }}>
+            {`${readDropboxAuth()?.account_email ?? 'Dropbox'} · ${dropboxSettings.rootFolder.slice(1)}`}
+          </Typography>
+          <Projects listing={listing} pick={mode === 'open' ? onSelect : null} />
+        </>
+      ) : (
+        <Connect onConnected={() => setConnected(true)} />
+      )}
+    </DialogFrame>
   )
 }

@@ -1,10 +1,10 @@
 import { lazy, Suspense, useState } from 'react'
 import { versionedPathOf } from '../../hooks/saving/restoreVersion.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { fileDialogs, useFileDialog, type FileDialog } from './files/fileDialogs.ts'
-import { filePorts } from './files/filePorts.ts'
+import { fileDialogs, useFileDialog, type FileDialog } from '../../projects/files/fileDialogs.ts'
+import { filePorts } from '../../projects/files/filePorts.ts'
 import { NewFileDialog } from './NewFileDialog.tsx'
-import { createProject, openProjectAt, selectInDropbox } from './files/openProject.ts'
+import { createProject, openProjectAt, selectInDropbox } from '../../projects/files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
@@ -44,7 +44,8 @@ function Versions({ fileId }: { fileId: string }) {
 }
 
 function OpenDialog({ dialog }: { dialog: FileDialog }) {
-  const { ImportProjectDialog } = filePorts.use()
+  const { ImportProjectDialog, OpenProjectDialog } = filePorts.use()
+  if (dialog.kind === 'open-project') return OpenProjectDialog && <OpenProjectDialog onClose={close} />
   if (dialog.kind === 'new-file') return <NewFileDialog kind={dialog.fileKind} onClose={close} />
   if (dialog.kind === 'new-project') return <NewProject />
   if (dialog.kind === 'versions') return <Versions fileId={dialog.fileId} />

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
-import { framePorts } from '../ports.ts'
-import { onPanelRequest, type OutputFocus } from './panelRequests.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
+import { onPanelRequest, type OutputFocus } from '../../ui/requests/panelRequests.ts'
 
 const SettingsModal = lazy(async () => ({ default: (await import('../settings/SettingsModal.tsx')).SettingsModal }))
 const SetupAssistant = lazy(async () => ({ default: (await import('../setup/SetupAssistant.tsx')).SetupAssistant }))

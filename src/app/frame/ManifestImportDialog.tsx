@@ -1,17 +1,15 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
 import DialogContentText from '@mui/material/DialogContentText'
-import DialogTitle from '@mui/material/DialogTitle'
 import TextField from '@mui/material/TextField'
-import { useState, type SubmitEvent } from 'react'
+import { useState } from 'react'
 import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import { fetchManifestPictures } from '../../hooks/editorStore/legacy/manifestPictures.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickFolder } from '../../services/app/pickFolder.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const designsOf = (manifest: object): ManifestDesign[] => {
   const { designs } = manifest as { designs?: unknown }
@@ -32,8 +30,7 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
     if (picked) setPlace(picked)
   }
   const [isBusy, setBusy] = useState(false)
-  const load = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const load = async () => {
     setBusy(true)
     const address = addressOf(place.trim())
     const { localAssetMap, missing } = await fetchManifestPictures(designs, address)
@@ -45,41 +42,41 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
     onClose()
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="manifest-title">
-      <form onSubmit={(event) => void load(event)}>
-        <DialogTitle id="manifest-title">Import a design manifest</DialogTitle>
-        <DialogContent>
-          <DialogContentText sx={{ mb: 2 }}>
-            {designs.length
-              ? 'The manifest names its pictures but does not hold them. Where are they?'
-              : 'This manifest holds no designs.'}
-          </DialogContentText>
-          <Box sx={{ display: 'flex', gap: 1 }}>
-            <TextField
-              autoFocus
-              fullWidth
-              disabled={!designs.length}
-              label="Folder or web address"
-              value={place}
-              slotProps={{ inputLabel: { shrink: true } }}
-              onChange={({ target }) => setPlace(target.value)}
-            />
-            {globalThis.desktopAPI?.showOpenDialog && (
-              <Button color="inherit" disabled={!designs.length} onClick={() => void choose()} sx={{ flexShrink: 0 }}>
-                Choose…
-              </Button>
-            )}
-          </Box>
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={!designs.length || !place.trim() || isBusy}>
+    <DialogFrame
+      title="Import a design manifest"
+      onClose={onClose}
+      maxWidth="sm"
+      onSubmit={load}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton type="submit" disabled={!designs.length || !place.trim() || isBusy}>
             Import
+          </MainButton>
+        </>
+      }
+    >
+      <DialogContentText sx={{ mb: 2 }}>
+        {designs.length
+          ? 'The manifest names its pictures but does not hold them. Where are they?'
+          : 'This manifest holds no designs.'}
+      </DialogContentText>
+      <Box sx={{ display: 'flex', gap: 1 }}>
+        <TextField
+          autoFocus
+          fullWidth
+          disabled={!designs.length}
+          label="Folder or web address"
+          value={place}
+          slotProps={{ inputLabel: { shrink: true } }}
+          onChange={({ target }) => setPlace(target.value)}
+        />
+        {globalThis.desktopAPI?.showOpenDialog && (
+          <Button color="inherit" disabled={!designs.length} onClick={() => void choose()} sx={{ flexShrink: 0 }}>
+            Choose…
           </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+        )}
+      </Box>
+    </DialogFrame>
   )
 }

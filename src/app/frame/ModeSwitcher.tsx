@@ -3,9 +3,9 @@ import ButtonBase from '@mui/material/ButtonBase'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { CONSOLE_PAGE_TYPE, type ControlPagesSlice } from '../../hooks/editorStore/controlPagesSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { framePorts } from '../ports.ts'
-import { useProjectStart } from '../startup/projectStart.ts'
-import { livePalette } from '../theme/index.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
+import { useProjectStart } from '../../projects/projectStart.ts'
+import { livePalette } from '../../ui/theme/livePalette.ts'
 import { listTabs } from './screens.ts'
 
 const isAudiencePage = ({ ctrlPages, ctrlActivePageId }: ControlPagesSlice) =>

@@ -4,20 +4,17 @@ import MovieOutlined from '@mui/icons-material/MovieOutlined'
 import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
-import { useState, type SubmitEvent } from 'react'
+import { useState } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
-import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../services/projectFolder/model/canvasFormats.ts'
-import { createFile, sizesFor, type NewFileKind } from './files/newFile.ts'
-import { messageOf } from './files/saveProgress.ts'
+import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../model/canvasFormats.ts'
+import { createFile, sizesFor, type NewFileKind } from '../../projects/files/newFile.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const kinds = [
   { kind: 'presentation', label: 'Presentation', Icon: SlideshowOutlined },
@@ -61,8 +58,7 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
   const sizes = sizesFor(kind)
   const size = sizes.find(({ id }) => id === sizeId) ?? sizes[0]
   const usualName = `New ${kind}`
-  const create = async (event: SubmitEvent) => {
-    event.preventDefault()
+  const create = async () => {
     setBusy(true)
     try {
       const { width, height } = size ?? DEFAULT_CANVAS_SIZE
@@ -75,40 +71,43 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
     }
   }
   return (
-    <Dialog open onClose={() => !isBusy && onClose()} maxWidth="sm" fullWidth aria-labelledby="new-file-title">
-      <form onSubmit={(event) => void create(event)}>
-        <DialogTitle id="new-file-title">New file</DialogTitle>
-        <DialogContent>
-          <KindChoice kind={kind} choose={setKind} />
-          <Box sx={{ display: 'grid', gap: 2, mt: 2.5 }}>
-            <TextField
-              autoFocus
-              label="Name"
-              placeholder={usualName}
-              value={name}
-              slotProps={{ htmlInput: { maxLength: 100 }, inputLabel: { shrink: true } }}
-              onChange={(event) => setName(event.target.value)}
-            />
-            {size && (
-              <TextField select label="Size" value={size.id} onChange={(event) => setSizeId(event.target.value)}>
-                {sizes.map((format) => (
-                  <MenuItem key={format.id} value={format.id}>
-                    {`${format.label} — ${formatPrintSize(format) ?? `${format.width} × ${format.height}`}`}
-                  </MenuItem>
-                ))}
-              </TextField>
-            )}
-          </Box>
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" disabled={isBusy} onClick={onClose}>
+    <DialogFrame
+      title="New file"
+      isBusy={isBusy}
+      onClose={onClose}
+      maxWidth="sm"
+      onSubmit={create}
+      actions={
+        <>
+          <QuietButton disabled={isBusy} onClick={onClose}>
             Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={isBusy}>
+          </QuietButton>
+          <MainButton type="submit" disabled={isBusy}>
             {isBusy ? 'Creating…' : 'Create'}
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+          </MainButton>
+        </>
+      }
+    >
+      <KindChoice kind={kind} choose={setKind} />
+      <Box sx={{ display: 'grid', gap: 2, mt: 2.5 }}>
+        <TextField
+          autoFocus
+          label="Name"
+          placeholder={usualName}
+          value={name}
+          slotProps={{ htmlInput: { maxLength: 100 }, inputLabel: { shrink: true } }}
+          onChange={(event) => setName(event.target.value)}
+        />
+        {size && (
+          <TextField select label="Size" value={size.id} onChange={(event) => setSizeId(event.target.value)}>
+            {sizes.map((format) => (
+              <MenuItem key={format.id} value={format.id}>
+                {`${format.label} — ${formatPrintSize(format) ?? `${format.width} × ${format.height}`}`}
+              </MenuItem>
+            ))}
+          </TextField>
+        )}
+      </Box>
+    </DialogFrame>
   )
 }

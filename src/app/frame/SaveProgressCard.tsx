@@ -3,7 +3,7 @@ import Box from '@mui/material/Box'
 import IconButton from '@mui/material/IconButton'
 import LinearProgress from '@mui/material/LinearProgress'
 import Typography from '@mui/material/Typography'
-import { saveProgress, useSaveProgress } from './files/saveProgress.ts'
+import { saveProgress, useSaveProgress } from '../../projects/files/saveProgress.ts'
 
 export function SaveProgressCard() {
   const { isVisible, isError, message, percent } = useSaveProgress()

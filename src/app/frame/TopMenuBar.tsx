@@ -1,6 +1,9 @@
+import { ActiveThemeChip } from '../../themes/index.ts'
+
 import Box from '@mui/material/Box'
 import { UserMenu } from './account/UserMenu.tsx'
 import { DocumentTitle } from './DocumentTitle.tsx'
+import { EncodingNotice } from './EncodingNotice.tsx'
 import { FormatButton } from './formats/FormatButton.tsx'
 import { LanguageButton } from './languages/LanguageButton.tsx'
 import { MenuBar } from './menus/MenuBar.tsx'
@@ -31,6 +34,8 @@ export const TopMenuBar = () => (
     </Box>
     <ModeSwitcher />
     <Box sx={{ flex: '1 1 0', display: 'flex', alignItems: 'center', justifyContent: 'flex-end', gap: 1, minWidth: 0 }}>
+      <EncodingNotice />
+      <ActiveThemeChip />
       <FormatButton />
       <LanguageButton />
       <DocumentTitle />

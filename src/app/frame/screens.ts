@@ -50,14 +50,26 @@ export const screens: readonly Screen[] = [
     Icon: ArticleOutlined,
     Screen: from(async () => (await import('../../documents/index.ts')).loadDocumentScreen()),
   },
-  { key: 'timeline', label: 'Timeline', Icon: TimelineIcon, Screen: null, needs: 'timeline' },
+  {
+    key: 'timeline',
+    label: 'Timeline',
+    Icon: TimelineIcon,
+    Screen: from(async () => (await import('../../editor/index.ts')).loadTimelineScreen()),
+    needs: 'timeline',
+  },
   {
     key: 'control',
     label: 'Present',
     Icon: SlideshowOutlined,
-    Screen: from(async () => (await import('../../presenting/console/index.ts')).loadControlScreen()),
+    Screen: from(async () => (await import('../../control/index.ts')).loadPresentScreen()),
   },
-  { key: 'website', label: 'Website', Icon: Language, Screen: null, needs: 'timeline-and-admin' },
+  {
+    key: 'website',
+    label: 'Website',
+    Icon: Language,
+    Screen: from(async () => (await import('../../website/index.ts')).loadWebsiteScreen()),
+    needs: 'timeline-and-admin',
+  },
 ]
 /** Where a mode leads whose own screen isn't there. */
 export const showScreen = (mode: string): ReactElement =>

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { runCommand } from '../commands/registry.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 
 /** What the system's own menu is asked for, where there is one. A string without a command does nothing. */
 export function useNativeMenuActions(): void {

@@ -1,13 +1,7 @@
-import Close from '@mui/icons-material/Close'
 import ErrorOutline from '@mui/icons-material/ErrorOutlineOutlined'
 import InfoOutlined from '@mui/icons-material/InfoOutlined'
 import WarningAmber from '@mui/icons-material/WarningAmber'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import IconButton from '@mui/material/IconButton'
 import List from '@mui/material/List'
 import ListItem from '@mui/material/ListItem'
 import ListItemIcon from '@mui/material/ListItemIcon'
@@ -17,6 +11,8 @@ import { useState } from 'react'
 import { roleCheckInputFromSlides } from '../../hooks/packs/roleCheckInput.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { validateThemeRoles, type RoleCheck, type RoleIssue } from '../../services/packs/roleCheck.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const icons = { error: ErrorOutline, warning: WarningAmber, note: InfoOutlined }
 const colors = { error: 'error', warning: 'warning', note: 'info' } as const
@@ -52,23 +48,19 @@ interface DialogProps extends RoleCheck {
 function DesignCheckDialog({ close, errors, warnings, notes, jump }: DialogProps) {
   const rows = [...errors, ...warnings, ...notes]
   return (
-    <Dialog open onClose={close} maxWidth="sm" fullWidth aria-labelledby="design-check-title">
-      <DialogTitle id="design-check-title">Check design</DialogTitle>
-      <IconButton aria-label="Close" onClick={close} sx={{ position: 'absolute', right: 12, top: 12 }}>
-        <Close fontSize="small" />
-      </IconButton>
-      <DialogContent dividers>
-        {rows.length === 0 && <Typography align="center">No issues found.</Typography>}
-        <List dense disablePadding>
-          {rows.map((row, index) => (
-            <DesignCheckRow key={`${row.slideId}-${row.layerId ?? 'slide'}-${index}`} row={row} jump={jump} />
-          ))}
-        </List>
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={close}>Close</Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Check design"
+      onClose={close}
+      maxWidth="sm"
+      actions={<QuietButton onClick={close}>Close</QuietButton>}
+    >
+      {rows.length === 0 && <Typography align="center">No issues found.</Typography>}
+      <List dense disablePadding>
+        {rows.map((row, index) => (
+          <DesignCheckRow key={`${row.slideId}-${row.layerId ?? 'slide'}-${index}`} row={row} jump={jump} />
+        ))}
+      </List>
+    </DialogFrame>
   )
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { erosionNoticeText } from '../../content/projection/notices.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { WarningNotice } from './WarningNotice.tsx'
+import { WarningNotice } from '../../ui/notices/WarningNotice.tsx'
 
 const { getState } = useEditorStore
 

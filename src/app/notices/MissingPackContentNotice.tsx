@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
 import { missingPacks } from './missingPacks.ts'
-import { WarningNotice } from './WarningNotice.tsx'
+import { WarningNotice } from '../../ui/notices/WarningNotice.tsx'
 
 export function MissingPackContentNotice() {
   const [pack] = useSyncExternalStore(missingPacks.subscribe, missingPacks.list)

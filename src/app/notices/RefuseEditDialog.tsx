@@ -1,10 +1,7 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
 import DialogContentText from '@mui/material/DialogContentText'
-import DialogTitle from '@mui/material/DialogTitle'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const { getState } = useEditorStore
 const consequence = 'Editing the words here would leave the slide showing the old text.'
@@ -17,22 +14,23 @@ export function RefuseEditDialog() {
   const lacksTheme = prompt.reason === 'theme-missing'
   const dismiss = () => getState().dismissRefuseEditPrompt()
   return (
-    <Dialog open fullWidth maxWidth="sm" onClose={dismiss} aria-labelledby="refuse-edit-title">
-      <DialogTitle id="refuse-edit-title">
-        {lacksTheme ? "This slide's theme isn't in this library." : "This slide can't be re-flowed on this version."}
-      </DialogTitle>
-      <DialogContent>
-        <DialogContentText sx={{ fontWeight: 600 }}>{slideName}</DialogContentText>
-        <DialogContentText>{note.endsWith('the old text.') ? note : `${note} ${consequence}`}</DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={dismiss}>
-          Cancel
-        </Button>
-        <Button onClick={() => getState().detachVariantForEditing(slideId, variantKey)}>
-          Edit this slide as a design instead
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title={
+        lacksTheme ? "This slide's theme isn't in this library." : "This slide can't be re-flowed on this version."
+      }
+      maxWidth="sm"
+      onClose={dismiss}
+      actions={
+        <>
+          <QuietButton onClick={dismiss}>Cancel</QuietButton>
+          <MainButton onClick={() => getState().detachVariantForEditing(slideId, variantKey)}>
+            Edit this slide as a design instead
+          </MainButton>
+        </>
+      }
+    >
+      <DialogContentText sx={{ fontWeight: 600 }}>{slideName}</DialogContentText>
+      <DialogContentText>{note.endsWith('the old text.') ? note : `${note} ${consequence}`}</DialogContentText>
+    </DialogFrame>
   )
 }

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { WarningNotice } from './WarningNotice.tsx'
+import { WarningNotice } from '../../ui/notices/WarningNotice.tsx'
 
 interface Drift {
   slug: string
@@ -55,7 +55,7 @@ export function ShippedPackNotice() {
   const { slug, installedAt } = drift
   const run = async () => {
     if (installedAt) {
-      if (await (await import('../frame/files/openProject.ts')).openProjectAt(installedAt)) setClosedFor(slug)
+      if (await (await import('../../projects/files/openProject.ts')).openProjectAt(installedAt)) setClosedFor(slug)
       return
     }
     void (await import('../../hooks/packs/packHydration.ts')).installPackFromDeepLink(slug)

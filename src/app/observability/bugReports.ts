@@ -1,4 +1,5 @@
 import { getAnonymousId } from './usageConsent.ts'
+import { makerSettings } from '../../services/app/makerServices.ts'
 
 export interface BugReportFields {
   app: string
@@ -20,8 +21,8 @@ export interface UploadRequest {
   contentType?: string
 }
 
-let endpoint: string = import.meta.env?.VITE_BUG_REPORT_ADDRESS ?? 'https://bugs.vantry.example/api/bug-report'
-export const setBugReportEndpoint = (address: string): void => void (endpoint = address)
+const endpoint = () => makerSettings.HESK_BUG_REPORT_ADDRESS || 'https://bugs.vantry.example/api/bug-report'
+export const setBugReportEndpoint = (address: string): void => void (makerSettings.HESK_BUG_REPORT_ADDRESS = address)
 
 export function operatingSystemName(userAgent = globalThis.navigator?.userAgent ?? ''): string {
   const names = { Mac: 'macOS', Windows: 'Windows', Linux: 'Linux' }
@@ -42,7 +43,7 @@ async function post<Answer>(address: string, body: object, failure: string): Pro
 
 export const submitBugReport = <Answer = unknown>(fields: BugReportFields): Promise<Answer> =>
   post(
-    endpoint,
+    endpoint(),
     {
       ...fields,
       os: operatingSystemName(),
@@ -53,7 +54,7 @@ export const submitBugReport = <Answer = unknown>(fields: BugReportFields): Prom
   )
 export const presignRecordingUpload = <Answer = unknown>(upload: UploadRequest): Promise<Answer> =>
   post(
-    `${endpoint.replace(/\/+$/, '')}/presign-recording`,
+    `${endpoint().replace(/\/+$/, '')}/presign-recording`,
     { ...upload, anonymousId: getAnonymousId() },
     'Recording presign failed',
   )

@@ -1,4 +1,4 @@
-import type { TraceEvent } from './SessionRecordingTrace.ts'
+import type { TraceEvent } from '../../services/app/SessionRecordingTrace.ts'
 
 const longestText = 10_000
 

@@ -12,8 +12,8 @@ import { captureConsoleToTrace } from './consoleCapture.ts'
 import { scrubEvent } from './crashReports.ts'
 import { abbreviateHomePath, cacheHomeFolder, getDisplayWorkspaceRoot } from './recordingPlace.ts'
 import { buildRecordingZip } from './recordingZip.ts'
-import { SessionRecordingTrace } from './SessionRecordingTrace.ts'
-import { getRecentUserActions, recordUserAction, setActiveSessionRecorder } from './userActions.ts'
+import { SessionRecordingTrace } from '../../services/app/SessionRecordingTrace.ts'
+import { getRecentUserActions, recordUserAction, setActiveSessionRecorder } from '../../services/app/userActions.ts'
 import { setUsageConsent } from './usageConsent.ts'
 
 const stored = new Map<string, string>()

@@ -1,3 +1,5 @@
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { resolveThemeForContent } from '../../model/themeResolution.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 
 const homeOf = (documents: string) => documents.replace(/[\\/]$/, '').replace(/[\\/]Documents$/, '')
@@ -26,4 +28,47 @@ export const abbreviateHomePath = (path: string): string => shorten(path, homeFo
 export async function getMachineHostname(): Promise<string> {
   const recording = globalThis.desktopAPI?.recording
   return (await recording?.getHostname?.().catch(() => null)) || 'unknown'
+}
+
+type Known = string | null
+interface EditorContext {
+  /** The path of the project's folder. */
+  projectId: Known
+  fileId: Known
+  slideId: Known
+  mode: Known
+  activeThemeId: Known
+  activeBrandId: Known
+  activeFormatId: Known
+}
+export interface EditorContextSummary extends EditorContext {
+  projectName: Known
+  fileName: Known
+  /** From 0. */
+  slideIndex: number | null
+}
+
+type Told = Pick<EditorState, 'currentProjectName' | 'files' | 'slides' | 'themes'>
+/** Where the editor stands, in plain values. */
+export function summarizeEditorContext(state: Told, context: EditorContext): EditorContextSummary {
+  const { files, slides, themes } = state
+  const { projectId, fileId, slideId } = context
+  const file = files.find(({ id }) => id === fileId)
+  const slide = slides.find(({ id }) => id === slideId)
+  const ofFile = slides.filter((one) => fileId && one.fileId === fileId).toSorted((a, b) => a.order - b.order)
+  const index = ofFile.findIndex(({ id }) => id === slideId)
+  const { themeId } = resolveThemeForContent({
+    slide: slide ?? null,
+    file: file ?? null,
+    globalActiveThemeId: context.activeThemeId,
+    ...(themes.length > 0 && { themeExists: (id) => themes.some((theme) => theme.id === id) }),
+  })
+  return {
+    ...context,
+    projectId: projectId && abbreviateHomePath(projectId),
+    projectName: state.currentProjectName || null,
+    fileName: file?.name ?? null,
+    slideIndex: index < 0 ? null : index,
+    activeThemeId: themeId,
+  }
 }

@@ -1,6 +1,6 @@
 import { zip, type AsyncZippable } from 'fflate'
 import { fromBase64 } from '../../services/projectFolder/storage/dataUrl.ts'
-import type { ReplayEvent, SessionRecordingMeta, Timed, TraceEvent } from './SessionRecordingTrace.ts'
+import type { ReplayEvent, SessionRecordingMeta, Timed, TraceEvent } from '../../services/app/SessionRecordingTrace.ts'
 
 export interface RecordingParts {
   meta: SessionRecordingMeta

@@ -1,4 +1,4 @@
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 
 export type UsageConsent = 'undecided' | 'yes' | 'no'

@@ -4,16 +4,18 @@ import Dialog from '@mui/material/Dialog'
 import { styled } from '@mui/material/styles'
 import { Command } from 'cmdk'
 import { useEffect, useState, type KeyboardEvent } from 'react'
-import { findCommand } from '../commands/registry.ts'
-import { matchesKeys } from '../keys/chords.ts'
-import { onKeys } from '../keys/keyRouter.ts'
+import { findCommand } from '../../ui/commands/registry.ts'
+import { matchesKeys } from '../../ui/keys/chords.ts'
+import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { PaletteActionsMenu } from './PaletteActionsMenu.tsx'
 import { PaletteProviderChips } from './PaletteProviderChips.tsx'
 import { PaletteResultRow } from './PaletteResultRow.tsx'
-import { commandPalette, usePaletteState } from './paletteState.ts'
-import type { PaletteAction, PaletteContext, PaletteGroup, PaletteResult } from './types.ts'
+import { commandPalette, usePaletteState } from '../../ui/palette/paletteState.ts'
+import type { PaletteAction, PaletteContext, PaletteGroup, PaletteResult } from '../../ui/palette/types.ts'
 import { usePaletteContext } from './usePaletteContext.ts'
 import { usePaletteSearch } from './usePaletteSearch.ts'
+import { PaletteSuggestions } from './PaletteSuggestions.tsx'
+import { commandsProvider } from './commandsProvider.ts'
 
 const SearchInput = styled(Command.Input)({
   flex: 1,
@@ -49,16 +51,22 @@ const List = styled(Command.List)({
 })
 const Note = styled('div')({ padding: '14px 8px', color: 'var(--text-secondary)' })
 
+const setQuery = (query: string) => usePaletteState.setState({ query })
+const setProviderId = (providerId: string | null) => usePaletteState.setState({ providerId })
+
 const identityOf = ({ id, title }: PaletteResult) => `${id}__${title}`
 
 interface GroupProps {
   group: PaletteGroup
+  /** Offered in place of results. */
+  words: readonly string[]
   context: PaletteContext
   select: (result: PaletteResult) => void
 }
-const ResultGroup = ({ group: { provider, results }, context, select }: GroupProps) => (
+const ResultGroup = ({ group: { provider, results }, words, context, select }: GroupProps) => (
   <Command.Group heading={provider.label}>
-    {results.length === 0 && <Note>Searching…</Note>}
+    {results.length === 0 &&
+      (words.length ? <PaletteSuggestions words={words} choose={setQuery} /> : <Note>Searching…</Note>)}
     {results.map((result) => (
       <Command.Item
         key={result.id}
@@ -98,7 +106,7 @@ interface MoreActions {
 }
 function useMoreActions(groups: readonly PaletteGroup[], highlighted: string, context: PaletteContext) {
   const [more, setMore] = useState<MoreActions | null>(null)
-  const openMore = (event: KeyboardEvent) => {
+  const openMore = (event: Pick<Event, 'preventDefault'>) => {
     const result = groups.flatMap(({ results }) => results).find((one) => identityOf(one) === highlighted)
     const anchor = result && document.querySelector<HTMLElement>(`[data-result-id="${CSS.escape(result.id)}"]`)
     if (!anchor) return
@@ -123,11 +131,15 @@ function useHighlight(groups: readonly PaletteGroup[], query: string) {
 const movingKeys = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End'])
 
 function PaletteContent() {
-  const [query, setQuery] = useState('')
-  const [providerId, setProviderId] = useState<string | null>(null)
+  const query = usePaletteState((state) => state.query)
+  const providerId = usePaletteState((state) => state.providerId)
   const context = usePaletteContext()
-  const groups = usePaletteSearch(query, context, providerId)
-  const shown = groups.filter(({ results, isLoading }) => results.length > 0 || isLoading)
+  const found = usePaletteSearch(query, context, providerId)
+  // Until something is typed all commands are listed, and what stood below them would never be seen.
+  const isLong = ({ provider }: PaletteGroup) => Number(provider === commandsProvider && !query.trim())
+  const groups = found.toSorted((a, b) => isLong(a) - isLong(b))
+  const wordsOf = ({ provider }: PaletteGroup) => (query.trim() ? [] : (provider.suggestions?.() ?? []))
+  const shown = groups.filter((group) => group.results.length > 0 || group.isLoading || wordsOf(group).length > 0)
   const { highlighted, onValueChange, move } = useHighlight(shown, query)
   const { more, openMore } = useMoreActions(shown, highlighted, context)
   useClosingKeys()
@@ -150,15 +162,17 @@ function PaletteContent() {
         <SearchInput
           autoFocus
           value={query}
+          // The first letter replaces the last search.
+          onFocus={({ target }) => target.select()}
           onValueChange={setQuery}
           placeholder="Search library, media, photos…  (or type a command)"
         />
       </Box>
       <PaletteProviderChips chosenId={providerId} choose={setProviderId} />
-      <List label="Results" onPointerMove={move}>
+      <List label="Results" onPointerMove={move} onContextMenu={openMore}>
         {shown.length === 0 && <Note>No results</Note>}
         {shown.map((group) => (
-          <ResultGroup key={group.provider.id} group={group} context={context} select={select} />
+          <ResultGroup key={group.provider.id} group={group} words={wordsOf(group)} context={context} select={select} />
         ))}
       </List>
       {more && (

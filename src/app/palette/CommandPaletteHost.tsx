@@ -1,6 +1,6 @@
 import { createElement, lazy, Suspense, useEffect, useState, type ComponentType } from 'react'
-import { projectStarted } from '../startup/projectStart.ts'
-import { usePaletteState } from './paletteState.ts'
+import { projectStarted } from '../../projects/projectStart.ts'
+import { usePaletteState } from '../../ui/palette/paletteState.ts'
 
 const NameNewPresentation = lazy(async () => ({
   default: (await import('./NameNewPresentation.tsx')).NameNewPresentation,

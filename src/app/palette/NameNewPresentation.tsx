@@ -1,10 +1,13 @@
 import { useState } from 'react'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { createPresentationFromMedia, type NewContentLocation } from '../newPresentation/createPresentationFromMedia.ts'
-import { NewPresentationDialog } from '../newPresentation/NewPresentationDialog.tsx'
-import { usePaletteState } from './paletteState.ts'
-import { addToTarget, palettePlaylist } from './playlistPort.ts'
-import type { PaletteFillTarget } from './types.ts'
+import {
+  createPresentationFromMedia,
+  type NewContentLocation,
+} from '../../projects/newPresentation/createPresentationFromMedia.ts'
+import { NewPresentationDialog } from '../../projects/newPresentation/NewPresentationDialog.tsx'
+import { usePaletteState } from '../../ui/palette/paletteState.ts'
+import { addToTarget, palettePlaylist } from '../../ui/palette/playlistPort.ts'
+import type { PaletteFillTarget } from '../../ui/palette/types.ts'
 
 const failed = 'Could not create the presentation.'
 const close = () => usePaletteState.setState({ naming: null })

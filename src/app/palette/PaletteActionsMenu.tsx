@@ -1,7 +1,7 @@
 import ListItemIcon from '@mui/material/ListItemIcon'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
-import type { PaletteAction } from './types.ts'
+import type { PaletteAction } from '../../ui/palette/types.ts'
 
 interface Props {
   anchor: HTMLElement

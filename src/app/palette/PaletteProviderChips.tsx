@@ -10,7 +10,7 @@ interface Props {
 export function PaletteProviderChips({ chosenId, choose }: Props) {
   const chips = [{ id: null, label: 'All', Icon: null }, ...paletteProviders]
   return (
-    <Box role="group" aria-label="Search in" sx={{ display: 'flex', gap: 0.75, px: 1.5, pb: 1.25 }}>
+    <Box role="group" aria-label="Search in" sx={{ display: 'flex', flexWrap: 'wrap', gap: 0.75, px: 1.5, pb: 1.25 }}>
       {chips.map(({ id, label, Icon }) => (
         <Chip
           key={label}

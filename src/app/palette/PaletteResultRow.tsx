@@ -8,9 +8,10 @@ import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Box from '@mui/material/Box'
 import { useEffect, useRef, useState } from 'react'
 import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
-import { commandPalette, usePaletteState } from './paletteState.ts'
-import { PRESENTATION_DRAG_TYPE } from './presentationDrag.ts'
-import type { Icon, PaletteContext, PaletteResult } from './types.ts'
+import { commandPalette, usePaletteState } from '../../ui/palette/paletteState.ts'
+import { PRESENTATION_DRAG_TYPE } from '../../ui/palette/presentationDrag.ts'
+import type { Icon, PaletteContext, PaletteResult } from '../../ui/palette/types.ts'
+import { MEDIA_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
 
 const icons: Record<PaletteResult['kind'], Icon> = {
   project: FolderOutlined,
@@ -18,6 +19,8 @@ const icons: Record<PaletteResult['kind'], Icon> = {
   song: MusicNoteOutlined,
   document: ArticleOutlined,
   asset: ImageOutlined,
+  icon: ImageOutlined,
+  'stock-photo': ImageOutlined,
   scripture: MenuBookOutlined,
   command: BoltOutlined,
 }
@@ -53,25 +56,33 @@ function Thumbnail({ kind, url }: { kind: PaletteResult['kind']; url: string | u
         overflow: 'hidden',
         bgcolor: 'var(--bg-surface)',
         borderRadius: 'var(--radius-sm)',
-        '& img': { position: 'absolute', inset: 0, width: '100%', height: '100%', objectFit: 'cover' },
+        '& img': {
+          position: 'absolute',
+          inset: 0,
+          width: '100%',
+          height: '100%',
+          objectFit: 'cover',
+          p: kind === 'icon' ? 1 : 0,
+          boxSizing: 'border-box',
+        },
       }}
     >
       {!isLoaded && <KindIcon sx={{ fontSize: 20, color: 'text.secondary' }} />}
-      {url && isNear && <img src={url} alt="" hidden={!isLoaded} onLoad={() => setLoaded(true)} />}
+      {url && isNear && <img src={url} alt="" draggable={false} hidden={!isLoaded} onLoad={() => setLoaded(true)} />}
     </Box>
   )
 }
 
 export const PaletteResultRow = ({ result, context }: { result: PaletteResult; context: PaletteContext }) => {
-  const { title, subtitle, kind, thumbnailUrl, presentation, origin, sharedLabel, available } = result
+  const { title, subtitle, kind, thumbnailUrl, presentation, media, origin, sharedLabel, available } = result
   const [primary] = result.actions(context)
   return (
     <Box
-      // Only a playlist takes it.
-      draggable={Boolean(presentation && context.addToCurrentPlaylist)}
+      // Only a playlist takes a presentation.
+      draggable={Boolean(media ?? (presentation && context.addToCurrentPlaylist))}
       onDragStart={({ dataTransfer }) => {
         dataTransfer.effectAllowed = 'copy'
-        dataTransfer.setData(PRESENTATION_DRAG_TYPE, JSON.stringify(presentation))
+        dataTransfer.setData(media ? MEDIA_DRAG_TYPE : PRESENTATION_DRAG_TYPE, JSON.stringify(media ?? presentation))
         usePaletteState.setState({ isDragging: true })
       }}
       onDragEnd={({ dataTransfer }) => {

@@ -2,7 +2,6 @@ import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
 import BrushOutlined from '@mui/icons-material/BrushOutlined'
 import FolderOpenOutlined from '@mui/icons-material/FolderOpenOutlined'
 import LocalLibraryOutlined from '@mui/icons-material/LocalLibraryOutlined'
-import PlaylistAdd from '@mui/icons-material/PlaylistAdd'
 import { getRecentFileStamps, readRecentFileStamps } from '../../hooks/saving/recentFiles.ts'
 import { pathBelow } from '../../services/projectFolder/library/folderPaths.ts'
 import type {
@@ -13,7 +12,14 @@ import type {
 import { ensureLibraryReady, isLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { fileThumbnailName, splitFilePath } from '../../services/projectFolder/project/projectLayout.ts'
-import type { NamedPresentation, PaletteAction, PaletteContext, PaletteProvider, PaletteResult } from './types.ts'
+import type {
+  NamedPresentation,
+  PaletteAction,
+  PaletteContext,
+  PaletteProvider,
+  PaletteResult,
+} from '../../ui/palette/types.ts'
+import { playlistActionLook } from './sharedActions.ts'
 
 const providerId = 'library'
 const recentFiles = 8
@@ -46,9 +52,8 @@ const describe = ({ type, song, isSong }: LibraryFileEntry): Pick<PaletteResult,
 }
 
 export function addToPlaylist(presentation: NamedPresentation, context: PaletteContext): PaletteAction[] {
-  const { addToCurrentPlaylist: add, playlistFillTarget: target } = context
-  const label = target ? `Add to ${target.label}` : 'Add to current playlist'
-  return add ? [{ id: 'add-to-playlist', label, Icon: PlaylistAdd, run: () => add(presentation) }] : []
+  const { addToCurrentPlaylist: add } = context
+  return add ? [{ ...playlistActionLook(context), run: () => add(presentation) }] : []
 }
 
 function fileResult(file: LibraryFileEntry): PaletteResult {

@@ -1,7 +1,4 @@
-import FormatColorFill from '@mui/icons-material/FormatColorFill'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
-import LibraryAddOutlined from '@mui/icons-material/LibraryAddOutlined'
-import { toastService } from '../../services/app/toastService.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
 import { storedAssetPath } from '../../services/projectFolder/assets/assetRecords.ts'
 import { importFileIntoProject } from '../../services/projectFolder/assets/projectCopies.ts'
@@ -10,7 +7,8 @@ import type { LibraryOrigin, LibraryProjectEntry } from '../../services/projectF
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import type { PaletteAction, PaletteProvider, PaletteResult } from './types.ts'
+import type { PaletteProvider, PaletteResult } from '../../ui/palette/types.ts'
+import { pictureActions, type StoredPicture } from './sharedActions.ts'
 
 const providerId = 'assets'
 const listedForMs = 10_000
@@ -62,7 +60,7 @@ function recentListing(): Promise<ProjectPicture[]> {
 }
 
 /** The picture as the open project has it, after it was copied there where necessary. */
-async function assetForActiveProject(picture: ProjectPicture): Promise<{ src: string; assetHash?: string } | null> {
+async function assetForActiveProject(picture: ProjectPicture): Promise<StoredPicture | null> {
   const { projectPath: target } = getProjectFileService()
   const { filePath, projectPath, projectId, assetHash } = picture
   const assets = getAssetServiceForProjectPath(target)
@@ -80,12 +78,6 @@ async function assetForActiveProject(picture: ProjectPicture): Promise<{ src: st
   return copy?.src ? { src: copy.src, assetHash: copy.hash } : null
 }
 
-const using = (picture: ProjectPicture, use: (asset: { src: string; assetHash?: string }) => void) => async () => {
-  const asset = await assetForActiveProject(picture)
-  if (asset) use(asset)
-  else toastService.error('Could not load that image.')
-}
-
 function pictureResult(picture: ProjectPicture): PaletteResult {
   const { id, filename, filePath, origin, sharedLabel } = picture
   const thumbnailUrl = globalThis.desktopAPI?.asset?.toProtocolUrl?.(filePath)
@@ -98,28 +90,7 @@ function pictureResult(picture: ProjectPicture): PaletteResult {
     origin,
     ...(thumbnailUrl && { thumbnailUrl }),
     ...(sharedLabel && { sharedLabel }),
-    actions: ({ setImageFill, insertImageOnCanvas }): PaletteAction[] => [
-      ...(setImageFill
-        ? [
-            {
-              id: 'set-as-fill',
-              label: 'Set as fill of selection',
-              Icon: FormatColorFill,
-              run: using(picture, ({ src, assetHash }) => setImageFill(src, assetHash)),
-            },
-          ]
-        : []),
-      ...(insertImageOnCanvas
-        ? [
-            {
-              id: 'insert-layer',
-              label: 'Insert as new layer',
-              Icon: LibraryAddOutlined,
-              run: using(picture, ({ src }) => insertImageOnCanvas(src)),
-            },
-          ]
-        : []),
-    ],
+    actions: (context) => pictureActions(context, () => assetForActiveProject(picture)),
   }
 }
 

@@ -1,11 +1,11 @@
-import { command } from '../commands/command.ts'
-import { commandPalette } from './paletteState.ts'
+import { command } from '../../ui/commands/command.ts'
+import { commandPalette } from '../../ui/palette/paletteState.ts'
 
 export default command({
   id: 'command-palette',
   title: 'Search…',
   keys: ['Mod+K', 'Mod+F'],
-  menuAfter: 'select-all',
+  menuAfter: 'edit:find',
   whileTyping: true,
   run: () => commandPalette.open(),
 })

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { matchRank, rankResults } from './rankResults.ts'
-import type { PaletteProvider, PaletteResult } from './types.ts'
+import type { PaletteProvider, PaletteResult } from '../../ui/palette/types.ts'
 import { inGroupOrder } from './usePaletteSearch.ts'
 
 vi.mock('./providers.ts', () => ({ paletteProviders: [] }))

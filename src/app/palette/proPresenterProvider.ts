@@ -15,7 +15,13 @@ import { readProPresenterUuid } from '../../services/proPresenter/libraryFiles.t
 import { triggerLibraryPresentation } from '../../services/proPresenter/network/libraries.ts'
 import { slideThumbnailRoute } from '../../services/proPresenter/network/requests.ts'
 import { addToPlaylist } from './libraryProvider.ts'
-import type { NamedPresentation, PaletteAction, PaletteContext, PaletteProvider, PaletteResult } from './types.ts'
+import type {
+  NamedPresentation,
+  PaletteAction,
+  PaletteContext,
+  PaletteProvider,
+  PaletteResult,
+} from '../../ui/palette/types.ts'
 
 const providerId = 'propresenter'
 const shownWithoutQuery = 20

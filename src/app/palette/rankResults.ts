@@ -1,4 +1,4 @@
-import type { PaletteResult } from './types.ts'
+import type { PaletteResult } from '../../ui/palette/types.ts'
 
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 const wordsOf = (text: string) => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean)

@@ -1,5 +1,5 @@
 import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
-import type { PaletteProvider, PaletteResult } from './types.ts'
+import type { PaletteProvider, PaletteResult } from '../../ui/palette/types.ts'
 
 const providerId = 'bible'
 const excerptLength = 70

@@ -7,11 +7,12 @@ import { withLayerFills } from '../../layers/fillLists.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { openProjectAt } from '../frame/files/openProject.ts'
-import { openLibraryFile } from '../frame/files/openProjectFile.ts'
-import { usePaletteState } from './paletteState.ts'
-import { addToTarget, palettePlaylist } from './playlistPort.ts'
-import type { PaletteContext } from './types.ts'
+import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openLibraryFile } from '../../projects/files/openProjectFile.ts'
+import { usePaletteState } from '../../ui/palette/paletteState.ts'
+import { addToTarget, palettePlaylist } from '../../ui/palette/playlistPort.ts'
+import type { PaletteContext } from '../../ui/palette/types.ts'
+import { insertIconLayer } from './insertIconLayer.ts'
 
 const { getState } = useEditorStore
 
@@ -23,7 +24,7 @@ async function openProject({ origin, id, name }: LibraryProjectEntry): Promise<v
   getState().setViewingProject({ name, path: project.folderPath })
 }
 
-async function insertImage(source: string): Promise<void> {
+async function insertImage(source: string, assetHash?: string): Promise<void> {
   const image = new Image()
   image.src = source
   try {
@@ -32,7 +33,11 @@ async function insertImage(source: string): Promise<void> {
     return toastService.error('Could not load that image.')
   }
   const { width, height } = getActiveCanvasSize(getState())
-  getState().addImageLayer(source, image.naturalWidth || width, image.naturalHeight || height)
+  getState().addImageLayer(source, image.naturalWidth || width, image.naturalHeight || height, undefined, assetHash)
+}
+
+async function insertIcon(pack: string, name: string): Promise<void> {
+  if (!(await insertIconLayer(pack, name).catch(() => null))) toastService.error('Could not place that icon.')
 }
 
 /** Read anew: the picture may have come a while after it was chosen. */
@@ -72,7 +77,8 @@ export function usePaletteContext(): PaletteContext {
       openProject: (project) => void openProject(project),
       openScripture,
       setMode: (next) => getState().setEditorMode(next),
-      ...(isDesigning && { insertImageOnCanvas: (source: string) => void insertImage(source) }),
+      ...(isDesigning && { insertImageOnCanvas: (source: string, hash?: string) => void insertImage(source, hash) }),
+      ...(isDesigning && { insertIconOnCanvas: (pack: string, name: string) => void insertIcon(pack, name) }),
       ...(isDesigning &&
         shapeId && { setImageFill: (source: string, hash?: string) => setImageFill(shapeId, source, hash) }),
       ...(target && {

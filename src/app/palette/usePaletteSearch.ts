@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { paletteProviders } from './providers.ts'
 import { rankResults } from './rankResults.ts'
-import type { PaletteContext, PaletteGroup, PaletteProvider, PaletteResult } from './types.ts'
+import type { PaletteContext, PaletteGroup, PaletteProvider, PaletteResult } from '../../ui/palette/types.ts'
 
 const pauseMs = 250
 type Found = Record<string, { results: PaletteResult[]; isLoading: boolean }>

@@ -1,11 +1,8 @@
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
-import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import FormControlLabel from '@mui/material/FormControlLabel'
 import LinearProgress from '@mui/material/LinearProgress'
 import Link from '@mui/material/Link'
@@ -13,17 +10,23 @@ import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { useState, type SubmitEvent } from 'react'
 import { openWebAddress } from '../../services/app/openWebAddress.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { fileBugReport, type FilingResult } from './fileBugReport.ts'
 import type { AttachedRecording } from './RecordingSaveDialog.tsx'
+import { takeDecklinkDiagnostics } from './diagnostics.ts'
+import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 
 export interface BugReportRequest {
   recordingFilename: string | null
   recording: AttachedRecording | null
+  decklinkDestinationId: string | null
   screenshot: string | null
 }
 
 function Filed({ result, onClose }: { result: FilingResult; onClose: () => void }) {
-  const { issueNumber, issueUrl, recordingUploaded, uploadError } = result
+  const { issueNumber, issueUrl, recordingUploaded, uploadError, diagnosticsUploaded, diagnosticsUploadError } = result
+  const sent = [recordingUploaded && 'the recording', diagnosticsUploaded && "the output's diagnostics"].filter(Boolean)
   return (
     <>
       <DialogContent>
@@ -35,16 +38,22 @@ function Filed({ result, onClose }: { result: FilingResult; onClose: () => void 
               <Link component="button" onClick={() => openWebAddress(issueUrl)}>{`#${issueNumber}`}</Link>
             </>
           )}
-          {recordingUploaded ? ', with the recording.' : '.'}
+          {sent.length ? `, with ${sent.join(' and ')}.` : '.'}
         </Typography>
         {uploadError && (
           <Alert severity="warning" sx={{ mt: 2 }}>{`The recording could not be sent: ${uploadError}`}</Alert>
         )}
+        {diagnosticsUploadError && (
+          <Alert
+            severity="warning"
+            sx={{ mt: 2 }}
+          >{`The diagnostics could not be sent: ${diagnosticsUploadError}`}</Alert>
+        )}
       </DialogContent>
       <DialogActions>
-        <Button variant="outlined" autoFocus onClick={onClose}>
+        <MainButton autoFocus onClick={onClose}>
           Close
-        </Button>
+        </MainButton>
       </DialogActions>
     </>
   )
@@ -64,12 +73,16 @@ const Check = ({ label, isOn, set }: CheckProps) => (
 
 interface ReportFormProps {
   request: BugReportRequest
+  message: string
+  setMessage: (message: string) => void
   onFiled: (result: FilingResult) => void
   onClose: () => void
 }
-function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
+function ReportForm({ request, message, setMessage, onFiled, onClose }: ReportFormProps) {
   const { recordingFilename, recording, screenshot } = request
-  const [message, setMessage] = useState('')
+  // Taken at once: the card remembers only its last moments.
+  const timings = useLatestAnswer(request, (asked) => takeDecklinkDiagnostics(asked.decklinkDestinationId)).answer
+  const [hasTimings, setHasTimings] = useState(true)
   const [hasPicture, setHasPicture] = useState(screenshot !== null)
   const [uploadsRecording, setUploadsRecording] = useState(recording !== null)
   const [sending, setSending] = useState<{ percent: number | null } | null>(null)
@@ -81,8 +94,16 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
     try {
       const onUpload = (percent: number) => setSending({ percent })
       const screenshotDataUrl = hasPicture ? screenshot : null
+      const diagnostics = hasTimings ? timings : null
       onFiled(
-        await fileBugReport({ message: message.trim(), screenshotDataUrl, recording, uploadsRecording, onUpload }),
+        await fileBugReport({
+          message: message.trim(),
+          screenshotDataUrl,
+          recording,
+          uploadsRecording,
+          diagnostics,
+          onUpload,
+        }),
       )
     } catch (error) {
       setProblem((error instanceof Error && error.message) || 'Send failed — please try again')
@@ -92,7 +113,7 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
   const sizeMb = recording && (recording.sizeBytes / 1024 / 1024).toFixed(1)
   return (
     <form onSubmit={(event) => void send(event)}>
-      <DialogContent sx={{ display: 'grid', gap: 1.5, '&&': { pt: 1 } }}>
+      <DialogContent sx={{ display: 'grid', gap: 1.5 }}>
         <TextField
           autoFocus
           fullWidth
@@ -120,6 +141,7 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
         {recording && (
           <Check label={`Send the recording (${sizeMb} MB)`} isOn={uploadsRecording} set={setUploadsRecording} />
         )}
+        {timings && <Check label="Send the DeckLink output's diagnostics" isOn={hasTimings} set={setHasTimings} />}
         {recordingFilename && !recording && (
           <Typography>{`Please attach ${recordingFilename} to the report.`}</Typography>
         )}
@@ -135,12 +157,12 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
         )}
       </DialogContent>
       <DialogActions>
-        <Button color="inherit" disabled={sending !== null} onClick={onClose}>
+        <QuietButton disabled={sending !== null} onClick={onClose}>
           Cancel
-        </Button>
-        <Button type="submit" variant="contained" disabled={!message.trim() || sending !== null}>
+        </QuietButton>
+        <MainButton type="submit" disabled={!message.trim() || sending !== null}>
           {sending ? 'Sending…' : 'Send'}
-        </Button>
+        </MainButton>
       </DialogActions>
     </form>
   )
@@ -148,14 +170,16 @@ function ReportForm({ request, onFiled, onClose }: ReportFormProps) {
 
 export function BugReportDialog({ request, onClose }: { request: BugReportRequest; onClose: () => void }) {
   const [result, setResult] = useState<FilingResult | null>(null)
+  const [message, setMessage] = useState('')
+  // A stray Escape must not take a description with it.
+  const isSafeToClose = result !== null || !message.trim()
   return (
-    <Dialog open maxWidth="sm" fullWidth aria-labelledby="bug-report-title">
-      <DialogTitle id="bug-report-title">Report a Bug</DialogTitle>
+    <DialogFrame title="Report a Bug" isBare maxWidth="sm" onClose={isSafeToClose ? onClose : null}>
       {result ? (
         <Filed result={result} onClose={onClose} />
       ) : (
-        <ReportForm request={request} onFiled={setResult} onClose={onClose} />
+        <ReportForm {...{ request, message, setMessage, onClose }} onFiled={setResult} />
       )}
-    </Dialog>
+    </DialogFrame>
   )
 }

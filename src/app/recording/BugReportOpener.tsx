@@ -1,5 +1,5 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
-import { takeReportRequest } from '../errors/reportRequest.ts'
+import { takeReportRequest } from '../../ui/errors/reportRequest.ts'
 import type { BugReportRequest } from './BugReportDialog.tsx'
 
 const BugReportDialog = lazy(async () => ({ default: (await import('./BugReportDialog.tsx')).BugReportDialog }))
@@ -19,8 +19,13 @@ export function BugReportOpener() {
   useEffect(() => {
     const open = async (detail: Partial<BugReportRequest> | null) => {
       const picture = await takePicture()
-      const { recordingFilename = null, recording = null } = detail ?? {}
-      setRequest({ recordingFilename, recording, screenshot: picture ? `data:image/png;base64,${picture}` : null })
+      const { recordingFilename = null, recording = null, decklinkDestinationId = null } = detail ?? {}
+      setRequest({
+        recordingFilename,
+        recording,
+        decklinkDestinationId,
+        screenshot: picture ? `data:image/png;base64,${picture}` : null,
+      })
     }
     const listener = (event: Event) => void open((event as CustomEvent<Partial<BugReportRequest> | null>).detail)
     window.addEventListener('hesk:open-bug-report', listener)

@@ -11,18 +11,25 @@ import { useEffect } from 'react'
 import { RecordingSaveDialog } from './RecordingSaveDialog.tsx'
 import { formatElapsed } from '../../services/app/amountTexts.ts'
 import { followRecorder, toggleRecording, useRecording, type StartProblem } from './recordingState.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { SystemSettingsButton } from '../../ui/notices/SystemSettingsButton.tsx'
 
 // Over dialogs too: the problem to show may be in one.
 const corner = { position: 'fixed', left: 16, bottom: 16, zIndex: 1600 } as const
 const videoLostText = 'The video stopped — everything else is still recorded'
+const guestsHiddenText = 'Guests are hidden while recording'
 
 function StopButton() {
   const elapsed = useRecording((state) => formatElapsed(state.elapsedMs))
   const videoLost = useRecording((state) => state.videoLost)
+  const hidesGuests = useEditorStore(({ liveGuests }) =>
+    liveGuests.some(({ state }) => state === 'hidden-for-recording'),
+  )
+  const notice = videoLost ? videoLostText : hidesGuests ? guestsHiddenText : ''
   return (
-    <Tooltip title={videoLost ? videoLostText : ''} placement="top-start">
+    <Tooltip title={notice} placement="top-start">
       <ButtonBase
-        aria-label={`${videoLost ? `${videoLostText} · ` : 'Recording '}${elapsed} — click to stop`}
+        aria-label={`${notice ? `${notice} · ` : 'Recording '}${elapsed} — click to stop`}
         onClick={() => void toggleRecording()}
         sx={{
           ...corner,
@@ -39,7 +46,7 @@ function StopButton() {
           border: '1px solid var(--border-strong)',
           borderRadius: 9999,
           transition: 'width 0.2s',
-          '&:hover, &:focus-visible': { width: 120 },
+          '&:hover, &:focus-visible': { width: hidesGuests ? 360 : 120 },
         }}
       >
         <Box
@@ -52,7 +59,7 @@ function StopButton() {
             bgcolor: videoLost ? 'warning.main' : 'error.main',
           }}
         />
-        {`${elapsed} · Stop`}
+        {`${elapsed}${hidesGuests ? ` · ${guestsHiddenText}` : ''} · Stop`}
       </ButtonBase>
     </Tooltip>
   )
@@ -78,12 +85,7 @@ function StartProblemCard({ problem: { kind, title, body } }: { problem: StartPr
           Restart Hesk Editor
         </Button>
       )}
-      {/* Only this system has such settings. */}
-      {kind !== 'stale' && permissions?.platform === 'darwin' && (
-        <Button size="small" variant="outlined" onClick={() => void permissions.openSettings('screen')}>
-          Open System Settings
-        </Button>
-      )}
+      {kind !== 'stale' && <SystemSettingsButton pane="screen" />}
     </Paper>
   )
 }

@@ -1,13 +1,10 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Link from '@mui/material/Link'
 import Typography from '@mui/material/Typography'
 import { download } from '../../services/app/download.ts'
 import { openWebAddress } from '../../services/app/openWebAddress.ts'
-import { openBugReport } from '../errors/reportRequest.ts'
+import { openBugReport } from '../../ui/errors/reportRequest.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { readLastBugReport } from './lastBugReport.ts'
 import type { RecordingResult } from './SessionRecorder.ts'
 
@@ -57,29 +54,26 @@ export function RecordingSaveDialog({ bundle, onClose }: { bundle: RecordingResu
     openBugReport({ recordingFilename: bundle.filename, recording: attachmentOf(bundle) })
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="recording-title">
-      <DialogTitle id="recording-title">Recording ready</DialogTitle>
-      <DialogContent>
-        <Typography sx={{ overflowWrap: 'anywhere' }}>{describe(bundle)}</Typography>
-        {last && (
-          <Typography variant="body2" sx={{ mt: 1.5, color: 'text.secondary' }}>
-            {'Last report: '}
-            <Link component="button" onClick={() => openWebAddress(last.issueUrl)}>{`#${last.issueNumber}`}</Link>
-            {last.recordingUploaded && ' (recording received)'}
-          </Typography>
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={closeAfter(discard)}>
-          Discard
-        </Button>
-        <Button color="inherit" onClick={closeAfter(save)}>
-          {isFile ? 'Show in Finder' : 'Save .zip'}
-        </Button>
-        <Button variant="contained" onClick={closeAfter(attach)}>
-          Save & Attach to bug report
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Recording ready"
+      onClose={onClose}
+      maxWidth="sm"
+      actions={
+        <>
+          <QuietButton onClick={closeAfter(discard)}>Discard</QuietButton>
+          <QuietButton onClick={closeAfter(save)}>{isFile ? 'Show in Finder' : 'Save .zip'}</QuietButton>
+          <MainButton onClick={closeAfter(attach)}>Save & Attach to bug report</MainButton>
+        </>
+      }
+    >
+      <Typography sx={{ overflowWrap: 'anywhere' }}>{describe(bundle)}</Typography>
+      {last && (
+        <Typography variant="body2" sx={{ mt: 1.5, color: 'text.secondary' }}>
+          {'Last report: '}
+          <Link component="button" onClick={() => openWebAddress(last.issueUrl)}>{`#${last.issueNumber}`}</Link>
+          {last.recordingUploaded && ' (recording received)'}
+        </Typography>
+      )}
+    </DialogFrame>
   )
 }

@@ -1,12 +1,13 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { cacheHomeFolder, getDisplayWorkspaceRoot, getMachineHostname } from '../observability/recordingPlace.ts'
 import { buildRecordingZip } from '../observability/recordingZip.ts'
-import { SessionRecordingTrace, type SessionRecordingMeta } from '../observability/SessionRecordingTrace.ts'
-import { setActiveSessionRecorder } from '../observability/userActions.ts'
+import { SessionRecordingTrace, type SessionRecordingMeta } from '../../services/app/SessionRecordingTrace.ts'
+import { setActiveSessionRecorder } from '../../services/app/userActions.ts'
 import { attachEventSources } from './eventSources.ts'
 import { createJsonlBatcher, type JsonlBatcher } from './jsonlBatcher.ts'
 import { DisplayVideoCapture, WindowVideoCapture, type VideoCapture } from './videoCapture.ts'
 import { getRecordingsFolder } from './recordingsFolder.ts'
+import { getLaunchConnectRecords } from '../../services/proPresenter/network/discovery.ts'
 
 export type RecorderStatus = 'idle' | 'starting' | 'recording' | 'stopping'
 export interface RecorderListener {
@@ -123,6 +124,7 @@ export class SessionRecorder {
     if (withVideo) await this.startVideo(trace)
     this.detachers = await attachEventSources(trace)
     trace.push({ type: 'console', level: 'info', args: [`[build] ${buildId}`] })
+    for (const args of getLaunchConnectRecords()) trace.push({ type: 'action', name: 'pp:launch-connect', args })
     this.setStatus('recording')
     this.ticking = setInterval(
       () => this.tell((listener) => listener.onTick?.(performance.now() - this.startedAt)),

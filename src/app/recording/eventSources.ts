@@ -1,7 +1,7 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { captureConsoleToTrace } from '../observability/consoleCapture.ts'
-import type { SessionRecordingTrace } from '../observability/SessionRecordingTrace.ts'
+import type { SessionRecordingTrace } from '../../services/app/SessionRecordingTrace.ts'
 
 type Detach = () => void
 

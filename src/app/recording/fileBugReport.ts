@@ -1,18 +1,15 @@
 import { presignRecordingUpload, submitBugReport } from '../observability/bugReports.ts'
-import { getRecentUserActions } from '../observability/userActions.ts'
+import { getRecentUserActions } from '../../services/app/userActions.ts'
 import { saveLastBugReport } from './lastBugReport.ts'
 import type { AttachedRecording } from './RecordingSaveDialog.tsx'
+import {
+  gzipDiagnostics,
+  uploadDiagnostics,
+  type DiagnosticsSnapshot,
+  type UploadAddress,
+  type UploadAnswer,
+} from './diagnostics.ts'
 
-interface UploadAddress {
-  url: string
-  key: string
-  contentType: string
-}
-interface UploadAnswer {
-  ok: boolean
-  key?: string
-  error?: string
-}
 interface RecordingUpload {
   reportId: string
   reportDate: string
@@ -51,6 +48,7 @@ export interface BugReportInput {
   screenshotDataUrl: string | null
   recording: AttachedRecording | null
   uploadsRecording: boolean
+  diagnostics?: DiagnosticsSnapshot | null
   onUpload: (percent: number) => void
 }
 export interface FilingResult {
@@ -58,6 +56,8 @@ export interface FilingResult {
   issueUrl?: string
   recordingUploaded: boolean
   uploadError: string | null
+  diagnosticsUploaded: boolean
+  diagnosticsUploadError: string | null
 }
 interface ReportAnswer {
   id: string
@@ -68,7 +68,8 @@ interface ReportAnswer {
 
 /** Sends the report, then what belongs to it. A failed upload doesn't take the report back. */
 export async function fileBugReport(input: BugReportInput): Promise<FilingResult> {
-  const { message, screenshotDataUrl, recording, uploadsRecording, onUpload } = input
+  const { message, screenshotDataUrl, recording, uploadsRecording, diagnostics, onUpload } = input
+  const payload = diagnostics && (await gzipDiagnostics(diagnostics))
   const willUpload = uploadsRecording && recording !== null
   const answer = await submitBugReport<ReportAnswer>({
     app: 'hesk-editor',
@@ -80,6 +81,15 @@ export async function fileBugReport(input: BugReportInput): Promise<FilingResult
     ...(screenshotDataUrl && { screenshotDataUrl }),
     ...(recording?.machineClass && { machineClass: recording.machineClass }),
     ...(recording?.digest && { recording: { ...recording.digest, willUpload } }),
+    ...(payload && {
+      diagnostics: {
+        kind: 'decklink-frame-timeline',
+        version: diagnostics['version'],
+        summary: diagnostics['summary'],
+        willUpload: true,
+        sizeBytes: payload.sizeBytes,
+      },
+    }),
   })
   const { id: reportId, reportDate, issueNumber, issueUrl } = answer
   let upload: UploadAnswer = { ok: false }
@@ -88,8 +98,15 @@ export async function fileBugReport(input: BugReportInput): Promise<FilingResult
     const { zipPath, sizeBytes } = recording
     upload = await uploadRecordingForReport({ reportId, reportDate, zipPath, sizeBytes, onProgress: onUpload })
   }
+  const sent = payload && (await uploadDiagnostics({ reportId, reportDate, payload }))
   const recordingUploaded = upload.ok
   const issue = typeof issueNumber === 'number' && issueUrl ? { issueNumber, issueUrl } : null
   if (issue) saveLastBugReport({ ...issue, filedAtIso: new Date().toISOString(), recordingUploaded })
-  return { ...issue, recordingUploaded, uploadError: upload.error ?? null }
+  return {
+    ...issue,
+    recordingUploaded,
+    uploadError: upload.error ?? null,
+    diagnosticsUploaded: sent?.ok ?? false,
+    diagnosticsUploadError: sent?.error ?? null,
+  }
 }

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { joined } from '../joined.ts'
+import { joined } from '../../ui/requests/joined.ts'
 
 const screen = joined<{ RecordingControl: ComponentType | null }>({ RecordingControl: null })
 

@@ -1,5 +1,5 @@
-import { command } from '../commands/command.ts'
-import { openBugReport } from '../errors/reportRequest.ts'
+import { command } from '../../ui/commands/command.ts'
+import { openBugReport } from '../../ui/errors/reportRequest.ts'
 import { loadRecorder } from './recorderScreen.tsx'
 
 export default [

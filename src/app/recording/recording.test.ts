@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { recordUserAction } from '../observability/userActions.ts'
+import { recordUserAction } from '../../services/app/userActions.ts'
 import { fileBugReport } from './fileBugReport.ts'
 import { createJsonlBatcher } from './jsonlBatcher.ts'
 import { readLastBugReport } from './lastBugReport.ts'

@@ -1,3 +1,6 @@
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { narrationInputOf } from '../../services/audio/audioRoutes.ts'
+
 export interface VideoCapture {
   onFirstFrame(callback: () => void): void
   onVideoLost(callback: (reason: string) => void): void
@@ -56,7 +59,9 @@ class StreamCapture implements VideoCapture {
   async start(): Promise<{ mimeType: string }> {
     const video = await this.source.openVideo()
     this.streams = [video]
-    const microphone = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => null)
+    const deviceId = narrationInputOf(useEditorStore.getState().audioRoutes)?.deviceId
+    const audio = deviceId ? { deviceId: { exact: deviceId } } : true
+    const microphone = await navigator.mediaDevices.getUserMedia({ audio }).catch(() => null)
     if (microphone) this.streams.push(microphone)
     else console.info(this.source.withoutMicrophone)
     const tracks = this.streams.flatMap((stream) => stream.getTracks())

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type CSSProperties, type RefObject, type SyntheticEvent } from 'react'
-import { designTokens } from '../theme/index.ts'
+import { designTokens } from '../../ui/theme/tokens.ts'
 import { readRecording, videoJump, type Recording } from './recordingFile.ts'
 import { ReplayPane } from './ReplayPane.tsx'
 

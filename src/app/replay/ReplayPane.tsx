@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import { Replayer } from 'rrweb'
 import 'rrweb/dist/style.css'
-import { designTokens } from '../theme/index.ts'
+import { designTokens } from '../../ui/theme/tokens.ts'
 import type { Recording } from './recordingFile.ts'
 
 const [fullSnapshot, customEvent] = [2, 5]

@@ -1,7 +1,7 @@
 import { zipSync } from 'fflate'
 import { expect, it } from 'vitest'
 import { buildRecordingZip } from '../observability/recordingZip.ts'
-import { SessionRecordingTrace } from '../observability/SessionRecordingTrace.ts'
+import { SessionRecordingTrace } from '../../services/app/SessionRecordingTrace.ts'
 import { readRecording, videoJump } from './recordingFile.ts'
 
 const toBytes = (value: string) => new TextEncoder().encode(value)

@@ -1,5 +1,5 @@
 import { openArchive, type Archive } from '../../services/projectFolder/packages/archive.ts'
-import type { ReplayEvent, SessionRecordingMeta, Timed, TraceEvent } from '../observability/SessionRecordingTrace.ts'
+import type { ReplayEvent, SessionRecordingMeta, Timed, TraceEvent } from '../../services/app/SessionRecordingTrace.ts'
 
 type RecordingMeta = Pick<
   SessionRecordingMeta,

@@ -1,16 +1,11 @@
-import Close from '@mui/icons-material/Close'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { useState, type KeyboardEvent } from 'react'
-import type { ListedCommand } from '../commands/registry.ts'
-import { keysOf } from '../keys/bindings.ts'
-import { showKeys } from '../keys/chords.ts'
+import type { ListedCommand } from '../../ui/commands/registry.ts'
+import { keysOf } from '../../ui/keys/bindings.ts'
+import { showKeys } from '../../ui/keys/chords.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const focusOnce = (area: HTMLElement | null) => area?.focus()
 
@@ -61,26 +56,23 @@ export function ChangeHotkeyDialog({ command, others, onClose, onSave }: Props) 
   const [keys, setKeys] = useState<string | null>(null)
   const owner = others.find((other) => keys && other.keys.includes(keys))
   return (
-    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="change-hotkey-title">
-      <DialogTitle id="change-hotkey-title">Change hotkey</DialogTitle>
-      <IconButton aria-label="Close" onClick={onClose} sx={{ position: 'absolute', right: 12, top: 12 }}>
-        <Close fontSize="small" />
-      </IconButton>
-      <DialogContent>
-        <Typography sx={{ mb: 1.5 }}>{command.title}</Typography>
-        <CaptureArea keys={keys} capture={setKeys} />
-        <Typography role="status" variant="body2" sx={{ mt: 1, minHeight: 18, color: 'warning.main' }}>
-          {owner && `“${owner.title}” has these keys already.`}
-        </Typography>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="contained" disabled={!keys || Boolean(owner)} onClick={() => onSave(keys!)}>
-          Save
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Change hotkey"
+      onClose={onClose}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton disabled={!keys || Boolean(owner)} onClick={() => onSave(keys!)}>
+            Save
+          </MainButton>
+        </>
+      }
+    >
+      <Typography sx={{ mb: 1.5 }}>{command.title}</Typography>
+      <CaptureArea keys={keys} capture={setKeys} />
+      <Typography role="status" variant="body2" sx={{ mt: 1, minHeight: 18, color: 'warning.main' }}>
+        {owner && `“${owner.title}” has these keys already.`}
+      </Typography>
+    </DialogFrame>
   )
 }

@@ -1,115 +1,53 @@
 import CloudOutlined from '@mui/icons-material/CloudOutlined'
-import Button from '@mui/material/Button'
-import { useEffect, useState } from 'react'
-import { toastService } from '../../services/app/toastService.ts'
-import {
-  checkGoogleDriveConnection,
-  connectGoogleDrive,
-  disconnectGoogleDrive,
-  getGoogleDriveAccount,
-} from '../../services/google/index.ts'
-import { getPlanningCenter, restoredPlanningCenter } from '../../services/planningCenter/index.ts'
-import { connectDropbox } from '../../services/projectFolder/storage/dropbox/connectDropbox.ts'
-import { clearDropboxAuth, readDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
-import { ConnectionCard } from './ConnectionCard.tsx'
-import { offeredAccounts, type CloudAccountId } from './cloudAccounts.ts'
+import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
+import { useState } from 'react'
+import { errorText } from '../../services/app/errorText.ts'
+import { listScriptureTranslations, lookupScripturePassage } from '../../services/scripture/scriptureService.ts'
+import { offeredAccounts } from './cloudAccounts.ts'
+import { ContentSourceCard } from './ContentSourceCard.tsx'
 import { FreeShowCard, ProPresenterCard } from './PresentationSystemCards.tsx'
-
-interface CloudAccount {
-  name: string
-  description: string
-  /** Told by the window when somebody connects or disconnects. */
-  event: string
-  read: () => Promise<{ name: string; email: string } | null>
-  connect: () => Promise<unknown>
-  disconnect: () => Promise<void>
-}
-const accounts: Record<CloudAccountId, CloudAccount> = {
-  pco: {
-    name: 'Planning Center',
-    description: 'Service plans, songs and teams',
-    event: 'pco-auth-changed',
-    read: async () => {
-      const user = (await restoredPlanningCenter()).getUser()
-      return user && { name: user.name, email: user.email ?? '' }
-    },
-    connect: () => getPlanningCenter().connect(),
-    disconnect: () => getPlanningCenter().disconnect(),
-  },
-  dropbox: {
-    name: 'Dropbox',
-    description: 'Open and save projects there',
-    event: 'dropbox-auth-changed',
-    read: async () => {
-      const record = readDropboxAuth()
-      return record && { name: record.account_name, email: record.account_email }
-    },
-    connect: connectDropbox,
-    disconnect: clearDropboxAuth,
-  },
-  google: {
-    name: 'Google Drive',
-    description: 'Documents and files of your Google account',
-    event: 'gdrive-auth-changed',
-    read: async () => {
-      await checkGoogleDriveConnection()
-      return getGoogleDriveAccount()
-    },
-    connect: connectGoogleDrive,
-    disconnect: disconnectGoogleDrive,
-  },
-}
-
-function useAccount({ event, read, connect, disconnect, name }: CloudAccount) {
-  const [account, setAccount] = useState<{ name: string; email: string } | null>(null)
-  const [isBusy, setBusy] = useState(false)
-  useEffect(() => {
-    const refresh = () => void read().then(setAccount)
-    refresh()
-    window.addEventListener(event, refresh)
-    return () => window.removeEventListener(event, refresh)
-  }, [event, read])
-  const change = async () => {
-    setBusy(true)
-    try {
-      await (account ? disconnect() : connect())
-      setAccount(await read())
-    } catch (error) {
-      toastService.error((error instanceof Error && error.message) || `${name} connection failed`)
-    }
-    setBusy(false)
-  }
-  return { account, isBusy, change }
-}
+import { accounts, useCloudAccount, type CloudAccount } from './useCloudAccount.ts'
 
 function AccountCard({ service }: { service: CloudAccount }) {
-  const { account, isBusy, change } = useAccount(service)
-  const status = isBusy && !account ? 'connecting' : account ? 'connected' : 'disconnected'
+  const { account, isBusy, failure, connect, disconnect, refresh } = useCloudAccount(service)
   return (
-    <ConnectionCard
+    <ContentSourceCard
       icon={<CloudOutlined />}
       name={service.name}
       description={service.description}
-      status={status}
-      meta={
-        account && (
-          <>
-            Signed in as <b>{account.name || account.email}</b>
-            {account.name && account.email && account.name !== account.email && ` (${account.email})`}
-          </>
-        )
-      }
-    >
-      <Button
-        variant={account ? 'text' : 'outlined'}
-        color={account ? 'inherit' : 'primary'}
-        disabled={isBusy}
-        aria-label={`${account ? 'Disconnect' : 'Connect'} ${service.name}`}
-        onClick={() => void change()}
-      >
-        {account ? 'Disconnect' : isBusy ? 'Connecting...' : 'Connect'}
-      </Button>
-    </ConnectionCard>
+      isConnected={account !== null}
+      user={account}
+      isLoading={isBusy}
+      failure={failure}
+      onConnect={connect}
+      onRefresh={refresh}
+      onDisconnect={disconnect}
+    />
+  )
+}
+
+/** It needs no account: it counts as connected until a look-up says otherwise. */
+function BibleCard() {
+  const [last, setLast] = useState<{ isBusy?: true; failure?: string }>({})
+  const codes = listScriptureTranslations().flatMap(({ code, available }) => (available ? [code] : []))
+  const tryOut = () => {
+    setLast({ ...last, isBusy: true })
+    lookupScripturePassage('John 3:16').then(
+      () => setLast({}),
+      (error: unknown) => setLast({ failure: errorText(error) }),
+    )
+  }
+  return (
+    <ContentSourceCard
+      icon={<MenuBookOutlined />}
+      name="Bible"
+      description={`Passages in ${codes.join(', ')}`}
+      isConnected={!last.failure}
+      isLoading={last.isBusy}
+      failure={last.failure}
+      onConnect={tryOut}
+      onRefresh={tryOut}
+    />
   )
 }
 
@@ -120,5 +58,6 @@ export const ConnectionsPanel = () => (
     {offeredAccounts().map((id) => (
       <AccountCard key={id} service={accounts[id]} />
     ))}
+    <BibleCard />
   </>
 )

@@ -5,9 +5,9 @@ import Button from '@mui/material/Button'
 import Chip from '@mui/material/Chip'
 import IconButton from '@mui/material/IconButton'
 import { lazy, Suspense, useState } from 'react'
-import { listCommands, type ListedCommand } from '../commands/registry.ts'
-import { chooseKeys } from '../keys/bindings.ts'
-import { showKeys } from '../keys/chords.ts'
+import { listCommands, type ListedCommand } from '../../ui/commands/registry.ts'
+import { chooseKeys } from '../../ui/keys/bindings.ts'
+import { showKeys } from '../../ui/keys/chords.ts'
 import { Intro } from './parts.tsx'
 
 const ChangeHotkeyDialog = lazy(async () => ({

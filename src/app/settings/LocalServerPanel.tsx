@@ -11,7 +11,14 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import type { LocalServerStatus } from '../../../bridge/areas/media.ts'
 import { copyTextToClipboard } from '../../services/app/copyText.ts'
-import { localServer, localServerWords, rememberControlApi, renderExample, type ServerName } from './localServers.ts'
+import {
+  controlExample,
+  localServer,
+  localServerWords,
+  rememberControlApi,
+  renderExample,
+  type ServerName,
+} from './localServers.ts'
 import { Card, Intro, Row } from './parts.tsx'
 
 const copiedForMs = 1500
@@ -40,9 +47,9 @@ function useServer(name: ServerName) {
   return { status, isBusy, problem, turn }
 }
 
-function TryIt({ status }: { status: LocalServerStatus }) {
+function TryIt({ name, status }: { name: ServerName; status: LocalServerStatus }) {
   const [isCopied, setCopied] = useState(false)
-  const example = renderExample(status)
+  const example = (name === 'renderApi' ? renderExample : controlExample)(status)
   const copy = async () => {
     if (!(await copyTextToClipboard(example))) return
     setCopied(true)
@@ -67,7 +74,15 @@ function TryIt({ status }: { status: LocalServerStatus }) {
         {example}
       </Box>
       <Typography variant="body2" sx={{ color: 'text.secondary' }}>
-        Ask a file what it can fill in with <code>GET /v1/fields?file=…</code>.
+        {name === 'renderApi' ? (
+          <>
+            Ask a file what it can fill in with <code>GET /v1/fields?file=…</code>.
+          </>
+        ) : (
+          <>
+            <code>/control/arm</code> and <code>/control/disarm</code> take a <code>destinationId</code>.
+          </>
+        )}
       </Typography>
     </Box>
   )
@@ -112,7 +127,7 @@ function LocalServerPanel({ name }: { name: ServerName }) {
           />
         </Card>
       </Box>
-      {name === 'renderApi' && isOn && <TryIt status={status!} />}
+      {isOn && <TryIt name={name} status={status!} />}
     </>
   )
 }

@@ -2,6 +2,7 @@ import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Button from '@mui/material/Button'
 import TextField from '@mui/material/TextField'
 import { lazy } from 'react'
+import { BrandSettingsSection, ProjectSharingSection } from '../../brands/index.ts'
 import { executeProjectRename } from '../../hooks/projectFolder/createHeskFile.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { loadPackOriginPanel } from '../../packs/index.ts'
@@ -47,6 +48,8 @@ export function ProjectPanel({ onClose }: { onClose: () => void }) {
           </Row>
         </Card>
       )}
+      <ProjectSharingSection />
+      <BrandSettingsSection />
     </>
   )
 }

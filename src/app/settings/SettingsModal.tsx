@@ -1,13 +1,11 @@
-import Close from '@mui/icons-material/Close'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { Suspense, useEffect, useId, useState, type KeyboardEvent } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
+import { ErrorBoundary } from '../../ui/errors/ErrorBoundary.tsx'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { listSections, type SettingsSection } from './sections.ts'
 
 interface GroupProps {
@@ -72,13 +70,16 @@ const Waiting = () => (
   </Box>
 )
 
+/** Most people have no organisation, and come for something else. */
+const firstShown = 'connections'
+
 interface ContentProps {
   sections: readonly SettingsSection[]
   section: string | undefined
   onClose: () => void
 }
 function Content({ sections, section, onClose }: ContentProps) {
-  const [chosenId, setChosenId] = useState(section)
+  const [chosenId, setChosenId] = useState(section ?? firstShown)
   const active = sections.find(({ id }) => id === chosenId) ?? sections[0]!
   const ofGroup = (group: SettingsSection['group']) => sections.filter((one) => one.group === group)
   const group = { activeId: active.id, onSelect: setChosenId }
@@ -108,7 +109,7 @@ function Content({ sections, section, onClose }: ContentProps) {
 }
 
 interface Props {
-  /** Shown first; without it the first of the list. */
+  /** Shown first. */
   section?: string
   onClose: () => void
 }
@@ -120,24 +121,10 @@ export function SettingsModal({ section, onClose }: Props) {
     void listSections().then(setSections)
   }, [projectPath])
   return (
-    <Dialog
-      open
-      onClose={onClose}
-      maxWidth={false}
-      aria-labelledby="settings-title"
-      slotProps={{ paper: { sx: { width: 900, height: 640, m: 3 } } }}
-    >
-      <Box sx={{ display: 'flex', alignItems: 'center', pl: 2.75, pr: 1.5, py: 1.5 }}>
-        <Typography id="settings-title" variant="h3" component="h2" sx={{ flex: 1 }}>
-          Settings
-        </Typography>
-        <IconButton aria-label="Close" onClick={onClose}>
-          <Close fontSize="small" />
-        </IconButton>
-      </Box>
+    <DialogFrame title="Settings" isBare onClose={onClose} maxWidth={false} paperSx={{ width: 900, height: 640, m: 3 }}>
       <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
         {sections ? <Content sections={sections} section={section} onClose={onClose} /> : <Waiting />}
       </Box>
-    </Dialog>
+    </DialogFrame>
   )
 }

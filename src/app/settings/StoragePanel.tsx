@@ -4,9 +4,9 @@ import Button from '@mui/material/Button'
 import { useEffect, useState } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
-import { pickWorkspaceFolder } from '../workspace/pickWorkspaceFolder.ts'
-import { setPendingWorkspaceRoot } from '../workspace/pendingWorkspaceRoot.ts'
-import { switchWorkspaceRoot } from '../workspace/switchWorkspaceRoot.ts'
+import { pickWorkspaceFolder } from '../../projects/workspace/pickWorkspaceFolder.ts'
+import { setPendingWorkspaceRoot } from '../../projects/workspace/pendingWorkspaceRoot.ts'
+import { switchWorkspaceRoot } from '../../projects/workspace/switchWorkspaceRoot.ts'
 import { Card, Intro, Row } from './parts.tsx'
 
 const shownForMs = 6000

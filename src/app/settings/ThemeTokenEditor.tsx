@@ -21,7 +21,7 @@ import {
   saveTokens,
   type ColorToken,
   type TokenValues,
-} from '../theme/tokenOverrides.ts'
+} from '../../ui/theme/tokenOverrides.ts'
 import { Intro } from './parts.tsx'
 
 const Group = ({ label, children }: { label: string; children: ReactNode }) => (

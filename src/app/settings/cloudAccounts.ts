@@ -1,4 +1,4 @@
-import { googleSettings } from '../../services/google/googleSettings.ts'
+import { googleClientId } from '../../services/google/googleSettings.ts'
 import { isDropboxOffered } from '../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
 
 export type CloudAccountId = 'pco' | 'dropbox' | 'google'
@@ -6,5 +6,5 @@ export type CloudAccountId = 'pco' | 'dropbox' | 'google'
 export const offeredAccounts = (): CloudAccountId[] => [
   'pco',
   ...(isDropboxOffered() ? (['dropbox'] as const) : []),
-  ...(googleSettings.clientId ? (['google'] as const) : []),
+  ...(googleClientId() ? (['google'] as const) : []),
 ]

@@ -1,5 +1,7 @@
 import type { LocalServerStatus } from '../../../bridge/areas/media.ts'
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 
 export type ServerName = 'renderApi' | 'controlApi'
 interface LocalServerWords {
@@ -48,3 +50,27 @@ export const renderExample = ({ port, token }: LocalServerStatus): string =>
     `  -d '{"file":"/path/to/your.hesk","role":"title","fields":{"title":"Welcome Home"}}' \\`,
     `  -o welcome.png`,
   ].join('\n')
+
+/** With what is loaded now: the names of buses and slides stand nowhere else. */
+export function controlExample({ port, token }: LocalServerStatus): string {
+  const { ovcWorkspace, ovcActivePresentationFile: deck, ovcActiveSlideId } = useEditorStore.getState()
+  const slideId = ovcActiveSlideId ?? deck?.slides[0]?.id ?? '…'
+  const sceneRef = {
+    projectId: getLibraryService().resolveFileRef({ fileId: deck?.id ?? '' })?.meta.projectId ?? '…',
+    fileId: deck?.id ?? '…',
+    slideId,
+  }
+  const post = (route: string, body: object) => [
+    `curl -s -X POST http://127.0.0.1:${port}/control/${route} \\`,
+    `  -H 'X-Hesk-Local-Token: ${token}' \\`,
+    `  -d '${JSON.stringify(body)}'`,
+  ]
+  const { buses = [], destinations = [] } = ovcWorkspace ?? {}
+  const busId = buses.at(-1)?.id ?? '…'
+  const names = [
+    ...buses.map(({ id, name }) => `busId of ${name}: ${id}`),
+    ...destinations.map(({ id, label }) => `destinationId of ${label}: ${id}`),
+  ]
+  const notes = names.map((line) => `# ${line.replace(/\s/g, ' ')}`)
+  return [...post('preview', { busId, sceneRef }), ...post('take', { busId }), ...notes].join('\n')
+}

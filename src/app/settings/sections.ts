@@ -1,19 +1,25 @@
 import AssignmentOutlined from '@mui/icons-material/AssignmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
+import CableOutlined from '@mui/icons-material/CableOutlined'
+import CategoryOutlined from '@mui/icons-material/CategoryOutlined'
 import CloudOutlined from '@mui/icons-material/CloudOutlined'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import GroupsOutlined from '@mui/icons-material/GroupsOutlined'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import KeyboardOutlined from '@mui/icons-material/KeyboardOutlined'
+import Language from '@mui/icons-material/Language'
+import LabelOutlined from '@mui/icons-material/LabelOutlined'
 import PaletteOutlined from '@mui/icons-material/PaletteOutlined'
 import StorageOutlined from '@mui/icons-material/StorageOutlined'
 import SystemUpdateAlt from '@mui/icons-material/SystemUpdateAlt'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
+import VideocamOutlined from '@mui/icons-material/VideocamOutlined'
+import VolumeUpOutlined from '@mui/icons-material/VolumeUpOutlined'
 import { lazy, type ComponentType } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { hasOrgAccounts } from '../../services/account/orgBackend.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
 import { hasLocalServer } from './localServers.ts'
 
 type Panel = ComponentType<{ onClose: () => void }>
@@ -32,19 +38,18 @@ const from = (load: () => Promise<Panel>) => lazy(async () => ({ default: await 
 /** In the order of the list. An area whose settings belong here adds its row. */
 export const settingsSections: readonly SettingsSection[] = [
   {
-    id: 'connections',
-    label: 'Connections',
-    Icon: CloudOutlined,
-    Panel: from(async () => (await import('./ConnectionsPanel.tsx')).ConnectionsPanel),
-    group: 'app',
-  },
-  {
     id: 'organization',
     label: 'Organization',
     Icon: GroupsOutlined,
     Panel: from(async () => (await import('../../account/index.ts')).loadOrganizationPanel()),
     group: 'app',
-    isThere: hasOrgAccounts,
+  },
+  {
+    id: 'connections',
+    label: 'Connections',
+    Icon: CloudOutlined,
+    Panel: from(async () => (await import('./ConnectionsPanel.tsx')).ConnectionsPanel),
+    group: 'app',
   },
   {
     id: 'storage',
@@ -55,6 +60,20 @@ export const settingsSections: readonly SettingsSection[] = [
     isThere: hasHost,
   },
   {
+    id: 'devices',
+    label: 'Audio Devices',
+    Icon: VolumeUpOutlined,
+    Panel: from(async () => (await import('../../presenting/console/index.ts')).loadAudioDevicesPanel()),
+    group: 'app',
+  },
+  {
+    id: 'videoInputs',
+    label: 'Video Inputs',
+    Icon: VideocamOutlined,
+    Panel: from(async () => (await import('../../editor/index.ts')).loadVideoInputsList()),
+    group: 'app',
+  },
+  {
     id: 'theme',
     label: 'Theme',
     Icon: PaletteOutlined,
@@ -62,10 +81,24 @@ export const settingsSections: readonly SettingsSection[] = [
     group: 'app',
   },
   {
+    id: 'slideGroups',
+    label: 'Slide Groups',
+    Icon: LabelOutlined,
+    Panel: from(async () => (await import('./vocabulary/SlideGroupsPanel.tsx')).SlideGroupsPanel),
+    group: 'app',
+  },
+  {
     id: 'forms',
     label: 'Forms',
     Icon: AssignmentOutlined,
     Panel: from(async () => (await import('./forms/PhoneFormsPanel.tsx')).PhoneFormsPanel),
+    group: 'app',
+  },
+  {
+    id: 'roles',
+    label: 'Roles',
+    Icon: CategoryOutlined,
+    Panel: from(async () => (await import('./vocabulary/RolesPanel.tsx')).RolesPanel),
     group: 'app',
   },
   {
@@ -93,6 +126,14 @@ export const settingsSections: readonly SettingsSection[] = [
     isThere: () => hasLocalServer('controlApi'),
   },
   {
+    id: 'controlModules',
+    label: 'Control Modules',
+    Icon: CableOutlined,
+    Panel: from(async () => (await import('../../control/index.ts')).loadModuleHostSettingsPanel()),
+    group: 'app',
+    isThere: hasHost,
+  },
+  {
     id: 'hotkeys',
     label: 'Hotkeys',
     Icon: KeyboardOutlined,
@@ -113,6 +154,14 @@ export const settingsSections: readonly SettingsSection[] = [
     Panel: from(async () => (await import('./UpdatesPanel.tsx')).UpdatesPanel),
     group: 'app',
     isThere: hasHost,
+  },
+  {
+    id: 'siteComponents',
+    label: 'Site Components',
+    Icon: Language,
+    Panel: from(async () => (await import('../../website/index.ts')).loadSitePanel()),
+    group: 'app',
+    isThere: () => hasHost() && framePorts().account.isAdmin,
   },
   {
     id: 'project',

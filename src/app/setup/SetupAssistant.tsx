@@ -1,13 +1,11 @@
 import Alert from '@mui/material/Alert'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
 import Step from '@mui/material/Step'
 import StepButton from '@mui/material/StepButton'
 import Stepper from '@mui/material/Stepper'
-import Typography from '@mui/material/Typography'
 import { Suspense } from 'react'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { useSetupSteps, type SetupVariant } from './useSetupSteps.ts'
 
 interface Props {
@@ -22,51 +20,52 @@ export function SetupAssistant(props: Props) {
   const { steps, step, index, isBusy } = setup
   const isBoot = props.variant === 'boot'
   return (
-    <Dialog
-      open
-      fullWidth
-      fullScreen={isBoot}
+    <DialogFrame
+      title="Setup Assistant"
       maxWidth="sm"
-      aria-labelledby="setup-assistant-title"
+      isBusy={isBusy}
+      ignoresBackdrop
+      // The steps differ in height, and their row must stay where it is.
+      paperSx={{ alignSelf: 'flex-start', mt: 'max(16px, 50vh - 290px)' }}
       onClose={() => void setup.skipAll()}
-      slotProps={{ paper: { sx: isBoot ? { bgcolor: '#0f0f0f', border: 0, borderRadius: 0 } : {} } }}
+      beside={
+        <QuietButton disabled={isBusy} onClick={() => void setup.skipAll()}>
+          Skip for now — jump right in
+        </QuietButton>
+      }
+      {...(isBoot && { sx: { bgcolor: '#0f0f0f' }, transitionDuration: 0 })}
     >
-      <Box sx={{ width: '100%', maxWidth: 600, mx: 'auto', p: 3, overflowY: 'auto' }}>
-        <Box sx={{ display: 'flex', alignItems: 'center', mb: 2.5 }}>
-          <Typography id="setup-assistant-title" variant="h4" component="h2" sx={{ flex: 1 }}>
-            Setup Assistant
-          </Typography>
-          <Button color="inherit" disabled={isBusy} onClick={() => void setup.skipAll()}>
-            Skip for now — jump right in
-          </Button>
-        </Box>
-        <Stepper nonLinear activeStep={index} sx={{ mb: 3 }}>
-          {steps.map(({ id, label }, at) => (
-            <Step key={id} completed={setup.completed.includes(id)}>
-              <StepButton
-                color="inherit"
-                disabled={isBusy || (isBoot && at > setup.furthest)}
-                onClick={() => setup.goTo(at)}
-              >
-                {label}
-              </StepButton>
-            </Step>
-          ))}
-        </Stepper>
-        <Suspense fallback={<CircularProgress size={24} aria-label="Loading" />}>
-          <step.Step onNext={setup.next} onBack={setup.back} isBusy={isBusy} setBusy={setup.setBusy} />
-        </Suspense>
-        {step.mayBeSkipped && (
-          <Button color="inherit" onClick={setup.skipStep} sx={{ mt: 1 }}>
-            Skip this step
-          </Button>
-        )}
-        {setup.problem && (
-          <Alert severity="error" sx={{ mt: 2 }}>
-            {setup.problem}
-          </Alert>
-        )}
-      </Box>
-    </Dialog>
+      <Stepper
+        nonLinear
+        alternativeLabel
+        activeStep={index}
+        sx={{ mb: 2, '& .MuiStepLabel-label.MuiStepLabel-alternativeLabel': { mt: 0.5 }, '& button': { py: 0, my: 0 } }}
+      >
+        {steps.map(({ id, label }, at) => (
+          <Step key={id} completed={setup.completed.includes(id)}>
+            <StepButton
+              color="inherit"
+              disabled={isBusy || (isBoot && at > setup.furthest)}
+              onClick={() => setup.goTo(at)}
+            >
+              {label}
+            </StepButton>
+          </Step>
+        ))}
+      </Stepper>
+      <Suspense fallback={<CircularProgress size={24} aria-label="Loading" />}>
+        <step.Step onNext={setup.next} onBack={setup.back} isBusy={isBusy} setBusy={setup.setBusy} />
+      </Suspense>
+      {step.mayBeSkipped && (
+        <QuietButton onClick={setup.skipStep} sx={{ float: 'left', mt: -4.25, ml: -1 }}>
+          Skip this step
+        </QuietButton>
+      )}
+      {setup.problem && (
+        <Alert severity="error" sx={{ mt: 2 }}>
+          {setup.problem}
+        </Alert>
+      )}
+    </DialogFrame>
   )
 }

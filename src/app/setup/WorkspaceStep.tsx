@@ -1,13 +1,15 @@
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Alert from '@mui/material/Alert'
 import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { Card, Row } from '../settings/parts.tsx'
-import { pickWorkspaceFolder } from '../workspace/pickWorkspaceFolder.ts'
-import { setUpWorkspace } from '../workspace/setUpWorkspace.ts'
+import { pickWorkspaceFolder } from '../../projects/workspace/pickWorkspaceFolder.ts'
+import { setUpWorkspace } from '../../projects/workspace/setUpWorkspace.ts'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
+import { StepButtons } from './StepButtons.tsx'
 import type { StepProps } from './steps.ts'
+import { StepHeading } from './stepParts.tsx'
 
 /** The folder that everything goes into. */
 export function WorkspaceStep({ onNext, isBusy, setBusy }: StepProps) {
@@ -27,13 +29,10 @@ export function WorkspaceStep({ onNext, isBusy, setBusy }: StepProps) {
   }
   return (
     <>
-      <Typography variant="h3" component="h3">
-        Where should your work live?
-      </Typography>
-      <Typography sx={{ mt: 0.5, mb: 2, color: 'text.secondary', textWrap: 'pretty' }}>
+      <StepHeading title="Where should your work live?">
         One folder holds your projects, library, themes and settings. A folder that is backed up or shared is a good
         choice.
-      </Typography>
+      </StepHeading>
       <Card>
         <Row icon={<FolderOutlined />} title="Workspace folder" text={path}>
           <Button color="inherit" disabled={isBusy} onClick={() => void choose()}>
@@ -46,9 +45,11 @@ export function WorkspaceStep({ onNext, isBusy, setBusy }: StepProps) {
           {problem}
         </Alert>
       )}
-      <Button variant="contained" disabled={isBusy || !path} onClick={() => void next()} sx={{ mt: 2.5 }}>
-        {isBusy ? 'Setting up…' : 'Continue'}
-      </Button>
+      <StepButtons>
+        <MainButton disabled={isBusy || !path} onClick={() => void next()}>
+          {isBusy ? 'Setting up…' : 'Continue'}
+        </MainButton>
+      </StepButtons>
     </>
   )
 }

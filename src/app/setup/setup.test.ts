@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { markCompleted, markSkipped, readSetupAssistantState } from './setupState.ts'
 import type { SetupStep } from './steps.ts'
 import { firstStepIndex } from './useSetupSteps.ts'
+import { isRestartPending, readPermissions, requestPermission } from './permissionRequests.ts'
 
 const stored = new Map<string, string>()
 beforeEach(() => {
@@ -33,4 +34,21 @@ it('begins at what is still to do, and at first start from the beginning', () =>
   markCompleted('connections')
   markCompleted('ready')
   expect(first('dialog')).toBe(2)
+})
+
+it('opens the system settings for a refused screen, and remembers the restart and the question for the network', async () => {
+  const opened: string[] = []
+  const permissions = {
+    getStatus: async () => ({ platform: 'darwin', microphone: 'granted', camera: 'denied', screen: 'not-determined' }),
+    requestMedia: () => Promise.reject(new Error('no answer')),
+    requestScreen: async () => 'not-determined',
+    primeLocalNetwork: async () => {},
+    openSettings: async (pane: string) => void opened.push(pane),
+  }
+  vi.stubGlobal('desktopAPI', { permissions })
+  expect([await requestPermission('camera'), isRestartPending()]).toEqual(['denied', false])
+  expect([await requestPermission('screen'), isRestartPending(), opened]).toEqual(['denied', true, ['screen']])
+  expect((await readPermissions()).localNetwork).toBe('not-determined')
+  await requestPermission('localNetwork')
+  expect((await readPermissions()).localNetwork).toBe('requested')
 })

@@ -7,17 +7,20 @@ export interface SetupAssistantState {
   answeredAt?: string
   skipped: string[]
   completed?: string[]
+  /** When the system was made to ask for the local network. */
+  localNetworkPrimedAt?: string
 }
 
 const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : null
 
 export function readSetupAssistantState(): SetupAssistantState {
-  const { answeredAt, skipped, completed } = readLocal<Record<string, unknown> | null>(key) ?? {}
+  const { answeredAt, skipped, completed, localNetworkPrimedAt } = readLocal<Record<string, unknown> | null>(key) ?? {}
   const done = textsOf(completed)
   return {
     skipped: textsOf(skipped) ?? [],
     ...(typeof answeredAt === 'string' && { answeredAt }),
+    ...(typeof localNetworkPrimedAt === 'string' && { localNetworkPrimedAt }),
     ...(done && { completed: done }),
   }
 }
@@ -35,3 +38,4 @@ export const markCompleted = (id: string): void =>
   }))
 export const markSkipped = (ids: readonly string[]): void => change(({ skipped }) => ({ skipped: add(skipped, ids) }))
 export const markAnswered = (): void => change(() => ({ answeredAt: new Date().toISOString() }))
+export const markLocalNetworkPrimed = (): void => change(() => ({ localNetworkPrimedAt: new Date().toISOString() }))

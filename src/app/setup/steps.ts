@@ -1,5 +1,4 @@
 import { lazy, type ComponentType } from 'react'
-import { offeredAccounts } from '../settings/cloudAccounts.ts'
 
 export interface StepProps {
   onNext: () => void
@@ -12,25 +11,28 @@ export interface SetupStep {
   id: string
   label: string
   Step: ComponentType<StepProps>
-  isThere?: () => boolean
   mayBeSkipped?: true
 }
 const from = (load: () => Promise<ComponentType<StepProps>>) => lazy(async () => ({ default: await load() }))
 
-const steps: readonly SetupStep[] = [
+export const setupSteps: readonly SetupStep[] = [
   {
     id: 'workspace',
     label: 'Workspace',
     Step: from(async () => (await import('./WorkspaceStep.tsx')).WorkspaceStep),
   },
+  { id: 'brand', label: 'Brand', Step: from(async () => (await import('./BrandStep.tsx')).BrandStep) },
+  {
+    id: 'permissions',
+    label: 'Permissions',
+    Step: from(async () => (await import('./PermissionsStep.tsx')).PermissionsStep),
+    mayBeSkipped: true,
+  },
   {
     id: 'connections',
     label: 'Connections',
     Step: from(async () => (await import('./ConnectionsStep.tsx')).ConnectionsStep),
-    isThere: () => offeredAccounts().length > 0,
     mayBeSkipped: true,
   },
   { id: 'ready', label: 'Ready', Step: from(async () => (await import('./ReadyStep.tsx')).ReadyStep) },
 ]
-/** In their order, as far as this edition has them. */
-export const listSteps = (): SetupStep[] => steps.filter(({ isThere }) => isThere?.() ?? true)

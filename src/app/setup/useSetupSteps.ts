@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
-import { setUpWorkspace } from '../workspace/setUpWorkspace.ts'
+import { setUpWorkspace } from '../../projects/workspace/setUpWorkspace.ts'
 import { markAnswered, markCompleted, markSkipped, readSetupAssistantState } from './setupState.ts'
-import { listSteps, type SetupStep } from './steps.ts'
+import { setupSteps as steps, type SetupStep } from './steps.ts'
 
 export type SetupVariant = 'boot' | 'dialog'
 interface Options {
@@ -12,17 +12,16 @@ interface Options {
 }
 
 /** At first start from the beginning; asked for later, at what is still to do. */
-export function firstStepIndex(steps: readonly SetupStep[], { variant, initialSection }: Omit<Options, 'onComplete'>) {
-  const asked = steps.findIndex(({ id }) => id === initialSection)
+export function firstStepIndex(list: readonly SetupStep[], { variant, initialSection }: Omit<Options, 'onComplete'>) {
+  const asked = list.findIndex(({ id }) => id === initialSection)
   if (asked >= 0) return asked
   if (variant === 'boot') return 0
   const { completed = [] } = readSetupAssistantState()
-  const next = steps.findIndex(({ id }) => !completed.includes(id))
-  return next < 0 ? steps.length - 1 : next
+  const next = list.findIndex(({ id }) => !completed.includes(id))
+  return next < 0 ? list.length - 1 : next
 }
 
 export function useSetupSteps({ variant, initialSection, onComplete }: Options) {
-  const [steps] = useState(listSteps)
   const [index, setIndex] = useState(() => firstStepIndex(steps, { variant, initialSection }))
   const [furthest, setFurthest] = useState(index)
   const [completed, setCompleted] = useState<readonly string[]>(() =>

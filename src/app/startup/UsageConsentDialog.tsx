@@ -1,12 +1,9 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
 import DialogContentText from '@mui/material/DialogContentText'
-import DialogTitle from '@mui/material/DialogTitle'
 import Link from '@mui/material/Link'
 import { useState } from 'react'
 import { getUsageConsent, setUsageConsent } from '../observability/usageConsent.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const policyAddress = (import.meta.env?.VITE_PRIVACY_ADDRESS as string | undefined) ?? 'https://vantry.example/privacy'
 
@@ -18,34 +15,31 @@ export function UsageConsentDialog() {
     setOpen(false)
   }
   return (
-    <Dialog
+    <DialogFrame
       open={isOpen}
-      aria-labelledby="consent-title"
+      title="Help fix bugs faster?"
       aria-describedby="consent-text"
-      slotProps={{ paper: { sx: { maxWidth: 480 } } }}
+      paperSx={{ maxWidth: 480 }}
+      onClose={null}
+      maxWidth="sm"
+      actions={
+        <>
+          <QuietButton onClick={answer(false)}>No, thanks</QuietButton>
+          <MainButton onClick={answer(true)}>Yes</MainButton>
+        </>
+      }
     >
-      <DialogTitle id="consent-title">Help fix bugs faster?</DialogTitle>
-      <DialogContent>
-        <DialogContentText id="consent-text">
-          Hesk Editor can send anonymous usage data so we know what features to improve. We never send your project
-          content — slide text, lyrics, images, file names, none of it. Only the app version and which features you use.
-        </DialogContentText>
-        <DialogContentText sx={{ mt: 1.5 }}>
-          You can change this anytime in Settings.{' '}
-          <Link href={policyAddress} target="_blank" rel="noopener">
-            Read the full privacy policy
-          </Link>
-          .
-        </DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={answer(false)}>
-          No, thanks
-        </Button>
-        <Button variant="outlined" onClick={answer(true)}>
-          Yes
-        </Button>
-      </DialogActions>
-    </Dialog>
+      <DialogContentText id="consent-text">
+        Hesk Editor can send anonymous usage data so we know what features to improve. We never send your project
+        content — slide text, lyrics, images, file names, none of it. Only the app version and which features you use.
+      </DialogContentText>
+      <DialogContentText sx={{ mt: 1.5 }}>
+        You can change this anytime in Settings.{' '}
+        <Link href={policyAddress} target="_blank" rel="noopener">
+          Read the full privacy policy
+        </Link>
+        .
+      </DialogContentText>
+    </DialogFrame>
   )
 }

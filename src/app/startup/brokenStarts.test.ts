@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { hasBrokenStarts } from './brokenStarts.ts'
+import { hasBrokenStarts, noteCrashScreen } from './brokenStarts.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -18,4 +18,7 @@ it('gives up after three starts that broke in a row, once', () => {
   expect(starts(5)).toEqual([false, false, false, true, false])
   vi.advanceTimersByTime(15_000)
   expect(starts(3)).toEqual([false, false, false])
+  noteCrashScreen()
+  vi.advanceTimersByTime(15_000)
+  expect(starts(1)).toEqual([true])
 })

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { driveTiming } from '../../services/projectFolder/project/silentDrives.ts'
-import { projectFolder } from '../projectFolder.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
 import { startProject, type StartOptions } from './startProject.ts'
 
 const opened = (lastState?: object) => ({ loadProject: async () => ({ id: 'p', settings: { lastState } }) })

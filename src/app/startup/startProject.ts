@@ -2,7 +2,7 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
-import type { ProjectFolder } from '../projectFolder.ts'
+import type { ProjectFolder } from '../../projects/projectFolder.ts'
 
 type OpenedProject = Pick<ProjectService, 'loadProject'>
 interface LastState {

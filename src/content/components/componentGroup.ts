@@ -3,7 +3,7 @@ import type { Rect } from '../../geometry/transform.ts'
 import { scaleLayers } from '../../layers/components.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { baseLayer } from '../layouts/defaultLayers.ts'
 import { bindingOf, type DataBinding } from '../pour/pourItem.ts'
 

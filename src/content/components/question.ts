@@ -7,6 +7,21 @@ import { chooseComponentLayout, pollOptionKeys, questionSlots, type ComponentSlo
 
 export const voteAction = (choice: string) => ({ providerId: 'orvane', actionId: 'vote', options: { choice } })
 export const isVoteButton = ({ action }: Layer): boolean => action?.actionId === 'vote'
+/** Each answer of the layer's question, as it looks once the right ones are shown. */
+export function previewVoteReveal({ parentId }: Layer, layers: readonly Layer[]) {
+  const trivia = layers.find(({ id }) => id === parentId)?.group?.trivia as
+    | { correctOptionId?: string; correctOptionIds?: string[] }
+    | undefined
+  const right = trivia?.correctOptionIds ?? [trivia?.correctOptionId]
+  if (!right.some(Boolean)) return null
+  return layers
+    .filter((one) => one.parentId === parentId && isVoteButton(one))
+    .map(({ id, action }) => ({
+      layerId: id,
+      state: right.includes(String(action!.options?.['choice'])) ? 'correct' : 'incorrect',
+    }))
+}
+
 export const buttonLook = { cornerRadius: 20, strokeEnabled: true, stroke: '#91a7ff', strokeWidth: 3 }
 
 function partOf({ key, ...slot }: ComponentSlot): Layer {
@@ -84,7 +99,8 @@ export function relayoutComponentGroup(
   const remembered = group.group?.componentLayout
   const layoutId = chooseComponentLayout({ width, height }, { ...hints, remembered })
   const matched = matchComponentChildren(children)
-  const slots = questionSlots(layoutId, { width, height })
+  const shown = pollOptionKeys.filter((key) => matched.get(`option:${key}`)?.visible !== false)
+  const slots = questionSlots(layoutId, { width, height }, shown)
   const parts = slots.map((local) => {
     const [slot, child] = [{ ...local, x: local.x + x, y: local.y + y }, matched.get(local.key)]
     if (!child) return { ...buildPollChildLayer(slot), parentId: group.id }

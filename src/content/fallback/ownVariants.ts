@@ -2,12 +2,11 @@ import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
-import { builtInCanvasFormat, sameFormat, type CanvasIntent } from '../../services/projectFolder/model/canvasFormats.ts'
-import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskSlide, HeskSlideVariant } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { rescueTextForFormat } from './rescueText.ts'
+import { builtInCanvasFormat, sameFormat, type CanvasIntent } from '../../model/canvasFormats.ts'
+import { formatIdOfVariantKey } from '../../model/formatLists.ts'
+import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
+import type { HeskSlide, HeskSlideVariant } from '../../model/records.ts'
+import { getVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 
 export interface VariantEntry {
   variantKey: VariantKey
@@ -21,7 +20,7 @@ export const intentClassOfKey = (key: VariantKey): IntentClass =>
   intentClassOf(builtInCanvasFormat(formatIdOfVariantKey(key))?.intent)
 
 const aspectTolerance = 0.01
-const reformatRulesVersion = 1
+const reformatRulesVersion = 2
 
 export function primaryEntry(slide: HeskSlide): VariantEntry | null {
   const entry = pickVariantEntry(slide)
@@ -62,11 +61,7 @@ function tryReflow(
       type: 'reflow',
       reflowOptions: { role: slide.designRole ?? null },
     })
-    if (reflowed.length !== layers.length) return null
-    // Only a lone text may grow: among others it would run into them.
-    const [text, second] = layers.filter(({ type }) => type === 'text')
-    if (!text || second || text.parentId || text.rotation) return reflowed
-    return reflowed.map((layer) => (layer.id === text.id ? rescueTextForFormat(layer, to, text.text?.fontSize) : layer))
+    return reflowed.length === layers.length ? reflowed : null
   } catch (err) {
     console.warn('[reformat-rung] reflow failed — falling back to letterbox', { slideId: slide.id, formatId, err })
     return null

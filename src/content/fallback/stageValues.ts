@@ -1,9 +1,10 @@
+import { stripMarkdownToPlainText } from '../slideText.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
 import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { mediaFillOf } from '../../layers/templates/lendTemplate.ts'
-import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskSlide } from '../../model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { hasWords } from '../pour/carryText.ts'
 import { songLinesOf, stackLyricRows, type HeightOf } from '../pour/lyricRows.ts'
@@ -35,20 +36,30 @@ function mainTextOf(slide: HeskSlide | undefined): TextRecord | undefined {
   return (texts.find(({ text }) => songLinesOf(text)) ?? texts.find((one) => roleOfLayer(one) === mainRole) ?? texts[0])
     ?.text
 }
-function labelOf(slide: HeskSlide | undefined, { groupName }: StageContext): string {
+function labelOf(slide: HeskSlide | undefined, { groupName }: Pick<StageContext, 'groupName'>): string {
   const section = mainTextOf(slide)?.['sectionName']
   return typeof section === 'string' && section ? section : (groupName(slide?.groupId) ?? '')
 }
 
+/** What a text can tell of the slide on air, or of the next one. */
+export const playbackWordsOf = (slide: HeskSlide | undefined, groupName: StageContext['groupName']) => ({
+  text: resolveTextContent(mainTextOf(slide)?.content).trim(),
+  name: slide?.name ?? '',
+  group: labelOf(slide, { groupName }),
+  notes: stripMarkdownToPlainText(slide?.notes),
+})
+
 function withPlaybackValues(layer: Layer, template: string, context: StageContext): Layer {
-  const [next] = context.following
-  const values: Record<string, string | undefined> = {
-    'current.group': labelOf(context.slide, context),
-    'current.notes': context.slide.notes,
-    'next.group': labelOf(next, context),
-    'next.text': resolveTextContent(mainTextOf(next)?.content).trim().split('\n', 1)[0]!.slice(0, 80),
+  const next = playbackWordsOf(context.following[0], context.groupName)
+  const slots: Record<string, Record<string, string>> = {
+    current: playbackWordsOf(context.slide, context.groupName),
+    // A stage layout has one line for it.
+    next: { ...next, text: next.text.split('\n', 1)[0]!.slice(0, 80) },
   }
-  const filled = template.replace(/\{playback\.([\w.]+)\}/g, (_token, name: string) => values[name] ?? '')
+  const filled = template.replace(
+    /\{playback\.(\w+)\.(\w+)\}/g,
+    (_token, slot: string, name: string) => slots[slot]?.[name] ?? '',
+  )
   return fitTextAfterFill(withWords(layer, { content: filled.replace(/^[\s·]+|[\s·]+$/g, '') }), context.engine)
 }
 

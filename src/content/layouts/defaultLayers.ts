@@ -2,7 +2,7 @@ import { createFill } from '../../fills/createFill.ts'
 import type { Fill } from '../../fills/fill.ts'
 import type { Rect } from '../../geometry/transform.ts'
 import type { Layer, LayerType } from '../../layers/layer.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { DataBinding } from '../pour/pourItem.ts'
 
 export interface LayerSpec extends Rect {

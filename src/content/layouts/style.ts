@@ -1,6 +1,6 @@
 import type { SwatchRef } from '../../fills/swatchRef.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
 import { normalizeRoleId } from '../pour/roles.ts'
 
 /** What a theme is made of: three colours and three font families. */

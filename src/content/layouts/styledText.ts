@@ -1,7 +1,7 @@
 import { createFill } from '../../fills/createFill.ts'
 import type { Fill, FillScope, Stroke } from '../../fills/fill.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { DataBinding } from '../pour/pourItem.ts'
 import { roleFamilyOf } from '../pour/roles.ts'
 import type { ReflowRules } from '../pour/textFit.ts'

@@ -1,9 +1,9 @@
 import { createFrameLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { HeskSlide, HeskSlideVariant } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { HeskSlide, HeskSlideVariant } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import { builtInRoleLabel, slideRoles } from '../pour/designRoles.ts'
 import { layoutBandStack } from './bandStack.ts'
 import { buildLeaderboardLayout, buildScoreboardLayout } from './boardLayouts.ts'
@@ -69,7 +69,7 @@ function buildSlide({ style, formats, tokens }: TemplateSet, fields: SlideFields
     const family = layoutFamilyOf({ width, height, intent })
     const ground = family === 'stage' ? stageColors.background : style.backgroundColor
     const layers = layout({ style, tokens, family, size: { width, height } })
-    const backgroundColor = fields.tier === 'overlay' ? 'transparent' : ground
+    const backgroundColor = fields.tier === 'overlay' || family === 'broadcast' ? 'transparent' : ground
     return [getVariantKey('en', id, 'main'), { canvasSize: { width, height }, backgroundColor, layers }]
   })
   const primaryFormatId = (formats.find(({ id }) => id === 'hd') ?? formats[0]!).id

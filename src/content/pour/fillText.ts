@@ -2,13 +2,26 @@ import { createFill } from '../../fills/createFill.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import type { TextFlow } from '../../services/projectFolder/model/records.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import type { TextFlow } from '../../model/records.ts'
+import { resolveTextContent } from '../../text/resolveText.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
-import { applyPourItemToLayer, isLiveBound, withWords, type PourItem } from './pourItem.ts'
-import { areRolesCompatible, normalizeRoleId, roleOfLayer } from './roles.ts'
+import { chunkHighlightTextToBox, flowTextIntoSlots, type FlowSpec } from './flowText.ts'
+import { hasPlate, quietestText, withRoomForText } from './makeRoom.ts'
+import {
+  applyPourItemToLayer,
+  bindingOf,
+  fitTextAfterFill,
+  isLiveBound,
+  refersToVariables,
+  withWords,
+  type DataBinding,
+  type PourItem,
+} from './pourItem.ts'
+import { areRolesCompatible, normalizeRoleId, roleFamilyOf, roleOfLayer } from './roles.ts'
 import { spreadItems } from './spreadItems.ts'
-import type { TextEngine } from './textSlots.ts'
+import { textFitsBox } from './textFit.ts'
+import { describeTextSlot, inReadingOrder, type Measurer, type TextEngine } from './textSlots.ts'
 
 export interface FillableVariant {
   layers: Layer[]
@@ -131,7 +144,18 @@ export function fillTextIntoLayers<V extends FillableVariant>(
   const layers = variant.layers.map(
     (layer) => filled.get(layer) ?? (isEmptied(layer) ? withWords(layer, { content: '' }) : layer),
   )
-  return { ...variant, layers: [...layers, ...added] }
+  return { ...variant, layers: added.reduce((all, box) => withAddedBox(all, box, canvasSize, engine), layers) }
+}
+
+/** Where a button ends the slide, a further text would lie against it: it goes above, in the look of the small texts. */
+function withAddedBox(layers: Layer[], box: Layer, canvas: Size | undefined, engine: TextEngine): Layer[] {
+  const quiet = quietestText(layers)
+  if (!canvas || !quiet || !layers.some((layer) => layer.text?.content && hasPlate(layer))) return [...layers, box]
+  const { fontFamily, fontSize, fontWeight = 400, lineHeight = 1.3, align = 'center', fills = [] } = quiet.text!
+  const { fittedFontSize: _fitted, ...words } = box.text!
+  const text = { ...words, fontFamily, fontSize, fontWeight, lineHeight, align, fills: structuredClone(fills) }
+  const placed = withRoomForText(layers, { ...box, text }, canvas)
+  return placed.with(-1, fitTextAfterFill(placed.at(-1)!, engine))
 }
 
 /**
@@ -155,4 +179,69 @@ export function substituteAssignmentsIntoAllVariants<V extends FillableVariant>(
     return [key, jsonValuesEqual(filled.layers, variant.layers) ? variant : filled] as const
   })
   return Object.fromEntries(entries)
+}
+
+/** Running text in pieces of which none is taller than the layer. */
+export function splitTextToFitLayer(text: string, layer: Layer, measure: Measurer, role = 'body'): string[] {
+  const words = text.replace(/\s+/g, ' ').trim()
+  return words ? chunkHighlightTextToBox(words, describeTextSlot(layer, role), role, measure) : []
+}
+/** Whole lines of a list, as many as fit with their bullets; at least one each time. */
+export function splitLinesToFitLayer(text: string, layer: Layer, measure: Measurer, role = 'body'): string[] {
+  const slot = describeTextSlot(layer, role)
+  const { bulletChar = '•' } = (layer.text?.['listStyle'] ?? {}) as { bulletChar?: string }
+  const fits = (lines: string[]) =>
+    textFitsBox(
+      lines.map((line) => (line.trim() ? `${bulletChar} ${line}` : line)).join('\n'),
+      slot,
+      slot.fontSize,
+      measure,
+    )
+  const groups: string[][] = []
+  for (const line of text.trim() ? text.split('\n') : [])
+    if (groups.length && fits([...groups.at(-1)!, line])) groups.at(-1)!.push(line)
+    else groups.push([line])
+  return groups.map((lines) => lines.join('\n'))
+}
+
+/** Bound texts with their values in them. One that shares its role with other boxes flows over all of them. */
+export function reflowBoundText<V extends FillableVariant>(
+  variant: V,
+  resolve: (content: string, binding: DataBinding | undefined) => string | null | undefined,
+  options: { engine: TextEngine; forceShrinkToFloor?: boolean },
+): V {
+  const { engine, forceShrinkToFloor = true } = options
+  const written = new Map<Layer, Layer>()
+  for (const layer of variant.layers) {
+    const content = layer.text && resolveTextContent(layer.text.content)
+    if (content === undefined || written.has(layer) || !(refersToVariables(content) || bindingOf(layer)?.enabled))
+      continue
+    const text = resolve(content, bindingOf(layer)) ?? ''
+    const role = roleFamilyOf(roleOfLayer(layer))
+    const boxes =
+      role === 'other'
+        ? [layer]
+        : variant.layers.filter((box) => box.text && !written.has(box) && roleFamilyOf(roleOfLayer(box)) === role)
+    const slots = inReadingOrder(boxes.map((box) => describeTextSlot(box, role, variant.languageCode)))
+    const flow: FlowSpec = {
+      id: `flow-${role}`,
+      role,
+      members: slots.map(({ slotKey }) => slotKey),
+      overflow: 'shrink',
+      breakAt: 'word',
+      split: 'capacity',
+    }
+    const shares =
+      boxes.length > 1
+        ? flowTextIntoSlots({ text, locale: variant.languageCode ?? 'en' }, flow, slots, engine.measure, {
+            forceShrinkToFloor,
+          }).perBox
+        : null
+    for (const box of boxes) {
+      const own = shares ? shares[describeTextSlot(box, role).slotKey]! : text
+      written.set(box, fitTextAfterFill({ ...box, text: { ...box.text!, content: own } }, engine))
+    }
+  }
+  const layers = variant.layers.map((layer) => written.get(layer) ?? layer)
+  return jsonValuesEqual(layers, variant.layers) ? variant : { ...variant, layers }
 }

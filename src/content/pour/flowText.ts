@@ -1,3 +1,4 @@
+import { cutEvenly } from './evenCuts.ts'
 import { roleCategoryOf } from './roles.ts'
 import {
   decideLastBoxOverflow,
@@ -176,7 +177,20 @@ export function chunkTextForSlot(
   const flow: FlowSpec = { id: 'chunk', role: slot.role, members, overflow: 'newSlide', breakAt, split: 'greedyFit' }
   const result = flowTextIntoSlots(block, flow, [slot], measure, { canvasHeight, hyphenate })
   const chunks = [result, ...result.newSlides].map(({ perBox }) => perBox[slot.slotKey]!).filter(Boolean)
-  return result.leftOver ? chunks.with(-1, `${chunks.at(-1)} ${result.leftOver}`) : chunks
+  if (result.leftOver) return chunks.with(-1, `${chunks.at(-1)} ${result.leftOver}`)
+  return breakAt === 'sentence' ? evenOut(chunks, (piece) => textFitsBox(piece, slot, slot.fontSize, measure)) : chunks
+}
+
+/** A sentence that is too long for a slide would else end with its last three words on one of their own. */
+function evenOut(chunks: readonly string[], fits: (piece: string) => boolean): string[] {
+  const runs: string[][] = [[]]
+  for (const chunk of chunks) {
+    runs.at(-1)!.push(chunk)
+    if (/[.!?]["”’)]*$/.test(chunk)) runs.push([])
+  }
+  const isWords = (run: string[]) =>
+    run.length > 1 && run.every((chunk) => !chunk.includes('\n')) && run[0]!.includes(' ')
+  return runs.flatMap((run) => (isWords(run) && cutEvenly(run.join(' '), run.length, fits)) || run)
 }
 
 /** A text that fits stays one chunk, as it was written. Lists and songs are cut between their lines. */

@@ -40,7 +40,7 @@ export interface LyricFlow {
   gap: number
   lookahead?: 'fill'
 }
-const defaultLyricFlow: LyricFlow = { anchor: 0, dimOpacity: 0.45, showGroupLabels: true, gap: 28 }
+export const defaultLyricFlow: LyricFlow = { anchor: 0, dimOpacity: 0.45, showGroupLabels: true, gap: 28 }
 /** The first row is the current slide, whose words are those of the box. */
 export interface LyricRow {
   slideId: string

@@ -1,17 +1,20 @@
 import { expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { applyStyleToRange, buildStructuredText } from '../../text/structuredText.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
 import { engine, measure } from './engineFixture.ts'
 import { fillTextIntoLayers, type FillOptions } from './fillText.ts'
 import { chunkTextForSlot, distributeTokensByCapacity, flowTextIntoSlots, packVersesIntoChunks } from './flowText.ts'
 import { inferLayerRole, inferSlideKind } from './inferRoles.ts'
+import { buildKindContentFields, perCharacterStyles } from './kindFields.ts'
 import { parseInlineChords, stackLyricRows } from './lyricRows.ts'
 import { bindTo, type PourItem } from './pourItem.ts'
 import { mapFieldsToPourItems, type UnplacedField } from './pourItems.ts'
 import { setRoleFieldText } from './roleFields.ts'
 import { roleSchemaFor } from './roleSchemas.ts'
 import { splitBlockByKind, splitHeadingParts } from './textKinds.ts'
-import { describeTextSlot } from './textSlots.ts'
+import { textsOverSlides } from './spreadItems.ts'
+import { boxesLeftOut, describeTextSlot, withFlowKeys } from './textSlots.ts'
 import { splitSentences, tokenizeWords } from './wordTokens.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -138,6 +141,28 @@ it('flows a long text over the boxes of its role in reading order, whole', () =>
   expect(right!.text!.fittedFontSize).toBeLessThan(40)
 })
 
+it('lets the words run through the boxes that a text flow names', () => {
+  const boxes = [box('body', { content: 'old' }), box('body', { y: 200 }), box('body', { y: 400 })]
+  const byId = { role: 'body', members: [boxes[2]!.id, boxes[1]!.id, boxes[0]!.id], excluded: [boxes[1]!.id] }
+  const textFlows = withFlowKeys([byId], [{ layers: boxes }])
+  const copies = boxes.map((one) => ({ ...one, id: `copy of ${one.id}` }))
+  const words = 'one two three four five six seven eight nine ten'
+  const filled = fill(copies, [{ role: 'body', content: words }], { textFlows }).map(({ text }) => text!.content)
+  expect([filled[1], `${filled[2] as string} ${filled[0] as string}`]).toEqual(['', words])
+  expect(boxesLeftOut(copies, textFlows)).toEqual([copies[1]])
+})
+
+it('cuts the rest, or goes on in a new slide, where a text flow says so', () => {
+  const boxes = [box('body'), box('body', { y: 200 })]
+  const content = Array.from({ length: 60 }, (_, at) => `w${at}`).join(' ')
+  const item = { role: 'body', content }
+  const flowOf = (overflow: string) => ({ textFlows: [{ role: 'body', members: boxes.map(({ id }) => id), overflow }] })
+  const [, last] = fill(boxes, [item], flowOf('truncate'))
+  expect(last!.text!.content).not.toContain('w59')
+  const slides = textsOverSlides(item, boxes, { measure, ...flowOf('newSlide') })
+  expect([slides.length > 2, slides.join(' ')]).toEqual([true, content])
+})
+
 it('maps fields by the schema, sharing a box within a family', () => {
   const unplaced: UnplacedField[] = []
   const fields = { heading: 'Picnic', date: 'Sunday', time: '{clock.time}', location: 'Park', cta: 'Come', media: 'x' }
@@ -202,4 +227,23 @@ it('stacks coming slides until the box is full, with each label once', () => {
     ['c\nd', 126],
     ['e', 226],
   ])
+})
+
+it('takes a styled list apart into heading and points, without its markers and the look that all of it has', () => {
+  const all = applyStyleToRange(
+    buildStructuredText('Ways\n- Listen\n2. Give'),
+    { start: 0, end: 21 },
+    { fontFamily: 'Georgia' },
+  )
+  const [body, heading] = buildKindContentFields(
+    'bullets',
+    '',
+    applyStyleToRange(all, { start: 17, end: 21 }, { fontWeight: 700 }),
+  )
+  expect([body, heading]).toMatchObject([
+    { content: 'Listen\nGive', listStyle: { type: 'bullet' } },
+    { role: 'heading', content: 'Ways' },
+  ])
+  const styles = perCharacterStyles(body!.structuredText!)
+  expect([styles[0], styles[7]]).toEqual([{}, { fontWeight: 700 }])
 })

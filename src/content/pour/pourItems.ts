@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import { foldEventFields } from './eventContents.ts'
 import { bindTo, isLiveBound, refersToVariables, type PourItem } from './pourItem.ts'
 import { slotOfKey, type RoleSchema } from './roleSchemas.ts'
 import { areRolesCompatible, normalizeRoleId, roleOfLayer } from './roles.ts'
@@ -82,8 +83,9 @@ export function mapFieldsToPourItems(
   layers: readonly Layer[],
   unplaced: UnplacedField[] = [],
 ): FieldItem[] {
-  const entries = Object.entries(fields).filter(([key, text]) => text?.trim() && isContentField(key)) as Entries
   const boxes = layers.filter((layer) => layer.type === 'text' && layer.text)
+  const given = schema?.slideRole === 'event' ? foldEventFields(fields, boxes) : fields
+  const entries = Object.entries(given).filter(([key, text]) => text?.trim() && isContentField(key)) as Entries
   return schema ? mapBySchema(entries, schema, boxes, unplaced) : mapByRole(entries, boxes, unplaced)
 }
 

@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import { createLayerTree } from '../../layers/layerTree.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
 import { bindingOf } from './pourItem.ts'
 import { unitCountKeys, type PourFields } from './pourItems.ts'
 

@@ -3,16 +3,17 @@ import type { Rect } from '../../geometry/transform.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
-import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskSlide, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import { formatIdOfVariantKey } from '../../model/formatLists.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
+import type { HeskSlide, StoreSlide } from '../../model/records.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
 import { builtInRoleLabel } from './designRoles.ts'
 import type { FillableVariant } from './fillText.ts'
+import { quietestText, withRoomForText } from './makeRoom.ts'
 import { withWords } from './pourItem.ts'
-import { normalizeRoleId, roleOfLayer, roleSizeFactor, rolesOfSlot } from './roles.ts'
+import { normalizeRoleId, roleFamilyOf, roleOfLayer, roleSizeFactor, rolesOfSlot } from './roles.ts'
 
 /** What a new box of a role should look like. */
 export interface RoleTextStyle {
@@ -55,7 +56,7 @@ function themeTexts({ slides = [], templateSlideId, designRole, pourLike = [], f
     .filter((layer) => layer.type === 'text' && layer.text)
 }
 
-function resolveRoleTextStyle(context: StyleContext, wanted: string): RoleTextStyle {
+export function resolveRoleTextStyle(context: StyleContext, wanted: string): RoleTextStyle {
   const role = normalizeRoleId(wanted)
   const texts = themeTexts(context)
   const firstOf = (one: string) => texts.find((layer) => roleOfLayer(layer) === one)
@@ -71,40 +72,49 @@ function resolveRoleTextStyle(context: StyleContext, wanted: string): RoleTextSt
   return { text: { fontFamily: 'Inter', fontSize, fontWeight: 400, align: 'center', fills: white() }, source: 'none' }
 }
 
-/** Under the lowest text, as far down as the canvas allows. */
-function placeBelow(existing: readonly Layer[], fontSize: number, canvas: Size): Rect {
-  const height = Math.min(canvas.height, Math.round(fontSize * 1.8))
-  const bottoms = existing.filter((layer) => layer.text?.content).map((layer) => layer.y + layer.height)
-  const y = bottoms.length ? Math.max(...bottoms) + height / 4 : (canvas.height - height) / 2
-  const x = Math.round(canvas.width * 0.1)
-  return { x, y: Math.round(Math.min(y, canvas.height - height)), width: canvas.width - 2 * x, height }
-}
 const overlap = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
-function buildRoleFieldTextLayer(
+/** A theme's size for the role is that of a slide's main text, and its last resort is white on whatever there is. */
+function besideOwnTexts(
+  { text, source }: RoleTextStyle,
+  role: string,
+  existing: readonly Layer[],
+): RoleTextStyle['text'] {
+  const own = quietestText(existing)
+  if (!own) return text
+  const look = styleOf(own, role)
+  if (roleFamilyOf(role) === 'title' || roleFamilyOf(role) === 'subtitle')
+    return source === 'none' ? { ...text, fills: look.fills! } : text
+  const isAside = existing.filter((layer) => layer.text?.content).length > 1
+  return isAside || source === 'none' ? { ...look, fontSize: Math.min(text.fontSize, own.text!.fontSize) } : text
+}
+
+/** The variant's layers, and last the new one. */
+function withRoleField(
   id: string,
   role: string,
   content: string,
-  { text, placement }: RoleTextStyle,
+  style: RoleTextStyle,
   existing: readonly Layer[],
   canvas: Size,
-): Layer {
+): Layer[] {
+  const { placement } = style
   const isUsable = (rect: Rect) =>
     Math.min(rect.x, rect.y, canvas.width - rect.x - rect.width, canvas.height - rect.y - rect.height) >= 0 &&
     !existing.some((layer) => layer.text?.content && overlap(layer, rect))
-  const rect = placement && isUsable(placement) ? placement : placeBelow(existing, text.fontSize, canvas)
-  const name = builtInRoleLabel(role) || 'Text'
-  const box = createDefaultTextLayer({
-    ...rect,
-    name,
-    roleId: role,
-    content,
-    zIndex: nextZIndex(existing),
-    fontSize: 0,
+  const spec = { x: 0, y: 0, width: 1, height: 1, ...placement, name: builtInRoleLabel(role) || 'Text', roleId: role }
+  const box = createDefaultTextLayer({ ...spec, content, zIndex: nextZIndex(existing), fontSize: 0 })
+  const styled = (text: RoleTextStyle['text']) => ({
+    ...box,
+    id,
+    text: { ...box.text!, ...text, textFit: 'scale-down' },
   })
-  return { ...box, id, text: { ...box.text!, ...text, textFit: 'scale-down' } }
+  if (placement && isUsable(placement)) return [...existing, styled(style.text)]
+  return withRoomForText(existing, styled(besideOwnTexts(style, role, existing)), canvas)
 }
+export const buildRoleFieldTextLayer = (...given: Parameters<typeof withRoleField>): Layer =>
+  withRoleField(...given).at(-1)!
 
 interface FieldSlide {
   variants: Record<string, FillableVariant>
@@ -134,8 +144,7 @@ export function setRoleFieldText<S extends FieldSlide>(input: {
       ] as const
     const style = resolveRoleTextStyle({ ...theme, formatId: theme.formatId ?? formatIdOfVariantKey(key) }, role)
     styleSource = style.source
-    const added = buildRoleFieldTextLayer(layerId, role, value, style, layers, canvasSize)
-    return [key, { ...variant, layers: [...layers, added] }] as const
+    return [key, { ...variant, layers: withRoleField(layerId, role, value, style, layers, canvasSize) }] as const
   })
   const variants = Object.fromEntries(entries)
   const primary = variants[primaryKey] ?? entries[0]?.[1]

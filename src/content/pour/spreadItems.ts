@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { TextFlow } from '../../services/projectFolder/model/records.ts'
+import type { TextFlow } from '../../model/records.ts'
 import { flowTextIntoSlots, type FlowOptions, type FlowSpec } from './flowText.ts'
 import { isLiveBound, type PourItem } from './pourItem.ts'
 import { normalizeRoleId, roleFamilyOf, textBoxesOfRole } from './roles.ts'
@@ -23,7 +23,7 @@ function slotsInOrder(boxes: readonly Layer[], role: string, context: SpreadCont
   return boxesOfFlowKeys(members, boxes).map(describe)
 }
 
-/** One item for each box. No word is left out: the last box takes what the flow has no room for. */
+/** One item for each box. No word is left out, unless a person wants the rest cut: the last box takes them. */
 function flowItemOverBoxes(item: PourItem, boxes: readonly Layer[], context: SpreadContext): PourItem[] {
   const slots = slotsInOrder(boxes, item.role, context)
   if (!slots.length) return [item]
@@ -37,11 +37,31 @@ function flowItemOverBoxes(item: PourItem, boxes: readonly Layer[], context: Spr
   const block = { text: item.content, locale: context.language ?? 'en' }
   const { perBox, fit, leftOver } = flowTextIntoSlots(block, flow, slots, context.measure, context)
   return members.map((key) => {
-    const more = key === members.at(-1) ? leftOver : ''
+    const more = key === members.at(-1) && overflow !== 'truncate' ? leftOver : ''
     const isShrunk = !more && fit[key]!.overflow === 'shrunk'
     const content = `${perBox[key]} ${more}`.trim()
     return { ...plain, content, targetLayerId: key, ...(isShrunk && { fitFontSize: fit[key]!.fontSize }) }
   })
+}
+
+/** The words of each slide, where a person lets those of several boxes go on in a new slide. */
+export function textsOverSlides(item: PourItem, boxes: readonly Layer[], context: SpreadContext): string[] {
+  const slots = flowOf(item.role, context)?.overflow === 'newSlide' ? slotsInOrder(boxes, item.role, context) : []
+  if (!slots.length) return [item.content]
+  const members = slots.map(({ slotKey }) => slotKey)
+  const flow: FlowSpec = {
+    id: 'slides',
+    role: roleFamilyOf(item.role),
+    members,
+    overflow: 'newSlide',
+    breakAt: 'word',
+    split: 'capacity',
+  }
+  const block = { text: item.content, locale: context.language ?? 'en' }
+  const { perBox, newSlides, leftOver } = flowTextIntoSlots(block, flow, slots, context.measure, context)
+  const wordsOf = (texts: Record<string, string>) => members.flatMap((key) => texts[key] || []).join(' ')
+  const slides = [perBox, ...newSlides.map((slide) => slide.perBox)].map(wordsOf).filter(Boolean)
+  return leftOver ? slides.with(-1, `${slides.at(-1)} ${leftOver}`) : slides
 }
 
 /** "Hope: week two" over a title and the subtitle that nothing else is meant for. */

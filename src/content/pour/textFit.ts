@@ -27,7 +27,7 @@ export function legibilityFloor(kind: TextKind, canvasHeight: number): number {
   const [points, share] = limits[kind] ?? running
   return Math.max(points, Number.isFinite(canvasHeight) ? share * canvasHeight : 0)
 }
-const maxLinesForKind = (kind: TextKind): number => (limits[kind] ?? running)[2]
+export const maxLinesForKind = (kind: TextKind): number => (limits[kind] ?? running)[2]
 export const snapToHalfPoint = (value: number): number => Math.round(value * 2) / 2
 
 export function textFitsBox(

@@ -1,6 +1,7 @@
 import { getRotatedBounds, layerBox } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { roleOfLayer } from './roles.ts'
+import type { TextFlow } from '../../model/records.ts'
+import { roleOfLayer, textBoxesOfRole } from './roles.ts'
 
 export interface MeasuredStyle {
   fontFamily: string
@@ -114,3 +115,21 @@ export function boxesOfFlowKeys(keys: readonly string[], boxes: readonly Layer[]
   })
   return [...new Set(named.filter((box) => box !== undefined))]
 }
+
+/** Flows that name boxes by their layers' ids, as they hold for a slide whose layers got new ones. */
+export function withFlowKeys(flows: readonly TextFlow[], variants: readonly { layers: Layer[] }[]): TextFlow[] {
+  const keyOf = (key: string) => {
+    const layers = variants.find((variant) => variant.layers.some(({ id }) => id === key))?.layers ?? []
+    const named = layers.find(({ id }) => id === key)
+    return named ? flowKeyOf(named, layers) : key
+  }
+  return flows.map((flow) => ({
+    ...flow,
+    members: flow.members.map(keyOf),
+    ...(flow.excluded && { excluded: flow.excluded.map(keyOf) }),
+  }))
+}
+
+/** The boxes that a person took out of the flows. */
+export const boxesLeftOut = (layers: readonly Layer[], flows: readonly TextFlow[] = []): Layer[] =>
+  flows.flatMap(({ role, excluded = [] }) => boxesOfFlowKeys(excluded, textBoxesOfRole(layers, role)))

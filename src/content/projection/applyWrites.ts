@@ -1,14 +1,14 @@
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { styleSlotOf } from '../../services/projectFolder/model/contentRules.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import type { Arrangement, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { styleSlotOf } from '../../model/contentRules.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
+import type { Arrangement, StoreSlide } from '../../model/records.ts'
+import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
+import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { withWords } from '../pour/pourItem.ts'
 import { withLayerIdPrefix } from './lyricsSource.ts'
 import type { ProjectionWrite } from './projectionScheduler.ts'
-import { isProjectedLayer } from './streams.ts'
+import { isProjectedLayer, programLookId } from './streams.ts'
 
 /** What the user added stays, and a box keeps its id: the selection and whatever names it still find it. */
 function mergeWithOwnLayers(laidOut: readonly Layer[], old: readonly Layer[], slideId: string): Layer[] {
@@ -54,7 +54,8 @@ function withWrite(slide: StoreSlide, write: ProjectionWrite): StoreSlide {
   const stamped = { ...variant, ...(!isSameLook && write.background), projection: meta, thumbnailDirty: true }
   const old = variantLayers(slide, key)
   const templateSlideId = write.layers[0]?.templateProvenance?.templateSlideId
-  const themeRef = slide.themeRef && meta.themeId ? { themeRef: { themeId: meta.themeId, templateSlideId } } : {}
+  const hasTheme = meta.themeId && meta.themeId !== programLookId && (slide.themeRef || !isSameLook)
+  const themeRef = hasTheme ? { themeRef: { themeId: meta.themeId!, templateSlideId } } : {}
   const next = {
     ...slide,
     ...themeRef,

@@ -1,4 +1,4 @@
-import type { ContentSource } from '../../services/projectFolder/model/records.ts'
+import type { ContentSource } from '../../model/records.ts'
 import type { LayerSongLine } from '../pour/lyricRows.ts'
 import type { PackedSlide } from './packText.ts'
 import { toVisibleOffset, type DegradedFlag } from './prepareBlocks.ts'
@@ -16,12 +16,18 @@ export function placeChordMarks(
     if (mark.type !== 'chord') flags.add('mark-dropped')
     const unit = packed.units.find(({ block }) => block.id === mark.blockId)
     if (mark.type !== 'chord' || !unit) return []
-    const { start, rung } = reanchorRange(source.blocks!.find(({ id }) => id === mark.blockId)!.text, mark.anchor)
-    const isOmitted = markPolicy(mark, rung) === 'omit'
+    const { text } = source.blocks!.find(({ id }) => id === mark.blockId)!
+    const { start, rung } = reanchorRange(text, mark.anchor)
+    const isOmitted = text !== '' && markPolicy(mark, rung) === 'omit'
     if (isOmitted) flags.add('mark-dropped')
     const offset = toVisibleOffset(unit.block, start)
     if (isOmitted || offset < unit.start || offset > unit.end) return []
-    return { id: mark.id, chord: mark.value ?? '', position: unit.at + offset - unit.start }
+    return {
+      id: mark.id,
+      chord: mark.value ?? '',
+      position: unit.at + offset - unit.start,
+      ...(mark.offsetX && { offsetX: mark.offsetX }),
+    }
   })
   if (!chords.length) return null
   chords.sort((a, b) => a.position - b.position || a.id.localeCompare(b.id, 'en', { numeric: true }))

@@ -1,6 +1,6 @@
 import type { Layer, TextRecord } from '../../layers/layer.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import { readStyleOverridePath } from '../../services/projectFolder/model/styleOverrides.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import { readStyleOverridePath } from '../../model/styleOverrides.ts'
 import { roleOfLayer } from '../pour/roles.ts'
 
 /** What an edit on a projected slide means for it. */

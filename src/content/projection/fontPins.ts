@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { FontPin } from '../../services/projectFolder/model/records.ts'
+import type { FontPin } from '../../model/records.ts'
 import type { DegradedFlag } from './prepareBlocks.ts'
 
 export const fontPinKey = ({ family, weight, style }: FontPin): string => `${family.toLowerCase()}|${weight}|${style}`

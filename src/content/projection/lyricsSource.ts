@@ -1,12 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import type {
-  ContentBlock,
-  ContentMark,
-  ContentSlice,
-  ContentSource,
-} from '../../services/projectFolder/model/records.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
+import type { ContentBlock, ContentMark, ContentSlice, ContentSource } from '../../model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { songLinesOf } from '../pour/lyricRows.ts'
 import { isChordLine } from '../songs/chords.ts'
@@ -14,7 +9,9 @@ import { anchorAt } from './reanchor.ts'
 
 export interface LyricLine {
   lyrics?: string | undefined
-  chords?: readonly { chord?: string; position?: number; anchorWord?: string; offsetWithinWord?: number }[] | undefined
+  chords?:
+    | readonly { chord?: string; position?: number; offsetX?: number; anchorWord?: string; offsetWithinWord?: number }[]
+    | undefined
 }
 export interface LyricSection {
   id?: string | undefined
@@ -36,12 +33,13 @@ const slugOf = (name: string) =>
     .match(/[\p{L}\p{N}]+/gu)
     ?.join('-') ?? 'section'
 
-function chordMarksForLine({ chords = [] }: LyricLine, blockId: string, text: string): ContentMark[] {
-  return chords.map(({ chord = '', position = 0, anchorWord, offsetWithinWord = 0 }, index) => ({
+export function chordMarksForLine({ chords = [] }: LyricLine, blockId: string, text: string): ContentMark[] {
+  return chords.map(({ chord = '', position = 0, offsetX, anchorWord, offsetWithinWord = 0 }, index) => ({
     id: `${blockId}#c${index}`,
     type: 'chord',
     blockId,
     value: chord,
+    ...(offsetX && { offsetX }),
     anchor: { ...anchorAt(text, position), ...(anchorWord && { anchorWord, offsetWithinWord }) },
   }))
 }
@@ -55,19 +53,11 @@ function sectionBlocks({ type: group, lines }: LyricSection, prefix: string) {
     group,
     ordinal,
   })
-  const blocks = lines.flatMap((line, ordinal) => {
-    const { lyrics = '', chords = [] } = line
-    const block = blockOf(
-      lyrics.trim()
-        ? lyrics
-        : chords
-            .map(({ chord }) => chord)
-            .join(' ')
-            .trim(),
-      ordinal,
-    )
-    if (lyrics.trim() && !isChordLine(lyrics)) marks.push(...chordMarksForLine(line, block.id, lyrics))
-    return block.text ? block : []
+  // A line of chords alone stays an empty line with its chords: as words they would be shown to the congregation.
+  const blocks = lines.map((line, ordinal) => {
+    const block = blockOf(line.lyrics?.trim() ? line.lyrics : '', ordinal)
+    if (!isChordLine(block.text)) marks.push(...chordMarksForLine(line, block.id, block.text))
+    return block
   })
   return { blocks: blocks.length ? blocks : [blockOf('', 0)], marks }
 }
@@ -112,7 +102,7 @@ export function sectionOfSlice(
   const blocks = source.blocks ?? []
   const at = blocks.findIndex(({ id }) => id === slice?.from)
   const name = blocks[at]?.group
-  if (!name) return null
+  if (name === undefined || (!name && source.role !== 'lyrics')) return null
   const breaks = new Set(source.flow?.slideBreaks?.map(({ blockId }) => blockId))
   let first = at
   while (!breaks.has(blocks[first]!.id) && blocks[first - 1]?.group === name) first--

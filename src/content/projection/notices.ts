@@ -1,5 +1,5 @@
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import type { ImpossibleReason } from './projectionAction.ts'
 import type { ProjectionDrainResult } from './projectionScheduler.ts'
 

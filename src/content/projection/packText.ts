@@ -7,7 +7,7 @@ import {
 } from '../pour/textFit.ts'
 import { measureInSlot, usableBox, type Measurer, type TextSlot } from '../pour/textSlots.ts'
 import { cutBefore, splitSentences, tokenizeWords, type Span } from '../pour/wordTokens.ts'
-import { textOfUnit, trimUnit, type DegradedFlag, type Unit } from './prepareBlocks.ts'
+import { isShownUnit, textOfUnit, trimUnit, type DegradedFlag, type Unit } from './prepareBlocks.ts'
 
 export interface PackInput {
   /** One for each block, or for the part of it that is to be packed. */
@@ -182,10 +182,7 @@ export function packBlocksIntoSlides(given: PackInput): PackedSlide[] {
   // Whoever asked for a number of lines gets it, however they wrap.
   const input =
     given.blocksPerSlide === undefined ? given : { ...given, constraints: { ...given.constraints, maxLines: Infinity } }
-  const groups = groupUnits(
-    input.units.filter((unit) => textOfUnit(unit).trim()),
-    input,
-  )
+  const groups = groupUnits(input.units.filter(isShownUnit), input)
   const filled = foldShortSlides(fillSlides(groups, input), input)
   const slides = filled.slice(0, slideCap).map((units) => finishSlide(units, input))
   if (filled.length > slideCap) slides.at(-1)!.flags.push('overflow-truncated')

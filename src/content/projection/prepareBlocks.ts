@@ -1,4 +1,4 @@
-import type { ContentBlock, ContentSlice, ContentSource } from '../../services/projectFolder/model/records.ts'
+import type { ContentBlock, ContentSlice, ContentSource } from '../../model/records.ts'
 import type { Span } from '../pour/wordTokens.ts'
 import { markPolicy, reanchorRange } from './reanchor.ts'
 
@@ -23,6 +23,9 @@ export interface Unit extends Span {
 }
 export const wholeUnit = (block: PreparedBlock): Unit => ({ block, start: 0, end: block.text.length })
 export const textOfUnit = ({ block, start, end }: Unit): string => block.text.slice(start, end)
+/** An empty line of a song keeps its place: it may bear chords, or be all that a new slide has yet. */
+export const isShownUnit = (unit: Unit): boolean =>
+  textOfUnit(unit).trim() !== '' || (unit.block.kind === 'line' && unit.block.group !== undefined && !unit.block.text)
 export function trimUnit(unit: Unit): Unit {
   const text = textOfUnit(unit)
   const start = unit.start + text.length - text.trimStart().length
@@ -103,7 +106,7 @@ export function cutAtSlice(
   const worded = (...some: Unit[]) => some.filter((unit) => textOfUnit(unit).trim())
   return [
     [...units.slice(0, from), ...worded(trimUnit({ ...first, end: start }))],
-    worded(...within),
+    within.filter(isShownUnit),
     [...worded(trimUnit({ ...last, start: end })), ...units.slice(to + 1)],
   ]
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ContentSource } from '../../services/projectFolder/model/records.ts'
+import type { ContentSource } from '../../model/records.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
 import { measure } from '../pour/engineFixture.ts'
 import { songLinesOf } from '../pour/lyricRows.ts'

@@ -3,27 +3,18 @@ import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { stampTemplateProvenance } from '../../layers/templates/lendTemplate.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
-import {
-  fingerprintOf,
-  sliceContentHash,
-  streamHashOf,
-} from '../../services/projectFolder/model/contentFingerprints.ts'
-import { projectorVersion } from '../../services/projectFolder/model/contentRules.ts'
-import { repairContentSourceBlocks } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type {
-  ContentSlice,
-  ContentSource,
-  FontPin,
-  ProjectionStamp,
-  StyleOverrideEntry,
-} from '../../services/projectFolder/model/records.ts'
-import { applyStyleOverrides } from '../../services/projectFolder/model/styleOverrides.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import { fingerprintOf, sliceContentHash, streamHashOf } from '../../model/contentFingerprints.ts'
+import { projectorVersion } from '../../model/contentRules.ts'
+import { repairContentSourceBlocks } from '../../model/contentSourceHeals.ts'
+import type { ContentSlice, ContentSource, FontPin, ProjectionStamp, StyleOverrideEntry } from '../../model/records.ts'
+import { applyStyleOverrides } from '../../model/styleOverrides.ts'
 import { isLiveBound, withWords } from '../pour/pourItem.ts'
 import { defaultRoleSchema, roleSchemaFor, type RoleSchema } from '../pour/roleSchemas.ts'
 import { roleCategoryOf } from '../pour/roles.ts'
 import { largestFittingFontSize, resolveTextReflowOptions } from '../pour/textFit.ts'
 import { describeTextSlot, type Measurer } from '../pour/textSlots.ts'
+import { wholeLinesSize } from '../songs/wholeLines.ts'
 import { placeChordMarks } from './chordMarks.ts'
 import { pinSlideFonts } from './fontPins.ts'
 import { packBlocksIntoSlides, type PackedSlide } from './packText.ts'
@@ -193,12 +184,20 @@ function buildProjectedSlide(layout: Layout, slice: ContentSlice, packed?: Packe
   return { slice, layers, meta }
 }
 
-function packRun(units: readonly Unit[], { input, primary, canvasSize }: Layout, schema: RoleSchema): PackedSlide[] {
+function constraintsOf({ input, primary, canvasSize, running }: Layout, schema: RoleSchema) {
+  const constraints = resolveTextReflowOptions(primary, roleCategoryOf(schema.primarySlot), canvasSize.height)
+  if (input.source.role !== 'lyrics') return constraints
+  const autofitMax = wholeLinesSize(primary, running.map(textOfUnit), input.measure)
+  return { ...constraints, autofitMax, autofitMin: Math.min(autofitMax, constraints.autofitMin) }
+}
+
+function packRun(units: readonly Unit[], layout: Layout, schema: RoleSchema): PackedSlide[] {
+  const { input, primary } = layout
   const { flow } = input.source
   return packBlocksIntoSlides({
     units,
     box: describeTextSlot(primary, schema.primarySlot, input.languageCode),
-    constraints: resolveTextReflowOptions(primary, roleCategoryOf(schema.primarySlot), canvasSize.height),
+    constraints: constraintsOf(layout, schema),
     measure: input.measure,
     streaming: schema.streaming && !input.onOneSlide,
     forcedBreaks: new Set(input.onOneSlide ? [] : flow?.slideBreaks?.map(({ blockId }) => blockId)),

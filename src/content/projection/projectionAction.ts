@@ -1,5 +1,5 @@
-import { contentSourceVersion, projectorVersion } from '../../services/projectFolder/model/contentRules.ts'
-import type { ContentSource, ProjectionStamp } from '../../services/projectFolder/model/records.ts'
+import { contentSourceVersion, projectorVersion } from '../../model/contentRules.ts'
+import type { ContentSource, ProjectionStamp } from '../../model/records.ts'
 import { fontPinKey } from './fontPins.ts'
 
 export type ProjectionTrigger = 'load' | 'edit'

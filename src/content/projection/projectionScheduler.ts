@@ -1,24 +1,19 @@
 import type { SwatchRef } from '../../fills/swatchRef.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { sliceContentHash, streamHashOf } from '../../services/projectFolder/model/contentFingerprints.ts'
-import { findSpineStamp } from '../../services/projectFolder/model/contentRules.ts'
-import { repairContentSourceBlocks } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { ContentSource, FontPin, ProjectionStamp, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { applyStyleOverrides, styleOverridesFor } from '../../services/projectFolder/model/styleOverrides.ts'
-import {
-  getPrimaryKey,
-  parseVariantKey,
-  type VariantAddress,
-  type VariantKey,
-} from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { sliceContentHash, streamHashOf } from '../../model/contentFingerprints.ts'
+import { findSpineStamp } from '../../model/contentRules.ts'
+import { repairContentSourceBlocks } from '../../model/contentSourceHeals.ts'
+import type { ContentSource, FontPin, ProjectionStamp, StoreSlide } from '../../model/records.ts'
+import { applyStyleOverrides, styleOverridesFor } from '../../model/styleOverrides.ts'
+import { getPrimaryKey, parseVariantKey, type VariantAddress, type VariantKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
 import type { Measurer } from '../pour/textSlots.ts'
 import { fontPinKey } from './fontPins.ts'
 import { findSpineLayer, sectionOfSlice, stampSongLines } from './lyricsSource.ts'
 import { projectContent, type ProjectedSlide, type ProjectionInput, type ProjectionTemplate } from './projectContent.ts'
 import { decideProjectionAction, type ProjectionDecision, type ProjectionTrigger } from './projectionAction.ts'
 import { reflowStream, type Placement } from './reflowStream.ts'
-import { groupIntoStreams, isRetyped, projectedKeysOf, withoutSlice } from './streams.ts'
+import { groupIntoStreams, isRetyped, programLookId, projectedKeysOf, withoutSlice } from './streams.ts'
 
 export interface ProjectionDeps {
   availableFonts(): Promise<readonly FontPin[]>
@@ -82,6 +77,8 @@ interface Stream {
   source: ContentSource
   /** By the keys that take part; the first one decides where the words are cut. */
   templates: Map<VariantKey, ProjectionTemplate | null>
+  /** A theme can have a template of its own for a group, as for every chorus. */
+  templateOf: (slide: StoreSlide, key: VariantKey) => ProjectionTemplate | null
 }
 
 function findEroded({ slides, isConsidered }: Drain): ErodedSlide[] {
@@ -97,19 +94,21 @@ const erosionNote = (count: number) =>
   `${count} ${count === 1 ? "slide's" : "slides'"} re-themeable source was dropped by an older version of Hesk Editor. ` +
   'The slides still show exactly what they showed before.'
 
-function decideStream({ members, source, templates }: Stream, drain: Drain) {
+function decideStream({ members, source, templates, templateOf }: Stream, drain: Drain) {
   const { trigger, themeChangeConsented, currentThemeId: themeId } = drain
   const streamHash = streamHashOf(source)
   const availableFontPins = new Set(drain.fonts.map(fontPinKey))
-  return [...templates].flatMap(([variantKey, template]) =>
+  return [...templates.keys()].flatMap((variantKey) =>
     members.flatMap((slide) => {
       if (!projectedKeysOf(slide).includes(variantKey)) return []
       const { projection } = slide.variants[variantKey]!
+      const template = templateOf(slide, variantKey)
       const contentHash = sliceContentHash(slide.contentSource!, streamHash)
       const theme = {
         themeResolves: template !== null,
         themeVersion: template?.themeVersion,
-        themeId,
+        // A song that was made without a theme lacks none.
+        themeId: projection?.themeId === programLookId && !themeChangeConsented ? undefined : themeId,
         themeChangeConsented,
       }
       const hasSameWords = contentHash === projection?.contentHash
@@ -160,7 +159,7 @@ function placeOfNewSlide(
   return { cloneFromSlideId: near.id, ...place, ...(name && { name }) }
 }
 
-function writeStream({ members, source, templates }: Stream, drain: Drain, slicesHold: boolean): void {
+function writeStream({ members, source, templates, templateOf }: Stream, drain: Drain, slicesHold: boolean): void {
   const { deps, result } = drain
   const follows = (slide: StoreSlide, key: VariantKey) =>
     projectedKeysOf(slide).includes(key) &&
@@ -170,14 +169,13 @@ function writeStream({ members, source, templates }: Stream, drain: Drain, slice
     const given = { source, formatId, languageCode, fonts: drain.fonts, projectedAt: deps.projectedAt }
     return projectContent({ ...given, template: templates.get(key), measure: deps.measure(), ...part })
   }
-  const write = (
-    placement: Placement,
-    slideId: string,
-    variantKey: VariantKey,
-    projected: ProjectedSlide,
-    more = {},
-  ) => {
-    const { backgroundColor, backgroundColorRef } = templates.get(variantKey)!
+  const write = (placement: Placement, slideId: string, variantKey: VariantKey, given: ProjectedSlide, more = {}) => {
+    const template = templateOf(placement.near, variantKey)!
+    const { backgroundColor, backgroundColorRef } = template
+    const isUsual = template.slideId === templates.get(variantKey)!.slideId
+    const projected = isUsual
+      ? given
+      : project(variantKey, { template, slice: given.slice, onOneSlide: true }).slides[0]!
     const layers = finishLayers(projected, placement, variantKey, source)
     const contentSource = { ...source, slice: projected.slice }
     result.writes.push({
@@ -220,8 +218,23 @@ async function drainStream(members: readonly StoreSlide[], drain: Drain): Promis
   const lead = leadOf(projectedKeys[0]!)
   const templates: Stream['templates'] = new Map()
   for (const key of new Set([...projectedKeys.filter((one) => one === getPrimaryKey(lead)), ...projectedKeys]))
-    templates.set(key, await drain.deps.resolveTemplate(leadOf(key), key))
-  const stream = { members, templates, source: repairContentSourceBlocks(withoutSlice(lead.contentSource!)).source }
+    templates.set(key, await drain.deps.resolveTemplate({ ...leadOf(key), groupId: '' }, key))
+  const ofGroups = new Map<string, ProjectionTemplate | null>()
+  for (const slide of members.filter(({ groupId }) => groupId))
+    for (const key of templates.keys())
+      if (!ofGroups.has(slide.groupId + key))
+        ofGroups.set(
+          slide.groupId + key,
+          await drain.deps.resolveTemplate({ ...leadOf(key), groupId: slide.groupId! }, key),
+        )
+  const templateOf = ({ groupId = '' }: StoreSlide, key: VariantKey) =>
+    ofGroups.get(groupId + key) ?? templates.get(key) ?? null
+  const stream = {
+    members,
+    templates,
+    templateOf,
+    source: repairContentSourceBlocks(withoutSlice(lead.contentSource!)).source,
+  }
   const decided = decideStream(stream, drain)
   const verdicts = decided.map(({ verdict }) => verdict)
   drain.result.verdicts.push(...verdicts)

@@ -1,4 +1,4 @@
-import type { ContentMark, RangeAnchor } from '../../services/projectFolder/model/records.ts'
+import type { ContentMark, RangeAnchor } from '../../model/records.ts'
 
 /** How sure a place is: 1 the same word, 2 a similar one, 3 the same surroundings, 4 the old offset, 5 nothing. */
 export type Rung = 1 | 2 | 3 | 4 | 5

@@ -1,7 +1,7 @@
-import type { ContentSlice, ContentSource, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { ContentSlice, ContentSource, StoreSlide } from '../../model/records.ts'
 import { defaultRoleSchema, roleSchemaFor } from '../pour/roleSchemas.ts'
 import { sectionOfSlice } from './lyricsSource.ts'
-import { cutAtSlice, prepareBlocks, textOfUnit, trimUnit, wholeUnit, type Unit } from './prepareBlocks.ts'
+import { cutAtSlice, isShownUnit, prepareBlocks, trimUnit, wholeUnit, type Unit } from './prepareBlocks.ts'
 import type { ProjectedSlide, ProjectionInput, ProjectionResult } from './projectContent.ts'
 import { slotOfBlock } from './slotBindings.ts'
 
@@ -62,7 +62,7 @@ function flowWhole(
   return { placements: runs.flatMap((run) => run.placements), surplus: runs.flatMap((run) => run.surplus), notes }
 }
 
-const firstWords = (units: readonly Unit[]) => units.map(trimUnit).find((unit) => textOfUnit(unit))
+const firstWords = (units: readonly Unit[]) => units.map(trimUnit).find(isShownUnit)
 /** Slides that show words one after the other. Null when a slide's words are not found. */
 function unbrokenRuns(source: ContentSource, members: readonly StoreSlide[], isPinned: (slide: StoreSlide) => boolean) {
   const schema = roleSchemaFor(source.role) ?? defaultRoleSchema

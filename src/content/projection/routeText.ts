@@ -1,5 +1,5 @@
-import { repairContentSourceBlocks } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { ContentBlock, ContentSlice, ContentSource } from '../../services/projectFolder/model/records.ts'
+import { repairContentSourceBlocks } from '../../model/contentSourceHeals.ts'
+import type { ContentBlock, ContentSlice, ContentSource } from '../../model/records.ts'
 import { defaultRoleSchema, roleSchemaFor } from '../pour/roleSchemas.ts'
 import { normalizeRoleId } from '../pour/roles.ts'
 import { prepareBlocks } from './prepareBlocks.ts'

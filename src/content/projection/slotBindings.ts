@@ -1,6 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { ContentBlock, ContentSource } from '../../services/projectFolder/model/records.ts'
+import type { ContentBlock, ContentSource } from '../../model/records.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
 import { isLiveBound } from '../pour/pourItem.ts'
 import { isContentField } from '../pour/pourItems.ts'

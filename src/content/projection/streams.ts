@@ -1,8 +1,11 @@
 import type { Layer } from '../../layers/layer.ts'
-import { fingerprintOf } from '../../services/projectFolder/model/contentFingerprints.ts'
-import type { ContentSource, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { fingerprintOf } from '../../model/contentFingerprints.ts'
+import type { ContentSource, StoreSlide } from '../../model/records.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
+
+/** Stands for the theme of words that were laid out without one, in the program's own look. */
+export const programLookId = 'program-default'
 
 /** Slides with the same key hold the same words and flow together. */
 export const streamKeyOf = (slide: StoreSlide): string => slide.contentSource?.streamId ?? slide.id

@@ -1,4 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
+import { resolveTextContent } from '../../text/resolveText.ts'
 import { roleLabelFromId } from '../pour/designRoles.ts'
 import { roleContentSpec } from '../layouts/roleCards.ts'
 import { isImageLike } from '../pour/inferRoles.ts'
@@ -11,7 +12,7 @@ export interface QuickCreateField {
   /** The role of the layers that take it. */
   slot: string
   label: string
-  control: 'single-line' | 'multi-line' | 'date' | 'time' | 'media'
+  control: 'single-line' | 'multi-line' | 'date' | 'time' | 'media' | 'timer' | 'cta'
   placeholder?: string | undefined
   help?: string | undefined
   rows?: number | undefined
@@ -19,8 +20,19 @@ export interface QuickCreateField {
   isUnplaced?: boolean
 }
 
+/** What stands in a field. */
+export interface FieldValue {
+  literal: string
+  /** A live value in place of the typed words. */
+  binding?:
+    | { slug: string; position: string; kind: string; template: string; resolvedName?: string | undefined }
+    | undefined
+  /** Of a call to action. */
+  link?: string
+}
+
 function controlOf(slot: string): QuickCreateField['control'] {
-  if (slot === 'date' || slot === 'time' || slot === 'media') return slot
+  if (slot === 'date' || slot === 'time' || slot === 'media' || slot === 'timer' || slot === 'cta') return slot
   return ['body', 'call', 'response'].includes(slot) ? 'multi-line' : 'single-line'
 }
 
@@ -58,11 +70,13 @@ export function listQuickCreateFields(role: string, template: readonly Layer[] |
     ...field,
     isUnplaced: template !== undefined && field.control !== 'media' && !hasBox(field),
   }))
-  const more = slots.flatMap((slot) =>
-    slot && !own.some((field) => field.slot === slot)
-      ? { key: slot, slot, label: roleLabelFromId(slot), control: controlOf(slot) }
-      : [],
-  )
+  const more = slots.flatMap((slot) => {
+    if (!slot || slot === 'label' || own.some((field) => field.slot === slot)) return []
+    const box = fillable.find((layer) => roleOfLayer(layer) === slot)!
+    // "Team 2" says more than "Option 2".
+    const label = /\d$/.test(slot) ? box.name : roleLabelFromId(slot)
+    return { key: slot, slot, label, control: controlOf(slot), placeholder: resolveTextContent(box.text?.content) }
+  })
   return [...own, ...more]
 }
 
@@ -82,9 +96,16 @@ function inWords(control: QuickCreateField['control'], text: string, language: s
 /** The words to pour, by field. Empty fields are left out. */
 export function collectPourValues(
   fields: readonly QuickCreateField[],
-  values: Readonly<Record<string, string>>,
+  values: Readonly<Record<string, FieldValue>>,
   language = 'en',
 ): Record<string, string> {
-  const filled = fields.filter(({ key, control }) => control !== 'media' && values[key]?.trim())
-  return Object.fromEntries(filled.map(({ key, control }) => [key, inWords(control, values[key]!.trim(), language)]))
+  const wordsOf = ({ key, control }: QuickCreateField) => {
+    const { literal = '', binding, link = '' } = values[key] ?? {}
+    if (binding) return binding.template || (binding.resolvedName ?? literal).trim()
+    // Nobody can press a wall: the address is there to be read.
+    const address = link.trim().replace(/^https?:\/\/(www\.)?|\/$/g, '')
+    return [inWords(control, literal.trim(), language), address].filter(Boolean).join(' · ')
+  }
+  const filled = fields.filter((field) => field.control !== 'media' && wordsOf(field))
+  return Object.fromEntries(filled.map((field) => [field.key, wordsOf(field)]))
 }

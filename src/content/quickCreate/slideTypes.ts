@@ -1,12 +1,19 @@
 import { roleSchemaFor } from '../pour/roleSchemas.ts'
+import { initialKindState } from './kindState.ts'
 
 export interface SlideTypeOption {
   id: string
   label: string
 }
 
-/** Their slides show what only the audience service or a running timer can fill in. */
-const liveRoles = ['question', 'game', 'countdown', 'scoreboard', 'leaderboard']
+/** They are made of questions, or open a form, and have no role of their own. */
+const requestKinds = [
+  { id: 'poll', label: 'Poll' },
+  { id: 'trivia', label: 'Trivia quiz' },
+]
+export const phoneFormType = { id: 'form', label: 'Phone form' }
+/** A file of its own that begins with the theme's title slide, as the template wrote it. */
+export const plainDesignType = { id: 'plain-design', label: 'Plain design' }
 export const preferredAddSlideKinds = ['blank', 'lyrics', 'scripture', 'title', 'generic', 'image', 'announcement']
 const otherWords: Record<string, string> = {
   lyrics: 'song hymn chords worship',
@@ -16,13 +23,21 @@ const otherWords: Record<string, string> = {
   bullets: 'list points',
   nameplate: 'lower third speaker',
   'call-and-response': 'liturgy responsive reading',
+  countdown: 'timer clock',
+  game: 'crowd play phones',
+  poll: 'vote survey question',
+  trivia: 'game question',
+  'plain-design': 'empty new file flyer poster',
 }
 
-/** The usual kinds first. */
-export function buildAddSlideOptions(roles: readonly SlideTypeOption[]): SlideTypeOption[] {
-  const rank = ({ id }: SlideTypeOption) =>
-    preferredAddSlideKinds.includes(id) ? preferredAddSlideKinds.indexOf(id) : 99
-  return roles.filter(({ id }) => !liveRoles.includes(id)).toSorted((a, b) => rank(a) - rank(b))
+/** The usual kinds first, then those that were picked lately. */
+export function buildAddSlideOptions(
+  roles: readonly SlideTypeOption[],
+  recent: readonly string[] = [],
+): SlideTypeOption[] {
+  const first = [...preferredAddSlideKinds, ...recent]
+  const rank = ({ id }: SlideTypeOption) => (first.includes(id) ? first.indexOf(id) : first.length)
+  return [...roles, ...requestKinds].toSorted((a, b) => rank(a) - rank(b))
 }
 
 export function filterSlideTypeOptions(options: readonly SlideTypeOption[], search: string): SlideTypeOption[] {
@@ -31,7 +46,8 @@ export function filterSlideTypeOptions(options: readonly SlideTypeOption[], sear
 }
 
 /** Kinds that are made from details; the others are added at once and written on. */
-export const opensQuickCreate = (role: string): boolean => role !== 'generic' && roleSchemaFor(role) !== undefined
+export const opensQuickCreate = (role: string): boolean =>
+  role !== 'generic' && Boolean(roleSchemaFor(role) ?? initialKindState(role))
 
 export type SourceKind = 'passage' | 'song' | 'event' | 'reading'
 export function sourceKindOf(role: string): SourceKind | null {

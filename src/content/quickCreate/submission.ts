@@ -1,3 +1,5 @@
+import { findCrowdGame, type SlideGame } from '../games/catalogue.ts'
+import { roleLabelFromId } from '../pour/designRoles.ts'
 import type { PassageOptions } from '../scripture/passageChunks.ts'
 import type { ScripturePassage } from '../scripture/passages.ts'
 import { detectSongKey } from '../songs/keys.ts'
@@ -5,6 +7,10 @@ import { readPastedSong } from '../songs/pastedSong.ts'
 import type { SongFacts } from '../songs/songFacts.ts'
 import { songToChordProText } from '../songs/writeChordPro.ts'
 import { roleSchemaFor } from '../pour/roleSchemas.ts'
+import { clockPlacesOf, type Clocks } from './clocks.ts'
+import type { FieldValue } from './fields.ts'
+import type { QuickCreateRequest } from './kindState.ts'
+import { plainDesignType } from './slideTypes.ts'
 
 /** What a type's source knows beside the fields. */
 export interface SourceOptions extends PassageOptions {
@@ -19,6 +25,10 @@ export interface SourceOptions extends PassageOptions {
   /** Of a song that came from the library or from Planning Center. */
   song?: (SongFacts & { sequence?: string[] | undefined; arrangementName?: string | undefined }) | undefined
   labels?: { leader: string; all: string }
+  clocks?: Clocks
+  game?: SlideGame
+  /** How many teams or ranks a board shows; without it as many as its template. */
+  unitCount?: number | undefined
 }
 export interface ChosenMedia {
   kind: 'image' | 'video'
@@ -33,6 +43,11 @@ export interface ChosenMedia {
 export interface QuickCreateSubmission {
   role: string
   content: Record<string, string>
+  /** As they were entered, for entering them again. */
+  fields?: Record<string, FieldValue>
+  /** In place of `content`, for a question. */
+  request?: QuickCreateRequest | undefined
+  tier?: 'overlay' | undefined
   media: Record<string, ChosenMedia>
   /** Fields that the template has no box for. */
   addedFields: string[]
@@ -42,10 +57,13 @@ export interface QuickCreateSubmission {
   formatIds: string[]
 }
 
-export const hasContent = ({ role, content, media, options }: QuickCreateSubmission): boolean =>
-  role === 'lyrics'
-    ? readPastedSong(options.chordPro ?? '').sections.length > 0
-    : Object.keys(content).length + Object.keys(media).length > 0
+export function hasContent({ role, content, media, options, request }: QuickCreateSubmission): boolean {
+  if (request) return request.kind === 'form' || request.rows.some(({ prompt }) => prompt.trim())
+  if (role === 'game') return options.game !== undefined
+  if (role === plainDesignType.id) return true
+  if (role === 'lyrics') return readPastedSong(options.chordPro ?? '').sections.length > 0
+  return clockPlacesOf(role).length + Object.keys(content).length + Object.keys(media).length > 0
+}
 
 /** The key that a chart's chords are written in. */
 export function chartKeyOf({ chordPro = '', key }: SourceOptions): string {
@@ -74,13 +92,15 @@ const longestName = 60
 export function defaultNameOf(submission: QuickCreateSubmission): string {
   const { role, content, media, options } = submission
   if (role === 'lyrics') return songOfSubmission(submission).title.slice(0, longestName)
+  if (submission.request?.kind === 'question') return submission.request.name
   const leading = [
     role === 'scripture' && options.reference,
+    findCrowdGame(options.game?.gameId)?.name,
     content['heading'],
     content[roleSchemaFor(role)?.primaryField ?? ''],
   ]
   const words = [...leading, ...Object.values(content), Object.values(media)[0]?.name].find(
     (text) => text && text.trim(),
   )
-  return words ? words.trim().split('\n', 1)[0]!.slice(0, longestName).trim() : 'Untitled'
+  return words ? words.trim().split('\n', 1)[0]!.slice(0, longestName).trim() : roleLabelFromId(role)
 }

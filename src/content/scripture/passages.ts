@@ -21,6 +21,9 @@ interface Marker {
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 const raisedDigits = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+/** Small and raised in every font, theme and export, so that nobody reads it out. */
+export const raisedNumber = (number: number): string =>
+  `${number}`.replace(/\d/g, (digit) => raisedDigits[Number(digit)]!)
 const markersOf = (text: string, pattern: RegExp): Marker[] =>
   [...text.matchAll(pattern)].map((match) => ({
     number: Number(
@@ -63,7 +66,7 @@ export function splitPassageVerses(reference: string, passage: string): Verse[] 
 
 /** "John 3:16-18 (ESV)" for the verses of one slide. */
 export function referenceLabel(verseRefs: readonly string[], translation?: string): string {
-  const [first = '', last = ''] = [verseRefs[0], verseRefs.at(-1)]
+  const [first = '', last = ''] = [verseRefs[0], verseRefs.at(-1)].map((ref) => ref?.replace(/^Psalms(?= \d)/, 'Psalm'))
   const range = first === last ? first : `${first}-${last.slice(last.lastIndexOf(':') + 1)}`
   return range && translation ? `${range} (${translation})` : range
 }

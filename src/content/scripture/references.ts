@@ -77,3 +77,20 @@ export function suggestScriptureReferences(text: string): string[] {
   const first = verse || '1'
   return verses.filter((number) => number > Number(first)).map((last) => `${book} ${chapter}:${first}-${last}`)
 }
+
+export interface ScriptureReference {
+  /** As it was written. */
+  book: string
+  chapter: number
+  startVerse: number
+  endVerse: number
+  original: unknown
+  valid: boolean
+}
+/** Never fails, and ignores what follows the reference. A chapter alone reads as its first verse. */
+export function parseScriptureReference(original: unknown): ScriptureReference {
+  const read = typeof original === 'string' && readLeadingReference(original)
+  if (!read) return { book: '', chapter: 0, startVerse: 0, endVerse: 0, original, valid: false }
+  const { chapter, verseStart: startVerse = 1, verseEnd: endVerse = startVerse } = read.reference
+  return { book: /^\d?\D+/.exec(original.trim())![0].trim(), chapter, startVerse, endVerse, original, valid: true }
+}

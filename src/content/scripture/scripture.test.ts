@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
+import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
+import type { Measurer } from '../pour/textSlots.ts'
+import { splitPassageIntoSlides } from './passageChunks.ts'
 import { passageToHtml, readPastedPassage, splitPassageVerses } from './passages.ts'
-import { formatPassageReference, parsePassageReference, suggestScriptureReferences } from './references.ts'
+import {
+  formatPassageReference,
+  parsePassageReference,
+  parseScriptureReference,
+  suggestScriptureReferences,
+} from './references.ts'
 import { bibleVerseCounts } from './verseCounts.ts'
 
 test('the table holds the whole canon', () => {
@@ -56,4 +64,33 @@ test('a pasted passage brings its reference along, and goes into a document as t
   })
   const html = passageToHtml({ reference: '"><b>', text: '<img>', translation: 'KJV' })
   expect(html).not.toMatch(/<img|<b>/)
+})
+
+test('cuts a long verse at its colon, not before its last words, and raises its number', () => {
+  const text =
+    '[18] He that believeth on him is not condemned: but he that believeth not is condemned already, because he hath not believed'
+  const box = createDefaultTextLayer({
+    name: '',
+    roleId: 'body',
+    content: '',
+    x: 0,
+    y: 0,
+    width: 1000,
+    height: 100,
+    fontSize: 50,
+    zIndex: 0,
+  })
+  const measure: Measurer = (words) => ({ inkWidth: 1, inkHeight: words.length, lines: 1 })
+  expect(splitPassageIntoSlides({ reference: 'John 3:18', text }, box, { measure }).map((chunk) => chunk.text)).toEqual(
+    [
+      '¹⁸\u00a0He that believeth on him is not condemned:',
+      'but he that believeth not is condemned already, because he hath not believed',
+    ],
+  )
+  expect(parseScriptureReference('1 john4:7-12 and on')).toMatchObject({
+    book: '1 john',
+    chapter: 4,
+    startVerse: 7,
+    endVerse: 12,
+  })
 })

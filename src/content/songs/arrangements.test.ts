@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import {
   buildArrangementFromSequence,
   deriveArrangementSections,

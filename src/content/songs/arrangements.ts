@@ -1,5 +1,5 @@
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { Arrangement } from '../../services/projectFolder/model/records.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { Arrangement } from '../../model/records.ts'
 import { expandSectionLabel, parseSequence, sectionLabelOfSlide, sectionTypeOf } from './sectionNames.ts'
 
 export interface ArrangedSlide {

@@ -26,7 +26,8 @@ describe('reading', () => {
     ['untitled stanzas', 'One\nTwo\n\n\nThree', ['|One|Two', '|Three']],
     ['chords above words', 'G       C   D\nAmazing grace\n| G / | D |', ['|[G]Amazing [C]grac[D]e|[G][D]']],
     ['a tablature and a remark', '# mine\n{sot}\ne|--0--\n{eot}\nOne', ['|One']],
-    ['syllables of a chart', '[G]A - [C]ma-zing', ['|[G]A[C]mazing']],
+    ['syllables of a chart', '[G]A - [C]ma-zing', ['|[G]A[C]ma-zing']],
+    ['hyphens of a chart', '[G]well-beloved glo-[C]ry\nLove - so deep', ['|[G]well-beloved glo[C]ry|Love - so deep']],
     ['hyphens of plain lyrics', 'never-ending', ['|never-ending']],
     ['a verse of one blank', '{start_of_verse: Verse 1}\n \n{end_of_verse}\n', ['Verse 1']],
   ])('%s', (_name, text, expected) => expect(outline(parseChordProSong(text))).toEqual(expected))

@@ -1,4 +1,4 @@
-import type { Arrangement, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { Arrangement, StoreSlide } from '../../model/records.ts'
 import { buildArrangementFromSequence, buildDefaultArrangement } from './arrangements.ts'
 import { hasSongLineForm, isSongPresentation, toSongLineSlides } from './songSlides.ts'
 

@@ -75,12 +75,15 @@ export function removeLyricHyphens<Chord extends { position: number }>(
   chords: Chord[],
 ): { lyrics: string; chords: Chord[] } {
   const hyphens = /(?<!\s)\s+-\s+|(?<=\p{Ll})-(?=\p{Ll})/gu
-  const runs = [...lyrics.matchAll(hyphens)]
+  // "well-beloved" is spelled so: only a chord beside it makes a hyphen a syllable's.
+  const isForChord = ({ 0: run, index }: RegExpExecArray) =>
+    chords.some(({ position }) => run.length > 1 || position === index || position === index + 1)
+  const runs = [...lyrics.matchAll(hyphens)].filter(isForChord)
   if (!runs.length) return { lyrics, chords }
   const removedBefore = (position: number) =>
     runs.reduce((sum, run) => sum + Math.min(run[0].length, Math.max(0, position - run.index)), 0)
   return {
-    lyrics: lyrics.replace(hyphens, ''),
+    lyrics: lyrics.replace(hyphens, (run, at: number) => (runs.some(({ index }) => index === at) ? '' : run)),
     chords: chords.map((chord) => ({ ...chord, position: chord.position - removedBefore(chord.position) })),
   }
 }
@@ -92,12 +95,26 @@ const createChord = (chord: string, position: number, index: number, offsetX = 0
   offsetX,
 })
 
+const nudgedChord = /^(.*)\|ox(-?\d+(?:\.\d+)?)$/
+/** For readers that know plain chords only. The k-th mark of a chord, counted from 0, has its nudge under "<chord>:<k>". */
+export function extractChordOffsets(text: string): { cleanedText: string; offsetMap: Map<string, number> } {
+  const [offsetMap, counts] = [new Map<string, number>(), new Map<string, number>()]
+  const cleanedText = text.replace(/\[([^[\]]*)\]/g, (_mark, inner: string) => {
+    const [, chord = inner, offset] = nudgedChord.exec(inner) ?? []
+    const count = counts.get(chord) ?? 0
+    counts.set(chord, count + 1)
+    if (offset) offsetMap.set(`${chord}:${count}`, Number(offset))
+    return `[${chord}]`
+  })
+  return { cleanedText, offsetMap }
+}
+
 /** A line with its chords in square brackets; "[G|ox12]" is a G that was nudged by 12 pixels. */
 export function parseLyricLine(text: string): SongLine {
   const chords: SongChord[] = []
   let marksLength = 0
   const words = text.replace(/\[([^[\]]*)\]/g, (mark: string, inner: string, at: number) => {
-    const [, name = inner, offset = 0] = /^(.*)\|ox(-?\d+(?:\.\d+)?)$/.exec(inner) ?? []
+    const [, name = inner, offset = 0] = nudgedChord.exec(inner) ?? []
     if (name.trim()) chords.push(createChord(name.trim(), at - marksLength, chords.length, Number(offset)))
     marksLength += mark.length
     return ''
@@ -176,10 +193,8 @@ const withoutEmptyEnd = (lines: readonly SongLine[]): SongLine[] =>
 export function parseChordProSong(text: string): Song {
   const lines = sungLines(wrapPlainSectionHeadings(text))
   const sections = readSections(lines)
-  // Only a chart has syllable hyphens: in plain lyrics "never-ending" is spelled so.
-  if (sections.some((section) => section.lines.some((line) => line.chords.length)))
-    for (const section of sections)
-      section.lines = section.lines.map((line) => ({ ...line, ...removeLyricHyphens(line.lyrics, line.chords) }))
+  for (const section of sections)
+    section.lines = section.lines.map((line) => ({ ...line, ...removeLyricHyphens(line.lyrics, line.chords) }))
   const directives = lines.map(readDirective).filter((directive) => directive !== null)
   return { metadata: readSongMetadata(directives), sections, rawText: text }
 }

@@ -1,5 +1,5 @@
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { Arrangement, PresentationTimeline } from '../../services/projectFolder/model/records.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { Arrangement } from '../../model/records.ts'
 import {
   buildArrangementFromSequence,
   buildDefaultArrangement,
@@ -7,6 +7,7 @@ import {
   resolveSlideIdsByName,
   type ArrangedSlide,
 } from './arrangements.ts'
+import { orderKeyOf } from '../../motion/timeline/spans.ts'
 
 /** The sections that an arrangement plays: those that it names, else those that its slides belong to. */
 export function playOrderOf(
@@ -39,10 +40,15 @@ function carryTimeline(
   old: Arrangement | undefined,
   newIds: Map<string, string>,
 ): Arrangement {
-  const timeline = old?.timeline as PresentationTimeline | undefined
+  const timeline = old?.timeline
   if (!timeline) return arrangement
   const cues = timeline.cues.map((cue) => ({ ...cue, slideId: newIds.get(cue.slideId) ?? cue.slideId }))
-  return { ...arrangement, timeline: { ...timeline, cues } }
+  // The same order under new ids is no edit: the timing keeps its clears.
+  const orderKey = orderKeyOf(arrangement.slideIds)
+  const isSameOrder =
+    timeline.orderKey === orderKeyOf(old.slideIds) &&
+    orderKeyOf(old.slideIds.map((id) => newIds.get(id) ?? id)) === orderKey
+  return { ...arrangement, timeline: { ...timeline, cues, ...(isSameOrder && { orderKey }) } }
 }
 
 /** A song's arrangements after its slides were made anew. The first is the main one, which a sequence replaces. */

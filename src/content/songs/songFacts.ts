@@ -1,4 +1,4 @@
-import type { SongBlock, SongSource, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { SongBlock, SongSource, StoreSlide } from '../../model/records.ts'
 import { buildSongCredit } from '../credits.ts'
 import type { SongMetadata } from './song.ts'
 

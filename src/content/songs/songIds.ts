@@ -1,4 +1,4 @@
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 
 export const createSectionId = (): string => `section_${Date.now()}_${randomBase36(7)}`
 export const createLineId = (): string => `line_${Date.now()}_${randomBase36(7)}`

@@ -1,5 +1,5 @@
 import type { Layer, TextRecord } from '../../layers/layer.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { readSectionHeading, sectionLabelOfSlide } from './sectionNames.ts'
 import type { SongLine } from './song.ts'
@@ -27,7 +27,7 @@ export const songLayerOf = (layers: readonly Layer[]): Layer | undefined =>
   layers.find((layer) => storedSongLines(layer.text))
 
 /** The layer that would carry them: the one meant for lyrics, else the one with the most words. */
-function lyricLayerOf(layers: readonly Layer[]): Layer | undefined {
+export function lyricLayerOf(layers: readonly Layer[]): Layer | undefined {
   const texts = layers.filter((layer) => layer.text && wordsOf(layer).trim())
   const byLength = texts.toSorted((a, b) => wordsOf(b).length - wordsOf(a).length)
   return songLayerOf(layers) ?? texts.find(({ role }) => role === 'lyrics') ?? byLength[0]

@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { ContentSource } from '../../services/projectFolder/model/records.ts'
+import type { ContentSource } from '../../model/records.ts'
 import { isChordLine, transposeChord, transposeChordLine } from './chords.ts'
 import { detectSongKey, keyDistance, prefersFlats } from './keys.ts'
 import { readDirective, splitLines } from './parseChordPro.ts'

@@ -6,17 +6,7 @@ import Refresh from '@mui/icons-material/Refresh'
 import Box from '@mui/material/Box'
 import Chip from '@mui/material/Chip'
 import IconButton from '@mui/material/IconButton'
-import { useEffect, useState } from 'react'
-import { loadDocLinks, subscribeDocLinks, type DocLink } from '../../services/document/drive/docLinks.ts'
-
-export function useDocLinks(): readonly DocLink[] {
-  const [links, setLinks] = useState<readonly DocLink[]>([])
-  useEffect(() => {
-    loadDocLinks().then(setLinks, (error: unknown) => console.warn('[docLinkStore] not read:', error))
-    return subscribeDocLinks(setLinks)
-  }, [])
-  return links
-}
+import { useDocLinks } from './useDocLinks.ts'
 
 const looks = new Map([
   ['ok', { label: 'Linked', Icon: CloudDoneOutlined, color: 'success' }],
@@ -39,7 +29,7 @@ export function DocLinkStatusChip({ linkId, transientOffline, onRetry }: Props) 
     <Box onClick={(click) => click.stopPropagation()} sx={{ flex: 'none', display: 'flex', alignItems: 'center' }}>
       <Chip size="small" variant="outlined" color={color} icon={<Icon />} label={label} />
       {status !== 'ok' && onRetry && (
-        <IconButton size="small" title="Retry" aria-label="Retry" onClick={onRetry}>
+        <IconButton size="small" title="Retry" aria-label="Retry" data-testid="doc-link-retry" onClick={onRetry}>
           <Refresh sx={{ fontSize: 16 }} />
         </IconButton>
       )}

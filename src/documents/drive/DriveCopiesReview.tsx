@@ -1,18 +1,14 @@
-import Close from '@mui/icons-material/Close'
 import CloudOutlined from '@mui/icons-material/CloudOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { convertDriveCopyToLink, keepDriveCopy, reasonOf, type DriveCopyCandidate } from './driveCopies.ts'
 
 type Action = (candidate: DriveCopyCandidate) => Promise<unknown>
@@ -59,13 +55,13 @@ async function keepAll(candidates: readonly DriveCopyCandidate[], project: strin
   else toastService.success(`Kept ${documents(done)} in ${project} as local files.`)
 }
 
-interface Props {
+/** The copies in one project. */
+export interface DriveCopyGroup {
+  projectName: string
   candidates: readonly DriveCopyCandidate[]
-  onChanged: () => void
 }
 const row = { display: 'flex', alignItems: 'center', gap: 0.5, minHeight: 36 }
-function Candidates({ candidates, onChanged }: Props) {
-  const project = useEditorStore((state) => state.currentProjectName ?? '')
+function Candidates({ projectName: project, candidates, onChanged }: DriveCopyGroup & { onChanged: () => void }) {
   const [running, setRunning] = useState<string | null>(null)
   const button = (label: string, key: string, run: () => Promise<unknown>, color: 'error' | 'primary' = 'primary') => {
     const start = async () => {
@@ -107,13 +103,46 @@ function Candidates({ candidates, onChanged }: Props) {
   )
 }
 
+interface ReviewProps {
+  open: boolean
+  groups: readonly DriveCopyGroup[]
+  onClose: () => void
+  /** After each action. */
+  onChanged: () => void
+}
+export function DriveCopiesReviewDialog({ open, groups, onClose, onChanged }: ReviewProps) {
+  const count = groups.reduce((sum, { candidates }) => sum + candidates.length, 0)
+  return (
+    <DialogFrame
+      open={open}
+      title="Documents copied from Google Drive"
+      onClose={onClose}
+      maxWidth="sm"
+      actions={<QuietButton onClick={onClose}>Close</QuietButton>}
+    >
+      <Typography sx={{ color: 'text.secondary' }}>
+        {`Earlier versions of Hesk Editor saved a copy of every Google Doc you opened. Hesk Editor now links to Drive instead. Here’s what’s on this computer${count ? ` (${count})` : ''}.`}
+      </Typography>
+      {groups.map(
+        (group) =>
+          group.candidates.length > 0 && <Candidates key={group.projectName} {...group} onChanged={onChanged} />,
+      )}
+      {!count && <Typography sx={{ mt: 2 }}>Everything here has been decided.</Typography>}
+    </DialogFrame>
+  )
+}
+
+interface BannerProps {
+  candidates: readonly DriveCopyCandidate[]
+  onChanged: () => void
+}
 /** Says that the project holds copies of Google Docs, and lets the person decide about each. */
-export function DriveCopiesBanner({ candidates, onChanged }: Props) {
+export function DriveCopiesBanner({ candidates, onChanged }: BannerProps) {
   const [isOpen, setOpen] = useState(false)
-  const count = candidates.length
+  const projectName = useEditorStore((state) => state.currentProjectName ?? '')
   return (
     <>
-      {count > 0 && (
+      {candidates.length > 0 && (
         <Button
           variant="outlined"
           color="inherit"
@@ -121,28 +150,15 @@ export function DriveCopiesBanner({ candidates, onChanged }: Props) {
           onClick={() => setOpen(true)}
           sx={{ borderColor: 'divider' }}
         >
-          {`${documents(count)} copied from Drive — review`}
+          {`${documents(candidates.length)} copied from Drive — review`}
         </Button>
       )}
-      <Dialog open={isOpen} onClose={() => setOpen(false)} maxWidth="sm" fullWidth>
-        <DialogTitle>Documents copied from Google Drive</DialogTitle>
-        <IconButton aria-label="Close" onClick={() => setOpen(false)} sx={{ position: 'absolute', top: 10, right: 10 }}>
-          <Close fontSize="small" />
-        </IconButton>
-        <DialogContent>
-          <Typography sx={{ color: 'text.secondary' }}>
-            {`Earlier versions of Hesk Editor saved a copy of every Google Doc you opened. Hesk Editor now links to Drive instead. Here’s what’s on this computer${count ? ` (${count})` : ''}.`}
-          </Typography>
-          {count ? (
-            <Candidates candidates={candidates} onChanged={onChanged} />
-          ) : (
-            <Typography sx={{ mt: 2 }}>Everything here has been decided.</Typography>
-          )}
-        </DialogContent>
-        <DialogActions>
-          <Button onClick={() => setOpen(false)}>Close</Button>
-        </DialogActions>
-      </Dialog>
+      <DriveCopiesReviewDialog
+        open={isOpen}
+        groups={[{ projectName, candidates }]}
+        onClose={() => setOpen(false)}
+        onChanged={onChanged}
+      />
     </>
   )
 }

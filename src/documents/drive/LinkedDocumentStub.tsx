@@ -4,7 +4,7 @@ import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { presentationFileForDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument } from '../../model/records.ts'
 import { openSlideInDesigner } from '../slides/presentationActions.ts'
 import { retryDocLink } from './linkedDocuments.ts'
 

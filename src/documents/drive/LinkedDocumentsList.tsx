@@ -12,7 +12,8 @@ import { checkDriveDocUpToDate } from '../../services/document/drive/driveFiles.
 import { connectGoogleDrive, googleDriveProvider } from '../../services/google/index.ts'
 import { messageOf } from '../documentView.ts'
 import { DocumentList, DocumentRow } from '../workspace/DocumentRows.tsx'
-import { DocLinkStatusChip, useDocLinks } from './DocLinkStatusChip.tsx'
+import { DocLinkStatusChip } from './DocLinkStatusChip.tsx'
+import { useDocLinks } from './useDocLinks.ts'
 import { openDocLink } from './linkedDocuments.ts'
 
 type Findings = Record<string, 'changed' | 'offline' | 'same'>

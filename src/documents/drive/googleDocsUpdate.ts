@@ -7,7 +7,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import { fieldsFromDrive } from '../../services/document/drive/driveContent.ts'
 import { checkDriveDocUpToDate, fetchDriveDocument } from '../../services/document/drive/driveFiles.ts'
 import { googleDriveProvider } from '../../services/google/index.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument } from '../../model/records.ts'
 import { messageOf } from '../documentView.ts'
 import { changeDocument, flushShownDocument, hasLocalChanges, recordLink } from './linkedDocuments.ts'
 

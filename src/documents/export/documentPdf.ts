@@ -98,7 +98,11 @@ export async function exportChordChart(id: string, name: string, options: ChordC
   const { exportChordChartVersions } = await import('../../services/document/export/chordChart.ts')
   const { metadata, ...song } = songOf(holderOfSong(id).read(), name)
   const arrangement = formatSequenceSummary(parseSequence(metadata.arrangement))
-  const page = { paperSize: 'letter', orientation: 'portrait', fontSize: displaySettingsOf(document).fontSize } as const
+  // Only North America and a few others print on letter.
+  const paperSize = /^(US|CA|MX|PH|CL|CO)$/.test(new Intl.Locale(navigator.language).maximize().region ?? 'US')
+    ? 'letter'
+    : 'a4'
+  const page = { paperSize, orientation: 'portrait', fontSize: displaySettingsOf(document).fontSize } as const
   const request = { ...options, ...page, filename: toSafeFileName(name, 'Song'), versions: options.selectedVersions }
   return (
     await exportChordChartVersions({ ...song, metadata: { ...metadata, key: options.songKey, arrangement } }, request)

@@ -1,4 +1,5 @@
-import { projectFolder, projectStarted } from '../../app/index.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
+import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickFiles } from '../../services/app/pickFiles.ts'
@@ -10,8 +11,8 @@ import {
   type ImportedDocument,
 } from '../../services/document/import/importDocumentFile.ts'
 import { importDroppedMediaFile } from '../../services/projectFolder/assets/readDroppedMedia.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { RichTextNode } from '../../services/projectFolder/model/records.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { RichTextNode } from '../../model/records.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { downloadDropboxFile } from '../../services/projectFolder/storage/dropbox/dropboxClient.ts'
 import { messageOf } from '../documentView.ts'

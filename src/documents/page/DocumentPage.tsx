@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import { EditorContent } from '@tiptap/react'
-import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { defaultPage } from '../../services/document/html/pageMetadata.ts'
@@ -99,12 +99,17 @@ const ProseAids = ({ session }: { session: EditorSession }) => (
   </>
 )
 
-export function DocumentPage({ session }: { session: EditorSession }) {
-  const page = useEditorStore((state) => findDocument(state, session.documentId)?.pageMetadata) ?? defaultPage
-  const isSourceShown = useDocumentView((view) => view.isSourceShown)
+interface PaperProps {
+  documentId: string
+  onPress?: (press: MouseEvent) => void
+  /** What floats over the page. */
+  aids?: ReactNode
+  children: ReactNode
+}
+export function Paper({ documentId, onPress, aids, children }: PaperProps) {
+  const page = useEditorStore((state) => findDocument(state, documentId)?.pageMetadata) ?? defaultPage
   const { desk, zoom } = useZoom(page.width)
   const { top, right, bottom, left } = page.margins
-  useCursorInEmptyText(session)
   return (
     <Box
       ref={desk}
@@ -112,7 +117,7 @@ export function DocumentPage({ session }: { session: EditorSession }) {
     >
       <Box
         data-testid="document-page"
-        onMouseDown={(press) => isSourceShown || placeCaretNear(session, press)}
+        onMouseDown={onPress}
         style={{
           zoom,
           width: page.width,
@@ -127,11 +132,30 @@ export function DocumentPage({ session }: { session: EditorSession }) {
           cursor: 'text',
         }}
       >
-        {isSourceShown && <SourceText session={session} />}
-        <EditorContent editor={session.editor} hidden={isSourceShown} />
+        {children}
       </Box>
+      {aids}
+    </Box>
+  )
+}
+
+export function DocumentPage({ session }: { session: EditorSession }) {
+  const isSourceShown = useDocumentView((view) => view.isSourceShown)
+  useCursorInEmptyText(session)
+  const aids = (
+    <>
       <SlashCommandMenu session={session} />
       {session.surface === 'song' ? <ChordMode session={session} /> : <ProseAids session={session} />}
-    </Box>
+    </>
+  )
+  return (
+    <Paper
+      documentId={session.documentId}
+      aids={aids}
+      onPress={(press) => isSourceShown || placeCaretNear(session, press)}
+    >
+      {isSourceShown && <SourceText session={session} />}
+      <EditorContent editor={session.editor} hidden={isSourceShown} />
+    </Paper>
   )
 }

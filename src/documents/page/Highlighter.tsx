@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
-import { isInDialog, onKeys } from '../../app/index.ts'
+import { isInDialog, onKeys } from '../../ui/keys/keyRouter.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { applyHighlighterSelection } from '../../services/document/highlights/applyHighlighter.ts'
 import {

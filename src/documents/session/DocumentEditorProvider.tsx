@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, type ReactNode } from 'react'
-import { findMissingFamilies, promptMissingFonts } from '../../app/index.ts'
+import { findMissingFamilies, promptMissingFonts } from '../../projects/missingFonts.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { isSongDocument } from '../../hooks/documents/songHolders.ts'
 import { editorPorts } from '../../hooks/editorStore/ports.ts'

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { framePorts } from '../../app/index.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
 import {
   anchorOf,
   followsDocument,
@@ -33,7 +33,8 @@ import {
 } from '../../services/document/highlights/HighlightTracker.ts'
 import { isSlideMakingHighlight, normalizeHighlightText } from '../../services/document/highlights/highlightTypes.ts'
 import { convertHighlightRange, followersOf, type SlideSourceRef } from '../../services/document/highlights/passages.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { cutsOfSlides, findBodyBox } from '../../services/document/highlights/highlightChunks.ts'
 import { setDocumentView } from '../documentView.ts'
 
 const { getState: get, subscribe } = useEditorStore
@@ -52,6 +53,7 @@ export class DocumentSlides {
   private editor!: Editor
   private tracker!: HighlightTracker
   private notedOwners: OwnerNotes[] = []
+  private stopWaiting = () => {}
 
   constructor(documentId: string) {
     this.documentId = documentId
@@ -73,8 +75,37 @@ export class DocumentSlides {
     this.tracker = new HighlightTracker(this.doc, (change) => void this.pour(change))
     this.notedOwners = collectHighlightNotes(extractHighlights(editor.state))
     editor.on('selectionUpdate', () => this.reportCaret())
+    // Its presentation may still be on its way from the disk.
+    const drawOnce = () => {
+      if (!this.all().length) return
+      this.stopWaiting()
+      queueMicrotask(() => editor.isDestroyed || this.drawSeams())
+    }
+    this.stopWaiting = subscribe((state, previous) => state.slides !== previous.slides && drawOnce())
+    drawOnce()
   }
-  detach = (): void => setCaretSlide(null)
+  detach(): void {
+    this.stopWaiting()
+    setCaretSlide(null)
+  }
+
+  /** Where the slides that are there cut their highlights. */
+  private drawSeams(): void {
+    const wordsOf = ({ layers }: StoreSlide) => findBodyBox(layers)?.text?.content
+    for (const run of this.highlights()) {
+      const { id: hid, type } = run
+      const slides = hid && type !== 'bullets' ? this.slidesOf(run).filter(followsDocument) : []
+      for (const { ordinal: segIndex, runs } of slides.length > 1
+        ? convertHighlightRange(this.doc, run).segments
+        : []) {
+        const texts = slides
+          .filter((slide) => (anchorOf(slide).ordinal ?? 0) === segIndex)
+          .map(wordsOf)
+          .filter((text) => typeof text === 'string')
+        sendToSeams(this.editor, { replaceSegment: { hid: hid!, segIndex, positions: cutsOfSlides(runs, texts) } })
+      }
+    }
+  }
   sync = (change: DocumentChange): void => this.tracker.sync(change)
   flush = (): void => this.tracker.flush()
   reset = (): void => this.tracker.reset(this.doc)

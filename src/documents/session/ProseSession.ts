@@ -1,6 +1,7 @@
 import { Editor, type EditorEvents } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import { isHistoryTransaction } from '@tiptap/pm/history'
+import type { Node } from '@tiptap/pm/model'
 import { Mapping } from '@tiptap/pm/transform'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { patchHeldDocument } from '../../hooks/documents/openDocuments.ts'
@@ -10,11 +11,11 @@ import { keepWorkingCopy } from '../../services/document/drive/workingCopies.ts'
 import { contentOf, documentExtensions, readDocumentContent } from '../../services/document/editor/documentSchema.ts'
 import { slashCommands, type RunSlashCommand } from '../../services/document/editor/slashCommands.ts'
 import { createTrimHandlePlugin } from '../../services/document/editor/trimHandles.ts'
-import { extractHighlights } from '../../services/document/highlights/highlightRuns.ts'
-import { intentOf, restoreImportedHighlightTypes } from '../../services/document/highlights/highlightTag.ts'
+import { intentOf } from '../../services/document/highlights/highlightTag.ts'
 import { tidyForeignHtml } from '../../services/document/html/htmlToContent.ts'
-import { documentToMarkdown, markdownToDocumentNode } from '../../services/document/markdown.ts'
-import type { EditorDocument, RichTextNode, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { documentToMarkdown } from '../../services/document/markdown.ts'
+import { mergeMarkdownIntoDocument } from '../../services/document/mergeMarkdown.ts'
+import type { EditorDocument, RichTextNode, StoreSlide } from '../../model/records.ts'
 import { useDocumentView } from '../documentView.ts'
 import { DocumentSlides } from './DocumentSlides.ts'
 import { createPause, editorAttributes, type EditorSession } from './editorSession.ts'
@@ -35,6 +36,8 @@ export class ProseSession implements EditorSession {
   /** The content that the store has from this editor, or gave to it. */
   private stored: RichTextNode
   private isLoading = false
+  /** As it was when its Markdown was shown: a tag that is half typed for a moment costs a highlight nothing. */
+  private sourceBase: Node | null = null
 
   constructor(document: EditorDocument) {
     this.documentId = document.id
@@ -124,13 +127,20 @@ export class ProseSession implements EditorSession {
 
   revealSource = (slide: StoreSlide): void => this.slides.revealSource(slide)
 
-  readSource = (): string => documentToMarkdown(contentOf(this.editor.state.doc))
+  readSource(): string {
+    this.sourceBase = this.editor.state.doc
+    return documentToMarkdown(contentOf(this.sourceBase))
+  }
   writeSource(text: string): void {
     this.markUnsaved()
     this.sourceEdit.restart(() => {
-      const saved = extractHighlights(this.editor.state)
-      const doc = restoreImportedHighlightTypes(markdownToDocumentNode(text), saved, { namesTypes: true })
-      this.editor.commands.setContent(contentOf(doc))
+      const { doc, tr } = this.editor.state
+      const next = mergeMarkdownIntoDocument(this.sourceBase ?? doc, text)
+      const start = doc.content.findDiffStart(next.content)
+      if (start === null) return
+      const { a, b } = doc.content.findDiffEnd(next.content)!
+      const overlap = Math.max(0, start - Math.min(a, b))
+      this.editor.view.dispatch(tr.replace(start, a + overlap, next.slice(start, b + overlap)))
     })
   }
 

@@ -4,12 +4,16 @@ import { Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { detectSongKey, keyDistance, prefersFlats } from '../../content/songs/keys.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
+import { groupBySection } from '../../content/songs/sectionCounts.ts'
+import { hasLyrics } from '../../content/songs/song.ts'
 import { buildSongBlock, sequenceOf } from '../../content/songs/songFacts.ts'
+import { readSongSlide } from '../../content/songs/songSlides.ts'
 import { transposeSlide } from '../../content/songs/transpose.ts'
 import { lineToChordPro, songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import {
   holderOfSong,
+  isSongPresentationId,
   songOf,
   withSequence,
   type HeldSong,
@@ -30,13 +34,13 @@ import {
 } from '../../services/document/song/songSchema.ts'
 import {
   buildSongDocument,
-  groupBySection,
   readSongDocumentSegments,
   segmentsOfSlides,
   segmentsOfSong,
   type SongSegment,
+  type SongView,
 } from '../../services/document/song/songSheet.ts'
-import type { EditorDocument, SongBlock, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument, SongBlock, StoreSlide } from '../../model/records.ts'
 import { displaySettingsOf } from '../song/displaySettings.ts'
 import { setCaretSlide } from './DocumentSlides.ts'
 import { createPause, editorAttributes, type EditorSession } from './editorSession.ts'
@@ -44,6 +48,8 @@ import { createPause, editorAttributes, type EditorSession } from './editorSessi
 const { getState: get, subscribe } = useEditorStore
 const delaysMs = { words: 1000, chords: 300, source: 600 }
 const viewOf = ({ slides }: HeldSong) => buildSongDocument(segmentsOfSlides(slides))
+/** Chords get other ids when their slide is laid out anew, which changes nothing on the sheet. */
+const lookOf = (view: SongView) => JSON.stringify(view, (key, value: unknown) => (key === 'id' ? undefined : value))
 /** A whole chart, as opposed to a few lines: it has directives, or several sections with chords. */
 const isWholeChart = (text: string) =>
   /^\s*\{(title|t|key|start_of_\w+|so[cvb])\b/im.test(text) ||
@@ -73,7 +79,11 @@ export class SongSession implements EditorSession {
         ...songExtensions(),
         slashCommands('song', this.runCommand),
         Extension.create({ name: 'songKeys', addKeyboardShortcuts: () => keys }),
-        Placeholder.configure({ placeholder: 'Type the words, or paste a chord chart' }),
+        Placeholder.configure({
+          showOnlyCurrent: false,
+          placeholder: ({ editor }) =>
+            editor.state.doc.childCount > 2 ? '' : 'Type the words, or paste a chord chart',
+        }),
       ],
       editorProps: {
         attributes: editorAttributes('Song text'),
@@ -116,13 +126,13 @@ export class SongSession implements EditorSession {
     const { tr, schema, selection, doc } = this.editor.state
     tr.replaceWith(0, doc.content.size, schema.nodeFromJSON(view.json).content)
     tr.setSelection(Selection.near(tr.doc.resolve(Math.min(selection.from, tr.doc.content.size)), -1))
-    this.knownView = JSON.stringify(view)
+    this.knownView = lookOf(view)
     this.quietly(() => this.editor.view.dispatch(withChords(tr, { chords: view.decorations, editingId: null })))
   }
 
   /** Somebody else changed the words. What is being typed is newer, and will be written over them. */
   private followSlides(): void {
-    if (this.isWriting || this.applying.isWaiting() || JSON.stringify(viewOf(this.read())) === this.knownView) return
+    if (this.isWriting || this.applying.isWaiting() || lookOf(viewOf(this.read())) === this.knownView) return
     this.steps.undo.length = this.steps.redo.length = 0
     this.showSlides()
   }
@@ -155,7 +165,7 @@ export class SongSession implements EditorSession {
   }
   private write(next: HeldSong): void {
     this.quietly(() => this.holder.write(next))
-    this.knownView = JSON.stringify(viewOf(this.read()))
+    this.knownView = lookOf(viewOf(this.read()))
   }
   private record(before: HeldSong, next: HeldSong): void {
     this.steps.undo.push(before)
@@ -194,10 +204,28 @@ export class SongSession implements EditorSession {
     }))
   }
 
-  cutIntoSlides(linesPerSlide: number): void {
+  async cutIntoSlides(linesPerSlide: number): Promise<void> {
+    this.flush()
+    const before = this.read()
+    // A song from before songs followed their words begins to. Not one with more formats or languages, which would go.
+    const isOld = before.slides.every(
+      ({ contentSource, variants }) => !contentSource && Object.keys(variants).length === 1,
+    )
+    if (
+      isOld &&
+      isSongPresentationId(this.documentId) &&
+      before.slides.some((slide) => readSongSlide(slide)?.lines.some(hasLyrics))
+    ) {
+      const { regenerateSongSlides } = await import('../../hooks/songs/songPresentation.ts')
+      if (await regenerateSongSlides({ fileId: this.documentId, linesPerSlide }))
+        return void this.steps.undo.push(before)
+    }
     this.change((held) => {
-      const options = { linesPerSlide, keepsBreaks: false }
-      return this.withSegments(held, segmentsOfSong(songOf(held, ''), segmentsOfSlides(held.slides), options))
+      const segments = segmentsOfSong(songOf(held, ''), segmentsOfSlides(held.slides), {
+        linesPerSlide,
+        keepsBreaks: false,
+      })
+      return { ...this.withSegments(held, segments), linesPerSlide }
     })
   }
 

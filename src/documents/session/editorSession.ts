@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import type { RunSlashCommand, Surface } from '../../services/document/editor/slashCommands.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 
 /** One open document in its editor, tied to the store. */
 export interface EditorSession {

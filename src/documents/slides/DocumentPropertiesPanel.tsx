@@ -1,15 +1,18 @@
+import { exportDocumentSlidesToPro } from '../../interchange/proPresenter/index.ts'
+
 import AddToDrive from '@mui/icons-material/AddToDrive'
 import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
 import PictureAsPdfOutlined from '@mui/icons-material/PictureAsPdfOutlined'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import { findCommand, runCommand } from '../../app/index.ts'
-import { CommitTextField } from '../../editor/inspector/index.ts'
+import { resolvePdfSaveTarget, saveExport } from '../../exports/index.ts'
+import { findCommand, runCommand } from '../../ui/commands/registry.ts'
+import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { plainTextOf } from '../../services/document/documentScript.ts'
 import { defaultPage, pageSizes } from '../../services/document/html/pageMetadata.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument } from '../../model/records.ts'
 import { changeDocument } from '../drive/linkedDocuments.ts'
 import { beginSaveToDrive } from '../drive/saveToDrive.ts'
 import { plainPdf, runWordExport, wordExports } from '../export/wordExports.ts'
@@ -56,6 +59,12 @@ function ProseFacts({ document }: { document: EditorDocument }) {
   )
 }
 
+async function exportToProPresenter(session: EditorSession): Promise<void> {
+  session.flush()
+  const made = await exportDocumentSlidesToPro()
+  if (made) await saveExport(await resolvePdfSaveTarget(null, made.filename), made.blob)
+}
+
 function Exports({ session }: { session: EditorSession }) {
   const hasFile = useEditorStore(({ files }) => files.some(({ id }) => id === session.documentId))
   const hasSlides = useEditorStore(({ slides, activeFileId }) => slides.some(({ fileId }) => fileId === activeFileId))
@@ -82,7 +91,7 @@ function Exports({ session }: { session: EditorSession }) {
           icon={<FileDownloadOutlined />}
           label="ProPresenter"
           disabled={!hasSlides}
-          run={inDialog('export-propresenter')}
+          run={() => exportToProPresenter(session)}
         />
       )}
       {session.surface === 'prose' && (

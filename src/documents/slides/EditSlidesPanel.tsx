@@ -6,7 +6,8 @@ import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState, type ReactNode } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { framePorts, type MenuOption } from '../../app/index.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
+import type { MenuOption } from '../../ui/menus/OptionsMenu.tsx'
 import {
   findDocument,
   followsDocument,
@@ -21,7 +22,7 @@ import type { EditorSession } from '../session/editorSession.ts'
 import { ProseSession } from '../session/ProseSession.ts'
 import type { SongSession } from '../session/SongSession.ts'
 import { useHeldSong } from '../song/useHeldSong.ts'
-import { FormatSwitcherChips } from './FormatSwitcherChips.tsx'
+import { FormatSwitcherChips, useShownFormat } from './FormatSwitcherChips.tsx'
 import { HighlightSlidePreview, type PreviewSlide } from './HighlightSlidePreview.tsx'
 import { ExportActionButton } from './panelParts.tsx'
 import {
@@ -107,6 +108,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
   const adopted = useEditorStore(({ files }) => files.find(({ id }) => id === adoptablePresentation(documentId))?.name)
   const hasHandoff = useEditorStore((state) => playlistHandoffOf(state, documentId) !== null)
   const [preview, setPreview] = useState<PreviewSlide[] | null>(null)
+  const { chips, demanded } = useShownFormat()
   const showPreview = () =>
     setPreview(
       session.slides
@@ -124,7 +126,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
     <>
       {fileId && <PresentationHeader fileId={fileId} entries={entries} />}
       <ThemeChoice documentId={documentId} fileId={fileId} />
-      {slides.length > 0 && <FormatSwitcherChips />}
+      {slides.length > 0 && <FormatSwitcherChips {...chips} />}
     </>
   )
   const foot = (
@@ -156,7 +158,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
         </Hint>
       )}
       {adopted && <Hint>{`The slides go into “${adopted}”.`}</Hint>}
-      <SlideList slides={slides} session={session} />
+      <SlideList {...{ slides, session, demanded }} />
       {slides.some((slide) => slide.sourceAnchor && !followsDocument(slide)) && (
         <Hint>Slides that were handed over for editing no longer follow the text.</Hint>
       )}
@@ -168,6 +170,7 @@ function ProseSlides({ session }: { session: ProseSession }) {
 function SongSlides({ session }: { session: SongSession }) {
   const { documentId: fileId } = session
   const { slides } = useHeldSong(session)
+  const { chips, demanded } = useShownFormat()
   const isDraft = useEditorStore(({ files }) => files.some((file) => file.id === fileId && file.isDraft))
   const design = () => openSlideInDesigner(fileId, framePorts().caretSlideId ?? slides[0]?.id)
   const foot = (
@@ -193,12 +196,12 @@ function SongSlides({ session }: { session: SongSession }) {
       head={
         <>
           <ThemeChoice documentId={fileId} fileId={fileId} />
-          <FormatSwitcherChips />
+          <FormatSwitcherChips {...chips} />
         </>
       }
       foot={foot}
     >
-      <SlideList slides={slides} session={session} />
+      <SlideList {...{ slides, session, demanded }} />
     </Frame>
   )
 }

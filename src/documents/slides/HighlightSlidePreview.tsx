@@ -7,7 +7,7 @@ import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import DOMPurify from 'dompurify'
 import { useEffect, useState } from 'react'
-import { onKeys } from '../../app/index.ts'
+import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { plainTextStyle } from '../../hooks/documents/highlightLayouts.ts'
 
 export interface PreviewSlide {

@@ -2,8 +2,8 @@ import MoreVert from '@mui/icons-material/MoreVert'
 import Box from '@mui/material/Box'
 import IconButton from '@mui/material/IconButton'
 import { useState } from 'react'
-import { OptionsMenu, type MenuOption } from '../../app/index.ts'
-import { CommitTextField } from '../../editor/inspector/index.ts'
+import { OptionsMenu, type MenuOption } from '../../ui/menus/OptionsMenu.tsx'
+import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 
 /** The name of the presentation that the slides are in, and what else can be done with it. */

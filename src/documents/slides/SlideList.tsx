@@ -3,26 +3,32 @@ import ButtonBase from '@mui/material/ButtonBase'
 import Typography from '@mui/material/Typography'
 import StickyNote2Outlined from '@mui/icons-material/StickyNote2Outlined'
 import { memo, useEffect, useRef } from 'react'
-import { framePorts } from '../../app/index.ts'
+import { framePorts } from '../../ui/requests/framePorts.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
-import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import { findVariantKey } from '../../model/variantPlaces.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import type { EditorSession } from '../session/editorSession.ts'
 import { openSlideInDesigner } from './presentationActions.ts'
+import { useScreenDemandedPreview } from './screenDemandedPreview.ts'
 
 interface RowProps {
   slide: StoreSlide
   number: number
   isAtCaret: boolean
   session: EditorSession
+  /** Shown instead of the active one: only a screen asks for it. */
+  demanded: CanvasFormat | null
 }
-const SlideRow = memo(function SlideRow({ slide, number, isAtCaret, session }: RowProps) {
+const SlideRow = memo(function SlideRow({ slide, number, isAtCaret, session, demanded }: RowProps) {
   const formatId = useEditorStore((state) => state.activeFormatId)
-  const { url, place } = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, slide)
+  const ofScreen = useScreenDemandedPreview(slide, demanded)
+  const { url: own, place } = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, slide)
   const key = findVariantKey(slide, getVariantKey(slide.primaryLanguage, formatId, 'main'))
-  const { width, height } = slide.variants[key ?? '']?.canvasSize ?? { width: 16, height: 9 }
+  const url = demanded ? ofScreen : own
+  const { width, height } = demanded ?? slide.variants[key ?? '']?.canvasSize ?? { width: 16, height: 9 }
   const row = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (isAtCaret) row.current!.scrollIntoView({ block: 'nearest' })
@@ -60,7 +66,8 @@ const SlideRow = memo(function SlideRow({ slide, number, isAtCaret, session }: R
   )
 })
 
-export function SlideList({ slides, session }: { slides: readonly StoreSlide[]; session: EditorSession }) {
+type ListProps = Pick<RowProps, 'session' | 'demanded'> & { slides: readonly StoreSlide[] }
+export function SlideList({ slides, session, demanded }: ListProps) {
   const { caretSlideId } = framePorts.use()
   return (
     <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1, alignItems: 'start' }}>
@@ -70,7 +77,7 @@ export function SlideList({ slides, session }: { slides: readonly StoreSlide[]; 
           slide={slide}
           number={at + 1}
           isAtCaret={slide.id === caretSlideId}
-          session={session}
+          {...{ session, demanded }}
         />
       ))}
     </Box>

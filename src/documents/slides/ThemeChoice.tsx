@@ -2,20 +2,17 @@ import { Suspense, useState } from 'react'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { setDocLinkCreationTheme } from '../../services/document/drive/docLinks.ts'
 import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
 import { messageOf } from '../documentView.ts'
-import { changeDocument, flushShownDocument } from '../drive/linkedDocuments.ts'
+import { flushShownDocument } from '../drive/linkedDocuments.ts'
 
 const get = useEditorStore.getState
 
 /** New slides take it; those that are there are restyled when the person agrees. */
 async function chooseTheme(documentId: string, fileId: string | null, themeId: string): Promise<void> {
-  const { linkId } = findDocument(get(), documentId)!
   flushShownDocument()
-  changeDocument(documentId, { creationThemeId: themeId })
+  await get().setCreationThemeForDocument(documentId, themeId)
   get().setActiveTheme(themeId)
-  if (linkId) await setDocLinkCreationTheme(linkId, themeId)
   if (get().slides.some((slide) => slide.fileId === fileId))
     await get().applyThemeToPresentationFile(fileId!, { confirm: true })
 }
@@ -44,6 +41,7 @@ export function ThemeChoice({ documentId, fileId }: { documentId: string; fileId
           <ThemeChooserDialog
             open
             onlyThemes
+            isForSlides
             selectedProjectId={themeId}
             onPick={pick}
             onClose={() => setOpen(false)}

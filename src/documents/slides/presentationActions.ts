@@ -10,11 +10,8 @@ import { confirmService } from '../../services/app/confirmService.ts'
 import { plainTextOf, type DocumentScript } from '../../services/document/documentScript.ts'
 import { highlightTasksDone } from '../../services/document/highlights/highlightTaskQueue.ts'
 import { normalizeHighlightText } from '../../services/document/highlights/highlightTypes.ts'
-import {
-  firstPromotedSlideId,
-  promoteDocumentSlides,
-} from '../../services/projectFolder/model/editPresentationBridge.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { firstPromotedSlideId, promoteDocumentSlides } from '../../model/editPresentationBridge.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import type { ProseSession } from '../session/ProseSession.ts'
 

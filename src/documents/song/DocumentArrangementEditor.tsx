@@ -1,17 +1,14 @@
 import Add from '@mui/icons-material/Add'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Chip from '@mui/material/Chip'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Divider from '@mui/material/Divider'
 import IconButton from '@mui/material/IconButton'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { Fragment, Suspense, useState } from 'react'
 import { ArrangementColumn, PlayOrderList } from '../../songs/index.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 /** In groups; a count above one offers numbered labels. */
 const standardSections: Record<string, number>[] = [
@@ -97,32 +94,32 @@ export function DocumentArrangementEditor({ initialSequence, songSections, onSav
     onClose()
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="sm" fullWidth>
-      <DialogTitle>Edit Arrangement</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px 16px' }}>
-        <ArrangementColumn height={columnHeight} title="Arrangement">
-          {!sequence.length && (
-            <Typography variant="body2" sx={{ color: 'text.secondary' }}>
-              Click sections on the right to add them.
-            </Typography>
-          )}
-          <Suspense>
-            <PlayOrderList order={sequence} groupOf={() => undefined} onChange={setSequence} />
-          </Suspense>
-        </ArrangementColumn>
-        <ArrangementColumn height={columnHeight} title="Sections">
-          <SectionChips songSections={songSections} onAdd={add} />
-        </ArrangementColumn>
-        <NewLabel onAdd={add} />
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="contained" onClick={save}>
-          Save
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Edit Arrangement"
+      onClose={onClose}
+      maxWidth="sm"
+      contentSx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px 16px' }}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton onClick={save}>Save</MainButton>
+        </>
+      }
+    >
+      <ArrangementColumn height={columnHeight} title="Arrangement">
+        {!sequence.length && (
+          <Typography variant="body2" sx={{ color: 'text.secondary' }}>
+            Click sections on the right to add them.
+          </Typography>
+        )}
+        <Suspense>
+          <PlayOrderList order={sequence} groupOf={() => undefined} onChange={setSequence} />
+        </Suspense>
+      </ArrangementColumn>
+      <ArrangementColumn height={columnHeight} title="Sections">
+        <SectionChips songSections={songSections} onAdd={add} />
+      </ArrangementColumn>
+      <NewLabel onAdd={add} />
+    </DialogFrame>
   )
 }

@@ -1,6 +1,6 @@
 import CloudUploadOutlined from '@mui/icons-material/CloudUploadOutlined'
 import Box from '@mui/material/Box'
-import { CommitTextField } from '../../editor/inspector/index.ts'
+import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
 import type { SongSession } from '../session/SongSession.ts'
 import { ExportActionButton, FieldRow, PanelSection } from '../slides/panelParts.tsx'
 import { saveSongToPlanningCenter } from './saveToPlanningCenter.ts'

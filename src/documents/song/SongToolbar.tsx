@@ -62,7 +62,7 @@ function SongTools({ session }: { session: SongSession }) {
   const hasSlides = isSongPresentationId(documentId)
   const cut = (lines: number) => {
     show({ linesPerSlide: lines })
-    session.cutIntoSlides(lines)
+    void session.cutIntoSlides(lines)
   }
   const add = (id: (typeof additions)[number][0]) => {
     if (id === 'chord') show({ showChords: true })

@@ -2,7 +2,7 @@ import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { patchHeldDocument } from '../../hooks/documents/openDocuments.ts'
 import { isSongPresentationId } from '../../hooks/documents/songHolders.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument } from '../../model/records.ts'
 
 export interface SongDisplaySettings {
   columns: number

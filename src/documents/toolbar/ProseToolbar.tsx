@@ -13,7 +13,7 @@ import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
-import { showKeys } from '../../app/index.ts'
+import { showKeys } from '../../ui/keys/chords.ts'
 import {
   activeBlockStyle,
   applyBlockStyle,

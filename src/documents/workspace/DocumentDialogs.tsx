@@ -3,17 +3,12 @@ import CloudOutlined from '@mui/icons-material/CloudOutlined'
 import Computer from '@mui/icons-material/Computer'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { Suspense, useEffect, useState, type ComponentProps } from 'react'
-import { CloudPicker } from '../../app/index.ts'
+import { CloudPicker } from '../../projects/onDemand.ts'
 import { openDocumentFile } from '../../hooks/documents/openDocuments.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { googleDocType } from '../../services/document/drive/driveFiles.ts'
@@ -25,16 +20,13 @@ import { openDriveDocument } from '../drive/linkedDocuments.ts'
 import { LinkedDocumentsList } from '../drive/LinkedDocumentsList.tsx'
 import { saveActiveDocumentToDrive } from '../drive/saveToDrive.ts'
 import { importDocumentFromPath, pickAndImportDocument } from '../import/importToProject.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { PlanningCenterSongsDialog } from '../import/PlanningCenterSongsDialog.tsx'
 import { DocumentRow } from './DocumentRows.tsx'
 
 const { open, close } = documentDialogs
-const Cancel = () => (
-  <DialogActions>
-    <Button color="inherit" onClick={close}>
-      Cancel
-    </Button>
-  </DialogActions>
-)
+const cancel = <QuietButton onClick={close}>Cancel</QuietButton>
 
 function ImportSourceDialog() {
   const fromComputer = () => {
@@ -67,18 +59,14 @@ function ImportSourceDialog() {
     },
   ]
   return (
-    <Dialog open onClose={close} maxWidth="xs" fullWidth>
-      <DialogTitle>Import Document</DialogTitle>
-      <DialogContent>
-        {sources.map(({ Icon, title, text, choose }) => (
-          <ListItemButton key={title} aria-label={title} onClick={choose} sx={{ gap: 2, borderRadius: 1 }}>
-            <Icon sx={{ color: 'text.secondary' }} />
-            <ListItemText primary={title} secondary={text} />
-          </ListItemButton>
-        ))}
-      </DialogContent>
-      <Cancel />
-    </Dialog>
+    <DialogFrame title="Import Document" onClose={close} actions={cancel}>
+      {sources.map(({ Icon, title, text, choose }) => (
+        <ListItemButton key={title} aria-label={title} onClick={choose} sx={{ gap: 2, borderRadius: 1 }}>
+          <Icon sx={{ color: 'text.secondary' }} />
+          <ListItemText primary={title} secondary={text} />
+        </ListItemButton>
+      ))}
+    </DialogFrame>
   )
 }
 
@@ -95,29 +83,25 @@ function ImportFromLibraryDialog() {
     [],
   )
   return (
-    <Dialog open onClose={close} maxWidth="xs" fullWidth>
-      <DialogTitle>Import from library</DialogTitle>
-      <DialogContent>
-        <TextField
-          autoFocus
-          fullWidth
-          size="small"
-          placeholder="Search documents…"
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-        />
-        <Box sx={{ maxHeight: 320, my: 1, overflowY: 'auto' }}>
-          {found.map(({ id, name }) => (
-            <DocumentRow key={id} name={name} onOpen={() => (close(), openDocumentFile(id))} />
-          ))}
-          {!found.length && (
-            <Typography sx={{ p: 1, color: 'text.secondary' }}>No documents in this project yet.</Typography>
-          )}
-        </Box>
-        <LinkedDocumentsList search={search} />
-      </DialogContent>
-      <Cancel />
-    </Dialog>
+    <DialogFrame title="Import from library" onClose={close} actions={cancel}>
+      <TextField
+        autoFocus
+        fullWidth
+        size="small"
+        placeholder="Search documents…"
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+      />
+      <Box sx={{ maxHeight: 320, my: 1, overflowY: 'auto' }}>
+        {found.map(({ id, name }) => (
+          <DocumentRow key={id} name={name} onOpen={() => (close(), openDocumentFile(id))} />
+        ))}
+        {!found.length && (
+          <Typography sx={{ p: 1, color: 'text.secondary' }}>No documents in this project yet.</Typography>
+        )}
+      </Box>
+      <LinkedDocumentsList search={search} />
+    </DialogFrame>
   )
 }
 
@@ -127,23 +111,24 @@ function DocumentReuseDialog({ docTitle, resolve }: { docTitle: string; resolve:
     resolve(action)
   }
   return (
-    <Dialog open onClose={answer('cancel')} maxWidth="sm">
-      <DialogTitle>{`You’ve used “${docTitle}” before`}</DialogTitle>
-      <DialogContent>
-        This document already has a presentation. Open it, refresh it with the document’s current text, or start a new,
-        separate presentation from it.
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={answer('cancel')}>
-          Cancel
-        </Button>
-        <Button onClick={answer('add-new-copy')}>Add New Copy</Button>
-        <Button onClick={answer('refresh')}>Refresh</Button>
-        <Button autoFocus variant="outlined" onClick={answer('use-existing')}>
-          Use Existing
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title={`You’ve used “${docTitle}” before`}
+      onClose={answer('cancel')}
+      maxWidth="sm"
+      actions={
+        <>
+          <QuietButton onClick={answer('cancel')}>Cancel</QuietButton>
+          <QuietButton onClick={answer('add-new-copy')}>Add New Copy</QuietButton>
+          <QuietButton onClick={answer('refresh')}>Refresh</QuietButton>
+          <MainButton autoFocus onClick={answer('use-existing')}>
+            Use Existing
+          </MainButton>
+        </>
+      }
+    >
+      This document already has a presentation. Open it, refresh it with the document’s current text, or start a new,
+      separate presentation from it.
+    </DialogFrame>
   )
 }
 
@@ -169,6 +154,7 @@ export function DocumentDialogs() {
   const dialog = useDocumentDialog((state) => state.dialog)
   if (dialog?.kind === 'import') return <ImportSourceDialog />
   if (dialog?.kind === 'library') return <ImportFromLibraryDialog />
+  if (dialog?.kind === 'planning-center') return <PlanningCenterSongsDialog onClose={close} />
   if (dialog?.kind === 'reuse') return <DocumentReuseDialog {...dialog} />
   if (dialog?.kind === 'dropbox')
     return <Picker source="dropbox" title="Open from Dropbox" accepts={isNoMedium} pick={importDocumentFromPath} />

@@ -3,7 +3,7 @@ import Box from '@mui/material/Box'
 import ListItemButton from '@mui/material/ListItemButton'
 import Typography from '@mui/material/Typography'
 import type { ReactNode } from 'react'
-import { describeTimeAgo } from '../../app/index.ts'
+import { describeTimeAgo } from '../../projects/cards/projectTexts.ts'
 
 export const DocumentList = ({ title, children }: { title: string; children: ReactNode }) => (
   <Box component="section" aria-label={title}>

@@ -1,7 +1,8 @@
 import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import { useEffect, type DragEvent } from 'react'
-import { useProjectStart } from '../../app/index.ts'
+import { useShownTranslations } from '../../hooks/documents/documentLanguages.ts'
+import { useProjectStart } from '../../projects/projectStart.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { followActiveFile } from '../../hooks/documents/openDocuments.ts'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
@@ -11,6 +12,7 @@ import { useGoogleDocsUpdate } from '../drive/googleDocsUpdate.ts'
 import { LinkedDocumentStub } from '../drive/LinkedDocumentStub.tsx'
 import { importDocumentFileToProject } from '../import/importToProject.ts'
 import { DocumentPage } from '../page/DocumentPage.tsx'
+import { TranslatedPage } from '../page/TranslatedPage.tsx'
 import { DocumentEditorProvider } from '../session/DocumentEditorProvider.tsx'
 import type { EditorSession } from '../session/editorSession.ts'
 import { SongSession } from '../session/SongSession.ts'
@@ -51,6 +53,8 @@ function ActiveDocument() {
   const unavailable = useEditorStore((state) => state.documents.find((one) => one.id === id && one.linkUnavailable))
   const isStarting = useProjectStart().phase !== 'finished'
   const isReading = useFileLoad().state === 'reading' || isStarting
+  const translation = useShownTranslations((shown) => id && shown[id])
+  if (id && translation) return <TranslatedPage key={`${id} ${translation}`} documentId={id} code={translation} />
   if (unavailable) return <LinkedDocumentStub document={unavailable} />
   if (!id)
     return isReading ? <CircularProgress aria-label="Loading" size={28} sx={{ m: 'auto' }} /> : <DocumentWelcome />

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
-import { ErrorBoundary } from '../../app/index.ts'
+import { ErrorBoundary } from '../../ui/errors/ErrorBoundary.tsx'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { setDocumentView, useDocumentView } from '../documentView.ts'
 import type { EditorSession } from '../session/editorSession.ts'

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import { toEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
-import type { DocumentFile, EditorDocument, StoreFile } from '../../services/projectFolder/model/records.ts'
+import { toEditorDocument } from '../../model/documentRecords.ts'
+import type { DocumentFile, EditorDocument, StoreFile } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 
 export interface StoredDocument {

@@ -2,8 +2,8 @@ import EventNoteOutlined from '@mui/icons-material/EventNoteOutlined'
 import MusicNote from '@mui/icons-material/MusicNote'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
 import UploadFileOutlined from '@mui/icons-material/UploadFileOutlined'
-import { runCommand } from '../../app/index.ts'
-import { openQuickCreate } from '../../editor/quickCreate/index.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
+import { documentDialogs } from '../documentDialogs.ts'
 
 export const waysToStart = [
   {
@@ -23,6 +23,6 @@ export const waysToStart = [
     label: 'Import from Planning Center',
     subtitle: 'Songs and chord charts',
     Icon: EventNoteOutlined,
-    act: () => openQuickCreate({ type: 'lyrics', into: 'new-file' }),
+    act: () => documentDialogs.open({ kind: 'planning-center' }),
   },
 ]

@@ -1,16 +1,17 @@
 import VisibilityOutlined from '@mui/icons-material/VisibilityOutlined'
 import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
 import Divider from '@mui/material/Divider'
 import FormControlLabel from '@mui/material/FormControlLabel'
 import IconButton from '@mui/material/IconButton'
 import Popover, { type PopoverActions } from '@mui/material/Popover'
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { showKeys } from '../../app/index.ts'
+import { showKeys } from '../../ui/keys/chords.ts'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
 import { platformsFor, ratioOf, shownPlatform } from './safeAreas.ts'
 
 const fieldLook = {
@@ -52,6 +53,22 @@ function Row({ aid, label, keys }: { aid: Aid; label: string; keys?: string }) {
       />
       {keys && <Box sx={{ color: 'text.secondary', fontSize: 'var(--font-size-sm)' }}>{showKeys(keys)}</Box>}
     </Box>
+  )
+}
+
+function ClearGuides() {
+  const formatId = useEditorStore((state) => state.activeFormatId)
+  const count = useEditorStore((state) => state.guidesByFormat[formatId]?.length ?? 0)
+  if (!count) return null
+  return (
+    <Button
+      size="small"
+      color="inherit"
+      onClick={() => useEditorStore.getState().clearGuides(formatId)}
+      sx={{ ml: 3.5 }}
+    >
+      Clear guides
+    </Button>
   )
 }
 
@@ -121,6 +138,7 @@ function Rows({ onResize }: { onResize: () => void }) {
     <Box sx={{ p: 1.25, minWidth: 240 }}>
       <Row aid="rulers" label="Rulers" keys="Mod+R" />
       <Row aid="guides" label="Guides" keys="Mod+;" />
+      <ClearGuides />
       <Row aid="grid" label="Grid" keys="Mod+'" />
       {hasGrid && <GridSize />}
       <Divider sx={{ my: 0.75 }} />

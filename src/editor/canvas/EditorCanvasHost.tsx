@@ -8,25 +8,29 @@ import {
   type CSSProperties,
   type RefObject,
 } from 'react'
-import { onKeys } from '../../app/index.ts'
+import { useShallow } from 'zustand/react/shallow'
+import { boundProviderIds } from '../../layers/textBinding.ts'
+import { useProviderDemand } from '../../services/providers/useProviders.ts'
+import { onKeys } from '../../ui/keys/keyRouter.ts'
 import type { Rect } from '../../geometry/transform.ts'
+import { coveredByPanels } from '../../hooks/editorStore/canvasSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
-import { RenderEngineFallback } from '../stage/RenderEngineFallback.tsx'
+import { RenderEngineFallback } from '../../ui/preview/RenderEngineFallback.tsx'
 import { CanvasRulers } from './CanvasRulers.tsx'
 import { handleCanvasKey } from './canvasKeys.ts'
 import { EditorOverlay } from './EditorOverlay.tsx'
-import { canvasEyedropper, sampleCanvasPixel } from './eyedropper.ts'
-import { startFrameLoop } from './frameLoop.ts'
+import { canvasEyedropper, sampleCanvasPixel } from '../../ui/colors/eyedropper.ts'
+import { pauseClipsWhileHidden, startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
 import { LayerContextMenu, type ContextMenuPlace } from './LayerContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
-import { coveredByPanels, stageRect } from './stage.ts'
+import { stageRect } from './stage.ts'
 import { watchTextEdits } from './typing/textSession.ts'
 import { canvasToolCursor } from './toolCursor.ts'
 import { watchAreas } from './tools/areaTools.ts'
-import { watchInteracting } from './tools/interact.ts'
+
 import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
@@ -45,9 +49,8 @@ interface Props {
 
 function useStage({ viewportWidth, viewportHeight, designWidth, designHeight, embedded }: Props) {
   const camera = useCamera()
-  const leftPanelWidth = useEditorStore((state) => state.leftPanelWidth)
-  const rightPanelOpen = useEditorStore((state) => state.rightPanelOpen)
-  const covered = embedded ? { left: 0, right: 0 } : coveredByPanels({ leftPanelWidth, rightPanelOpen })
+  const panels = useEditorStore(useShallow(coveredByPanels))
+  const covered = embedded ? { left: 0, right: 0 } : panels
   const viewport = { width: viewportWidth, height: viewportHeight }
   const rect = stageRect({ viewport, design: { width: designWidth, height: designHeight }, camera, covered })
   return { rect, covered, viewport, zoom: camera.zoom }
@@ -72,7 +75,8 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
       watchTextEdits(),
       watchPen(),
       watchAreas(),
-      watchInteracting(),
+
+      pauseClipsWhileHidden(),
     ]
     return () => ends.forEach((end) => end())
   }, [])
@@ -80,11 +84,12 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
 }
 
 /** What of the window isn't covered, for overlays that must stay in sight. In pixels of the stage. */
-const seenPart = (stage: Rect, { width }: Size, covered: { left: number; right: number }) =>
+const seenPart = (stage: Rect, { width, height }: Size, covered: { left: number; right: number }) =>
   ({
     '--view-left': `${covered.left - stage.x}px`,
     '--view-right': `${width - covered.right - stage.x}px`,
     '--view-top': `${-stage.y}px`,
+    '--view-bottom': `${height - stage.y}px`,
   }) as CSSProperties
 
 /** While a colour field waits, a press on the slide answers it and means nothing else. */
@@ -127,6 +132,8 @@ export function EditorCanvasHost(props: Props) {
   const { rect, covered, viewport, zoom } = useStage(props)
   const isPicking = useEyedropper(stage, engine)
   const tool = useEditorStore((state) => state.activeTool)
+  // Clocks and timers tick only while somebody sees them.
+  useProviderDemand(useEditorStore(useShallow(({ layers }) => boundProviderIds(layers))))
   useLayoutEffect(() => {
     const canvas = engine?.getCanvas()
     if (!engine || !canvas) return

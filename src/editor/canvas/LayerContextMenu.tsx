@@ -1,14 +1,18 @@
 import Divider from '@mui/material/Divider'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
-import { canRun, findCommand, runCommand, showKeys, type ListedCommand } from '../../app/index.ts'
+import { canRun, findCommand, runCommand, type ListedCommand } from '../../ui/commands/registry.ts'
+import { showKeys } from '../../ui/keys/chords.ts'
 import type { Point } from '../../fills/fill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 
 const groups: readonly (readonly string[])[] = [
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'move-to-new-slide'],
+  ['copy-text-style', 'paste-text-style', 'slide-from-words'],
+  ['copy-layer-style', 'paste-layer-style', 'save-style-swatch', 'extract-palette'],
+  ['stretch-to-canvas', 'fit-text-to-width'],
   ['bring-to-front', 'bring-forward', 'send-backward', 'send-to-back'],
-  ['group', 'ungroup', 'flip-horizontal', 'flip-vertical', 'lock'],
+  ['group', 'ungroup', 'wrap-in-frame', 'flip-horizontal', 'flip-vertical', 'lock'],
   ['crop-picture', 'place-picture'],
   ['convert-to-outlines', 'convert-to-path', 'convert-to-masking-group', 'save-as-component', 'update-component'],
   ['export-layer-png', 'export-layer-svg'],

@@ -4,7 +4,7 @@ import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listMovedLayers, listOutermost } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { layerFrame, moveInHolder, placeLayers } from './stage.ts'
+import { getLayerFrame, moveInHolder, placeLayers } from './stage.ts'
 
 export type AlignEdge = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom'
 export type AlignTarget = 'artboard' | 'selection'
@@ -17,7 +17,7 @@ interface Chosen {
 function readChosen(): Chosen[] {
   const { layers, selectedLayerIds } = useEditorStore.getState()
   return listOutermost(placeLayers(layers).tree, selectedLayerIds).map((layer) => {
-    const { left: x, top: y, width, height } = layerFrame(layer, layers)
+    const { left: x, top: y, width, height } = getLayerFrame(layer, layers)
     return { layer, box: { x, y, width, height } }
   })
 }

@@ -1,6 +1,6 @@
-import { applyMatrix, combineMatrices, getLayerMatrix, layerPivot } from '../../geometry/transform.ts'
+import { applyMatrix, combineMatrices, layerPivot } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { placeLayers } from './stage.ts'
+import { drawnMatrix, placeLayers } from './stage.ts'
 
 /** An element that lies exactly over a layer's box, turned and mirrored as it is. It may begin above the box. */
 export function boxStyle(layer: Layer, layers: readonly Layer[], zoom: number, lift = 0) {
@@ -9,7 +9,7 @@ export function boxStyle(layer: Layer, layers: readonly Layer[], zoom: number, l
   const holder = placement.holderMatrix(layer)
   const { inBox, onCanvas } = layerPivot(laid)
   const pivot = applyMatrix(holder, onCanvas)
-  const [a, b, c, d] = combineMatrices(holder, getLayerMatrix(laid))
+  const [a, b, c, d] = combineMatrices(holder, drawnMatrix(laid))
   return {
     left: (pivot.x - inBox.x) * zoom,
     top: (pivot.y - inBox.y + lift) * zoom,

@@ -1,12 +1,14 @@
 import { useRef, useState, type DragEvent } from 'react'
 import type { Point } from '../../fills/fill.ts'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import { replaceSelectedMedia } from '../../hooks/media/placeOnOpenSlide.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import {
   MEDIA_DRAG_TYPE,
   SLIDE_REF_DRAG_TYPE,
+  SWATCH_DRAG_TYPE,
   type PlaceableMedia,
 } from '../../services/projectFolder/assets/placeableMedia.ts'
 import {
@@ -32,7 +34,12 @@ function pointOnSlide({ clientX, clientY }: Pick<DragEvent, 'clientX' | 'clientY
     : undefined
 }
 
-async function placeAt(slideId: string, medias: PlaceableMedia[], at: Point | undefined, assets: AssetService | null) {
+export async function placeAt(
+  slideId: string,
+  medias: PlaceableMedia[],
+  at: Point | undefined,
+  assets: AssetService | null,
+) {
   const placements = medias.map(async (media, index) => {
     const naturalSize = media.assetHash && (await assets?.getAssetEntry(media.assetHash))?.dimensions
     const center = at && { x: at.x + index * cascadeStep, y: at.y + index * cascadeStep }
@@ -76,11 +83,10 @@ export function isTakenDrop(dropped: Dropped): boolean {
   return !tooLarge
 }
 
-async function copyDroppedSlide(text: string): Promise<void> {
-  const { activeSlideId } = getState()
+export async function copyDroppedSlide(text: string, slideId: string | null): Promise<void> {
   try {
     const { copySlideRefOntoSlide } = await import('../../hooks/themes/copySlideRef.ts')
-    if (activeSlideId) await copySlideRefOntoSlide(JSON.parse(text) as TemplateRef, activeSlideId)
+    if (slideId) await copySlideRefOntoSlide(JSON.parse(text) as TemplateRef, slideId)
   } catch (error) {
     console.error('[CanvasArea] slide-ref copy failed', error)
     toastService.error("Couldn't copy that slide's content in.")
@@ -91,9 +97,11 @@ async function copyDroppedSlide(text: string): Promise<void> {
 export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   // What the drop was about is gone after the first wait.
   const slideRef = event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE)
-  if (slideRef) return copyDroppedSlide(slideRef)
+  if (slideRef) return copyDroppedSlide(slideRef, getState().activeSlideId)
   const dropped = takeDropped(event.dataTransfer)
   const at = pointOnSlide(event)
+  const swatch = event.dataTransfer.getData(SWATCH_DRAG_TYPE)
+  if (swatch && at) return (await import('./swatchDrop.ts')).dropSwatch(swatch, at, event.altKey)
   const { activeSlideId, activeFileId, files, slides, selectedLayerIds } = getState()
   const isBackground = event.altKey && !selectedLayerIds.length && (dropped.item !== null || dropped.files.length === 1)
   const isSlideOpen = slides.some(({ id }) => id === activeSlideId)
@@ -110,10 +118,12 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   if (!medias.length || getState().activeFileId !== activeFileId) return
   if (!isSlideOpen) getState().insertSlidesWithMedia(null, medias)
   else if (isBackground) getState().setSlideBackground(activeSlideId!, medias[0]!)
-  else await placeAt(activeSlideId!, medias, at, assets)
+  else if (!(dropped.item && replaceSelectedMedia(activeSlideId!, medias[0]!)))
+    await placeAt(activeSlideId!, medias, at, assets)
 }
 
-const isTakenDrag = (event: DragEvent) => isMediaDrag(event) || event.dataTransfer.types.includes(SLIDE_REF_DRAG_TYPE)
+const isTakenDrag = (event: DragEvent) =>
+  isMediaDrag(event) || [SLIDE_REF_DRAG_TYPE, SWATCH_DRAG_TYPE].some((type) => event.dataTransfer.types.includes(type))
 export const isMediaDrag = ({ dataTransfer }: Pick<DragEvent, 'dataTransfer'>) =>
   ['Files', MEDIA_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
 

@@ -43,5 +43,5 @@ export function layerUnder(input: CanvasInput, event: At, options: HitOptions = 
   const { x, y } = slidePoint(input, event)
   const { layers, cameraZoom } = useEditorStore.getState()
   const lineReach = lineReachPx / (cameraZoom || 1)
-  return hitTestLayers(layers, x, y, input.engine(), { skipGroups: true, lineReach, ...options })
+  return hitTestLayers(layers, x, y, input.engine(), { skipGroups: true, skipBackground: true, lineReach, ...options })
 }

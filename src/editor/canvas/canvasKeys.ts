@@ -1,9 +1,12 @@
-import { isInDialog, isTyping, matchesKeys, runCommand } from '../../app/index.ts'
+import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { matchesKeys } from '../../ui/keys/chords.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { penOverlay } from '../../geometry/penDraft.ts'
+import { handleMaskKey } from '../inspector/masks/maskKeys.ts'
 import { pixelSelectionStore } from './areas/pixelSelection.ts'
-import { hasEditMode } from './editModes.ts'
+import { openLayerMode } from './modes/useModeLayer.ts'
 import { finishPen, isPenDrawing } from './tools/penTool.ts'
 
 const directions: Record<string, readonly [x: number, y: number]> = {
@@ -30,7 +33,7 @@ function escape(state: EditorState): boolean {
   // These leave by themselves.
   else if (state.activeMode.kind === 'path' || state._distortEditLayerId) return false
   else if (state.textEditTargetId) state.endTextEdit()
-  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.cancelDraft()
+  else if (pixelSelectionStore.getPolygon().length) pixelSelectionStore.cancelPolygon()
   else if (pixelSelectionStore.getSelection()) pixelSelectionStore.deselectAll()
   else return letGo(state)
   return true
@@ -45,9 +48,8 @@ function nudge(state: EditorState, { key, shiftKey }: KeyboardEvent): boolean {
 }
 
 function toggleDistort({ selectedLayerIds, _distortEditLayerId: open }: EditorState): boolean {
-  if (!hasEditMode('distort')) return false
   const target = selectedLayerIds.length === 1 ? selectedLayerIds[0]! : null
-  useEditorStore.setState({ _distortEditLayerId: open === target ? null : target })
+  openLayerMode('_distortEditLayerId', open === target ? null : target)
   return true
 }
 
@@ -68,7 +70,7 @@ function chord(state: EditorState, event: KeyboardEvent): boolean {
 /** What is drawn press by press has no release that ends it. */
 function finishDrawing(): boolean {
   if (isPenDrawing()) finishPen(false)
-  else if (pixelSelectionStore.getDraft()) pixelSelectionStore.finishDraft()
+  else if (pixelSelectionStore.getPolygon().length) pixelSelectionStore.closePolygon()
   else return false
   return true
 }
@@ -77,11 +79,17 @@ function finishDrawing(): boolean {
 export function handleCanvasKey(event: KeyboardEvent): boolean {
   const { key, target, shiftKey, ctrlKey, metaKey, altKey } = event
   const state = useEditorStore.getState()
-  if (isTyping(target) || isInDialog(target) || state.isTextEditing) return false
+  if (isTyping(target) || isInDialog(target)) return false
+  if (state.isTextEditing) return key === 'Escape' && escape(state)
+  if (handleMaskKey(event)) return true
   if (ctrlKey || metaKey) return chord(state, event)
   if (altKey) return false
   if (key === 'Escape') return escape(state)
   if (key === 'Enter' && finishDrawing()) return true
+  if ((key === 'Backspace' || key === 'Delete') && pixelSelectionStore.getPolygon().length) {
+    pixelSelectionStore.removeLastPolygonPoint()
+    return true
+  }
   const mode = { v: 'select', i: 'interact' } as const
   if (!shiftKey && (key.toLowerCase() === 'v' || key.toLowerCase() === 'i')) {
     state.setInteractionMode(mode[key.toLowerCase() as 'v' | 'i'])
@@ -93,8 +101,9 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
     state.setActiveTool(tool)
     return true
   }
-  // With nothing chosen, the key goes to the next control as everywhere.
-  if (key === 'Tab' && state.selectedLayerIds.length && target === document.body) {
+  // Whoever works by keys alone must still get from the page to its first control.
+  const isAtWork = state.selectedLayerIds.length > 0 || document.querySelector('[data-canvas-host]:hover') !== null
+  if (key === 'Tab' && target === document.body && isAtWork && state.layers.length) {
     state.selectNextLayer(shiftKey)
     return true
   }

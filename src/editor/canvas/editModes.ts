@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { HandlePress } from './handleDrag.ts'
 
 /**
  * A way to edit one layer that takes the canvas over, such as bending its path. It joins by a file `name.mode.tsx` in
@@ -11,6 +12,8 @@ export interface EditMode {
   Overlay: ComponentType
   /** A press beside its handles ends it, with everything done so far. */
   leave?: () => void
+  /** What the ids of its handles begin with, and the drag that a press on one of them begins. */
+  handles?: [prefix: string, press: HandlePress]
   /** A double-click on one of its handles. */
   openHandle?: (handleId: string) => void
 }

@@ -4,9 +4,12 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { advanceClocks } from '../../presenting/output/pageClocks.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { videoManager } from '../../renderer/video/VideoManager.ts'
+import { outputDemandGate } from '../../services/providers/outputDemandGate.ts'
 import { dragOverlay } from './dragOverlay.ts'
 import { withPreviews } from './livePreviews.ts'
 import { maskStrokeOverlay, withPendingMaskStroke } from './maskStrokeOverlay.ts'
+import { triedTemplate } from './templatePreview.ts'
 
 const timing = {
   /** What moves by itself is looked for this long after the last change, then only at each heartbeat. */
@@ -25,12 +28,14 @@ const nobody: ReadonlySet<string> = new Set()
 /** Everything that a full render depends on. */
 const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown[] => [
   state.layers,
+  triedTemplate.get(),
   state.editingLayerIds,
   state.transformInProgress,
   state.previewBuildStep,
   state.previewLayerState,
   state.previewLayerStates,
   state.previewTextStyle,
+  state.previewStyleOverlay,
   state.backgroundColor,
   state.backgroundEnabled,
   state.backgroundUrl,
@@ -43,13 +48,28 @@ const sceneInputs = (state: EditorState, engine: RenderEngine): readonly unknown
   rendererPorts.values.revision(),
   rendererPorts.liveInputs.revision(),
 ]
+interface PerfCounters {
+  rafCalls?: number
+  rafIdle?: number
+  rafDirty?: number
+  idleFrameTimes?: number[]
+}
+
+/** For whoever measures the editor from its console: counts only once the page has been given `__perfCounters`. */
+function countFrame(isDrawn: boolean, startMs: number): void {
+  const counters = (globalThis as { __perfCounters?: PerfCounters }).__perfCounters
+  if (!counters) return
+  for (const name of ['rafCalls', isDrawn ? 'rafDirty' : 'rafIdle'] as const) counters[name] = (counters[name] ?? 0) + 1
+  if (!isDrawn) (counters.idleFrameTimes ??= []).push(performance.now() - startMs)
+}
+
 const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, index) => value !== b[index])
 
 function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   const transform = state.transformInProgress as Transform | null
   engine.resolverCtx = buildResolverContext(state)
   const stroke = maskStrokeOverlay.get()
-  const layers = withPreviews(dragOverlay.applyToAll(state.layers), state)
+  const layers = triedTemplate.get() ?? withPreviews(dragOverlay.applyToAll(state.layers), state)
   return engine.render(withPendingMaskStroke(layers, stroke), {
     ...(stroke && { embeddedMaskStroke: true }),
     backgroundColor: state.backgroundColor,
@@ -92,7 +112,7 @@ export function startFrameLoop(engine: RenderEngine): () => void {
     const now = performance.now()
     const state = useEditorStore.getState()
     const inputs = sceneInputs(state, engine)
-    const moved = advanceClocks(now, engine.effectClock, engine.generativeAnimator)
+    const moved = advanceClocks(now, [engine.effectClock, engine.generativeAnimator])
     if (differ(inputs, drawn) || !drawn.length) {
       drawn = inputs
       strokeRevision = maskStrokeOverlay.getRevision()
@@ -106,20 +126,33 @@ export function startFrameLoop(engine: RenderEngine): () => void {
       engine.present()
       awakeUntil = now + timing.awakeMs
     }
+    countFrame(awakeUntil === now + timing.awakeMs, now)
     painted = moved
     if (now < awakeUntil) request ||= requestAnimationFrame(frame)
   }
+  // Not as a frame of the window: the browser would lay it out and composite it for nothing.
   const heartbeat = setInterval(() => {
-    request ||= requestAnimationFrame(frame)
+    if (!request && !document.hidden) frame()
   }, timing.heartbeatMs)
   const stops = [
     useEditorStore.subscribe(wake),
     dragOverlay.subscribe(wake),
     maskStrokeOverlay.subscribe(wake),
+    triedTemplate.subscribe(wake),
+    outputDemandGate.onRepaint(wake),
     rendererPorts.video.onFrameUpdate(wake),
     () => clearInterval(heartbeat),
     () => cancelAnimationFrame(request),
   ]
   wake()
   return () => stops.forEach((stop) => stop())
+}
+
+export function pauseClipsWhileHidden(): () => void {
+  const follow = () => (document.hidden ? videoManager.pauseForVisibility() : videoManager.resumeForVisibility())
+  document.addEventListener('visibilitychange', follow)
+  return () => {
+    document.removeEventListener('visibilitychange', follow)
+    videoManager.resumeForVisibility()
+  }
 }

@@ -1,3 +1,4 @@
+import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { layerUnder, type CanvasInput } from './canvasInput.ts'
 import { runningGesture } from './gesture.ts'
@@ -39,11 +40,16 @@ export function watchHeldKeys(host: HTMLElement, input: CanvasInput): HeldKeys {
     ;[isPanning, isCopying] = [panning, copying]
     show()
   }
+  // A button keeps the focus after a click; only for somebody who went there by keys does Space press it.
+  let isFocusByKeys = true
+  const onPress = () => (isFocusByKeys = false)
+  const isMeantForCanvas = (target: EventTarget | null) =>
+    !isTyping(target) && !isInDialog(target) && (target === document.body || !isFocusByKeys || host.matches(':hover'))
   const onDown = (event: KeyboardEvent) => {
     if (event.repeat) return
     if (event.key === 'Alt') return hold(isPanning, true)
-    const target = event.target as Element
-    if (event.code !== 'Space' || target.closest('input, textarea, button, [contenteditable], [role]')) return
+    if (event.key === 'Tab' || event.key.startsWith('Arrow')) isFocusByKeys = true
+    if (event.code !== 'Space' || !isMeantForCanvas(event.target)) return
     // Else the page scrolls.
     event.preventDefault()
     hold(true, isCopying)
@@ -56,6 +62,7 @@ export function watchHeldKeys(host: HTMLElement, input: CanvasInput): HeldKeys {
   window.addEventListener('keydown', onDown)
   window.addEventListener('keyup', onUp)
   window.addEventListener('blur', onBlur)
+  window.addEventListener('pointerdown', onPress, true)
   return {
     isPanning: () => isPanning,
     follow(at) {
@@ -66,6 +73,7 @@ export function watchHeldKeys(host: HTMLElement, input: CanvasInput): HeldKeys {
       window.removeEventListener('keydown', onDown)
       window.removeEventListener('keyup', onUp)
       window.removeEventListener('blur', onBlur)
+      window.removeEventListener('pointerdown', onPress, true)
       host.style.cursor = ''
     },
   }

@@ -25,9 +25,9 @@ it('what lies in a hidden or locked group can not be pressed, nor what its frame
   const frame = { clipChildren: true, layout: 'free', gap: 0, padding: { top: 0, right: 0, bottom: 0, left: 0 } }
   const holder = box('f', { type: 'frame', x: 300, width: 50, height: 50, frame })
   const layers = [group, holder, square({ parentId: 'g' }), box('in frame', { parentId: 'f', zIndex: 2 })]
-  expect(findLayersAt(layers, 150, 150, { skipGroups: true })).toEqual([])
+  expect(findTopLayerAt(layers, 150, 150, { skipGroups: true })).toBeNull()
   expect(findLayersAt(layers, 340, 40).map(({ id }) => id)).toEqual(['in frame', 'f'])
-  expect(findLayersAt(layers, 380, 40)).toEqual([])
+  expect(findTopLayerAt(layers, 380, 40)).toBeNull()
 })
 
 it('a press goes through what is clear, and stops at letters', () => {

@@ -7,12 +7,14 @@ import { layoutTextLayer, measureStyleOf } from '../../renderer/text/layoutTextL
 import { shownTextLayer } from '../../renderer/text/shownText.ts'
 import { isTextLayer, type TextLayer } from '../../renderer/text/textLayout.ts'
 import { warpOf, type WarpMap } from '../../renderer/text/textWarp.ts'
+import { isBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import { inHolder, placeLayers, type Placement } from './stage.ts'
 
 export interface HitOptions {
   skipLocked?: boolean
   skipHidden?: boolean
   skipGroups?: boolean
+  skipBackground?: boolean
   /** Units of the slide beside a line that still count as the line: nobody presses it to the pixel. */
   lineReach?: number
 }
@@ -35,9 +37,10 @@ function toBox(layer: Layer, point: Point): Point | null {
   return back && applyMatrix(back, point)
 }
 
-function isSkipped(layer: Layer, { tree }: Placement, options: HitOptions): boolean {
+export function isSkipped(layer: Layer, { tree }: Placement, options: HitOptions): boolean {
   const { skipLocked = true, skipHidden = true, skipGroups = false } = options
   if (skipGroups && layer.type === 'group') return true
+  if (options.skipBackground && isBackgroundLayer(layer)) return true
   const seen = new Set<Layer>()
   for (let one: Layer | null = layer; one && !seen.has(one); one = tree.parentOf(one)) {
     if ((skipLocked && one.locked) || (skipHidden && !one.visible)) return true
@@ -109,20 +112,22 @@ export function hitTestLayers(
   options: HitOptions = {},
 ): Layer | null {
   if (!engine) return findTopLayerAt(layers, x, y, options)
-  let nearText: Candidate | null = null
+  // Nothing of it is drawn at the point, so it counts only when nothing else does.
+  let near: Candidate | null = null
   for (const candidate of candidates(layers, { x, y }, options)) {
     if (!isInFrame(candidate, options.lineReach)) continue
     const { layer, at } = candidate
+    if (layer.action || layer.type === 'input') return original(layers, candidate)
+    if (layer.type === 'frame' && !placeLayers(layers).tree.childrenOf(layer.id).length) near ??= candidate
     if (layer.type === 'text') {
       if (hitsText(layer, at)) return original(layers, candidate)
-      nearText ??= candidate
+      near ??= candidate
       continue
     }
     const reach = isLine(layer) ? (options.lineReach ?? 0) : 0
-    if (layer.type === 'input' || engine.alphaAtPoint(layer.id, x, y, reach) >= tuning.leastAlpha)
-      return original(layers, candidate)
+    if (engine.alphaAtPoint(layer.id, x, y, reach) >= tuning.leastAlpha) return original(layers, candidate)
   }
-  return nearText && original(layers, nearText)
+  return near && original(layers, near)
 }
 
 /** `at` counts from the corner of the layer's box. */

@@ -18,7 +18,9 @@ export function openLayer(layer: Layer): void {
 
 function openMedia(layer: Layer): boolean {
   const fills = layer.shape?.fills ?? layer.text?.fills ?? layer.vector?.fills ?? []
-  const video = fills.find((fill) => fill.type === 'video' && isShown(fill))
+  const video = fills.find(
+    (fill) => fill.type === 'video' && isShown(fill) && !fill.video?.source && !fill.video?.liveInput,
+  )
   if (video && hasEditMode('trim')) {
     state().openTrimModal({ layerId: layer.id, fillId: video.id })
     return true
@@ -34,8 +36,11 @@ function openMedia(layer: Layer): boolean {
 /** After a double-click. */
 export function openUnderPointer(input: CanvasInput, event: MouseEvent): void {
   if (isPenDrawing()) return finishPenAtDoubleClick()
-  if (pixelSelectionStore.getDraft()) return pixelSelectionStore.finishDraft()
+  if (pixelSelectionStore.getPolygon().length) return pixelSelectionStore.closePolygon()
   if (openModeHandle(state().activeMode.kind, event) || state().activeTool !== 'select') return
   const hit = layerUnder(input, event)
-  if (hit) openLayer(hit)
+  if (!hit) return
+  // The presses before it have chosen its group.
+  state().selectLayer(hit.id, false, false)
+  openLayer(hit)
 }

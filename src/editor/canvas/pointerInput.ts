@@ -5,6 +5,7 @@ import { openUnderPointer } from './openLayer.ts'
 import { watchHeldKeys, type HeldKeys } from './heldKeys.ts'
 import { pressOf, pressPan } from './tools/index.ts'
 import { followPen, isPenDrawing } from './tools/penTool.ts'
+import { pressSelect } from './tools/selectTool.ts'
 import { wheelFactor, zoomAt } from './wheelZoom.ts'
 
 const state = () => useEditorStore.getState()
@@ -13,7 +14,7 @@ const state = () => useEditorStore.getState()
 const isOwnSurface = (target: EventTarget | null) =>
   Boolean(
     (target as Element | null)?.closest?.(
-      '[data-text-edit-overlay], [data-guide-id], [data-ruler], button, input, [role=menu]',
+      '[data-own-surface], [data-text-edit-overlay],  [data-guide-id], [data-ruler], button, input, [role=menu]',
     ),
   )
 
@@ -30,7 +31,8 @@ function trackDrags(host: HTMLElement, input: CanvasInput, keys: HeldKeys): () =
   }
   const pressFor = (event: PointerEvent): Press | null => {
     if (event.button === 1 || (event.button === 0 && keys.isPanning())) return pressPan
-    return event.button === 0 ? pressOf(state().activeTool) : null
+    if (event.button !== 0) return null
+    return (event.target as Element).closest('[data-handle-id]') ? pressSelect : pressOf(state().activeTool)
   }
   const listeners = {
     pointerdown: (event: PointerEvent) => {

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import { coveredByPanels } from '../../hooks/editorStore/canvasSlice.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
 import { box } from '../../hooks/editorStore/storeFixture.ts'
-import { coveredByPanels, layerFrame, placeLayers, stageRect, toDesign } from './stage.ts'
+import { getLayerFrame, placeLayers, stageRect, toDesign } from './stage.ts'
 
 const design = { width: 1920, height: 1080 }
 
@@ -40,7 +41,7 @@ it('places what lies in frames and groups as it is drawn', () => {
   ]
   const frameOf = (id: string) =>
     rounded(
-      layerFrame(
+      getLayerFrame(
         layers.find((layer) => layer.id === id)!,
         layers,
       ),

@@ -33,14 +33,6 @@ export interface StageInput {
   covered: { left: number; right: number }
 }
 
-const toolRailPx = 96
-const rightPanelPx = 332
-
-export const coveredByPanels = (panels: { leftPanelWidth?: number; rightPanelOpen?: boolean }) => ({
-  left: toolRailPx + (panels.leftPanelWidth || 0),
-  right: panels.rightPanelOpen ? rightPanelPx : 0,
-})
-
 /** In pixels of the canvas area. */
 export function stageRect({ viewport, design, camera, covered }: StageInput): Rect {
   const visibleWidth = Math.max(viewport.width - covered.left - covered.right, 1)
@@ -164,10 +156,10 @@ function groupFrame(group: Layer, layers: readonly Layer[], { tree }: Placement)
   if (isInteractiveQuestionGroup(group)) return null
   const members = tree.childrenOf(group.id).filter((child) => child.visible && child.type !== 'adjustment')
   if (!members.length) return null
-  return upright(unionOfRects(members.map((member) => frameBounds(layerFrame(member, layers)))))
+  return upright(unionOfRects(members.map((member) => frameBounds(getLayerFrame(member, layers)))))
 }
 
-export function layerFrame(layer: Layer, layers: readonly Layer[]): LayerFrame {
+export function getLayerFrame(layer: Layer, layers: readonly Layer[]): LayerFrame {
   const placement = placeLayers(layers)
   const ofGroup = layer.type === 'group' ? groupFrame(layer, layers, placement) : null
   if (ofGroup) return ofGroup
@@ -199,12 +191,34 @@ export function inHolder(layer: Layer, placement: Placement, point: Point): Poin
   return back && applyMatrix(back, point)
 }
 
+/** From a layer's box into its holder as it is drawn, skew included. */
+export function drawnMatrix(layer: Layer): Matrix {
+  if (!layer.skewX && !layer.skewY) return getLayerMatrix(layer)
+  const slope = (degrees = 0) => Math.tan((degrees * Math.PI) / 180)
+  const { x, y } = layerPivot(layer).inBox
+  const [across, down] = [slope(layer.skewX), slope(layer.skewY)]
+  const turned = getLayerMatrix({ ...layer, scaleX: 1, scaleY: 1, flipX: false, flipY: false })
+  const stretched = getLayerMatrix({
+    ...layer,
+    x: layer.pivotOverride?.x ?? 0,
+    y: layer.pivotOverride?.y ?? 0,
+    rotation: 0,
+  })
+  return combineMatrices(turned, combineMatrices([1, down, across, 1, -across * y, -down * x], stretched))
+}
+
+/** A point of the layer's box on the slide. */
+export function pointOnSlide(layer: Layer, layers: readonly Layer[], point: Point): Point {
+  const placement = placeLayers(layers)
+  return applyMatrix(placement.holderMatrix(layer), applyMatrix(drawnMatrix(placement.laidOut(layer)), point))
+}
+
 /** A point of the slide, counted from the corner of the layer's box. */
 export function pointInBox(layer: Layer, layers: readonly Layer[], point: Point): Point | null {
   const placement = placeLayers(layers)
   const laid = placement.laidOut(layer)
   const at = inHolder(laid, placement, point)
-  const back = invertMatrix(getLayerMatrix(laid))
+  const back = invertMatrix(drawnMatrix(laid))
   return at && back && applyMatrix(back, at)
 }
 

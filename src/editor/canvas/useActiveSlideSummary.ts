@@ -3,7 +3,7 @@ import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Size } from '../../layers/mask.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 
 export interface SlideSummary {
   id: string

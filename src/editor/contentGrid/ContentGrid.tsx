@@ -1,21 +1,22 @@
 import Add from '@mui/icons-material/Add'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Typography from '@mui/material/Typography'
-import { memo, useState } from 'react'
+import { memo, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { opensQuickCreate } from '../../content/quickCreate/slideTypes.ts'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { findSlideGroup } from '../../services/projectFolder/library/slideGroups.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { openQuickCreate } from '../quickCreate/quickCreateState.ts'
 import { listOpenSlides } from '../slides/fileSlides.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { cellsOfSlide, commitCell } from './rows.ts'
+import { TriviaFields, TriviaQuestionCard } from './TriviaFields.tsx'
+import { commitTriviaRow, readTriviaRow } from './triviaRows.ts'
+import { parsePastedTriviaRows, parseTriviaCsv, triviaRowOf, type TriviaRow } from './triviaText.ts'
 import { WordsField } from './WordsField.tsx'
 
 const close = () => useEditorStore.getState().closeContentGrid()
@@ -30,6 +31,9 @@ const rowLook = {
   containIntrinsicSize: 'auto 72px',
 }
 
+const errorsOf = (rows: readonly TriviaRow[], fileId: string): string[] =>
+  rows.map((row) => commitTriviaRow(row, fileId)).flatMap((result) => ('error' in result ? result.error : []))
+
 interface RowProps {
   fileId: string
   slide: StoreSlide
@@ -37,16 +41,21 @@ interface RowProps {
   onResult: (error: string | null) => void
 }
 const Row = memo(function Row({ fileId, slide, number, onResult }: RowProps) {
-  const cells = cellsOfSlide(slide)
+  const question = readTriviaRow(slide)
+  const cells = question ? [] : cellsOfSlide(slide)
   return (
     <Box role="group" aria-label={`Slide ${number}`} sx={rowLook}>
-      <Typography
-        variant="body2"
-        sx={{ pl: 1, pt: 0.75, borderLeft: 3, overflowWrap: 'anywhere' }}
-        style={{ borderColor: findSlideGroup(slide.groupId)?.displayColor ?? 'transparent' }}
-      >
-        {`${number} · ${slide.name}`}
-      </Typography>
+      {question ? (
+        <TriviaQuestionCard row={question} formatId="hd" />
+      ) : (
+        <Typography
+          variant="body2"
+          sx={{ pl: 1, pt: 0.75, borderLeft: 3, overflowWrap: 'anywhere' }}
+          style={{ borderColor: findSlideGroup(slide.groupId)?.displayColor ?? 'transparent' }}
+        >
+          {`${number} · ${slide.name}`}
+        </Typography>
+      )}
       <Box
         sx={{
           display: 'grid',
@@ -63,7 +72,8 @@ const Row = memo(function Row({ fileId, slide, number, onResult }: RowProps) {
             onCommit={(text) => onResult(commitCell(fileId, slide.id, cell, text))}
           />
         ))}
-        {!cells.length && (
+        {question && <TriviaFields row={question} onCommit={(row) => onResult(errorsOf([row], fileId)[0] ?? null)} />}
+        {!cells.length && !question && (
           <Typography variant="body2" sx={{ pt: 0.75, color: 'text.secondary' }}>
             No words on this slide.
           </Typography>
@@ -78,29 +88,74 @@ export function ContentGrid({ fileId }: { fileId: string }) {
   const slides = useEditorStore(useShallow(listOpenSlides))
   const [error, setError] = useState<string | null>(null)
   const lastRole = slides.at(-1)?.designRole ?? ''
+  const file = useRef<HTMLInputElement>(null)
+  const addQuestions = (rows: readonly TriviaRow[], faults: readonly string[] = []) => {
+    const errors = withFileMutation(useEditorStore.getState, fileId, 'Add questions', () => errorsOf(rows, fileId))
+    setError([...faults, ...new Set(errors)].join('\n') || (rows.length ? null : 'No questions found.'))
+  }
+  const importCsv = async (input: HTMLInputElement) => {
+    const { rows, errors } = parseTriviaCsv((await input.files?.[0]?.text()) ?? '')
+    input.value = ''
+    addQuestions(rows, errors)
+  }
+  const takePaste = useEffectEvent(({ target, clipboardData }: ClipboardEvent) => {
+    const rows = (target as Element).matches('textarea, input')
+      ? []
+      : parsePastedTriviaRows(clipboardData?.getData('text/plain') ?? '')
+    if (rows.length) addQuestions(rows)
+  })
+  useEffect(() => {
+    const listener = (event: ClipboardEvent) => takePaste(event)
+    document.addEventListener('paste', listener)
+    return () => document.removeEventListener('paste', listener)
+  }, [])
   return (
-    <Dialog open onClose={close} maxWidth="md" fullWidth aria-labelledby="content-grid">
-      <DialogTitle id="content-grid">Content Grid</DialogTitle>
-      <DialogContent dividers sx={{ py: 0 }}>
-        {slides.map((slide, index) => (
-          <Row key={slide.id} fileId={fileId} slide={slide} number={index + 1} onResult={setError} />
-        ))}
-      </DialogContent>
-      {error && <Alert severity="error">{error}</Alert>}
-      <DialogActions sx={{ pt: 1.5 }}>
-        <Button
-          startIcon={<Add />}
-          sx={{ mr: 'auto' }}
-          onClick={() =>
-            openQuickCreate({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })
-          }
-        >
-          Add rows…
-        </Button>
-        <Button variant="contained" onClick={close}>
-          Done
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Content Grid"
+      status={
+        error && (
+          <Alert severity="error" sx={{ whiteSpace: 'pre-line', maxHeight: 140, overflowY: 'auto' }}>
+            {error}
+          </Alert>
+        )
+      }
+      onClose={close}
+      maxWidth="md"
+      contentSx={{ py: 0 }}
+      actions={
+        <>
+          <QuietButton
+            startIcon={<Add />}
+            onClick={() =>
+              openQuickCreate({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })
+            }
+          >
+            Add rows…
+          </QuietButton>
+          <QuietButton startIcon={<Add />} onClick={() => addQuestions([triviaRowOf(['', 'Answer A', 'Answer B'])])}>
+            Add question
+          </QuietButton>
+          <QuietButton
+            sx={{ mr: 'auto' }}
+            title="Question, A, B, C, D, Correct, Seconds. Rows of a spreadsheet can be pasted too."
+            onClick={() => file.current?.click()}
+          >
+            Import questions (CSV)…
+          </QuietButton>
+          <input
+            ref={file}
+            hidden
+            type="file"
+            accept=".csv,text/csv"
+            onChange={({ currentTarget }) => void importCsv(currentTarget)}
+          />
+          <MainButton onClick={close}>Done</MainButton>
+        </>
+      }
+    >
+      {slides.map((slide, index) => (
+        <Row key={slide.id} fileId={fileId} slide={slide} number={index + 1} onResult={setError} />
+      ))}
+    </DialogFrame>
   )
 }

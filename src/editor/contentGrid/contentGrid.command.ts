@@ -1,10 +1,9 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../ui/commands/command.ts'
 
 export default command({
   id: 'content-grid',
   title: 'Content Grid...',
-  menuAfter: 'select-all',
-  startsGroup: true,
+  menuAfter: 'edit:find',
   when: ({ activeFileId, activeSlideId, editorMode }) =>
     activeFileId !== null && activeSlideId !== null && editorMode !== 'document',
   run({ getState }) {

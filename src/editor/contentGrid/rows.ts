@@ -6,9 +6,9 @@ import { mergeInOneStep } from '../../hooks/themes/applyTheme.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { textEngine } from '../../services/content/textEngine.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getPrimaryKey } from '../../model/variantKeys.ts'
+import { findVariantKey } from '../../model/variantPlaces.ts'
 import { retypeStructuredText } from '../../text/retypedText.ts'
 
 /** One text of a slide. */

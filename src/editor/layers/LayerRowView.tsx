@@ -1,13 +1,14 @@
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import LockOpen from '@mui/icons-material/LockOpenOutlined'
 import Lock from '@mui/icons-material/LockOutlined'
+import PaletteOutlined from '@mui/icons-material/PaletteOutlined'
 import Visibility from '@mui/icons-material/VisibilityOutlined'
 import VisibilityOff from '@mui/icons-material/VisibilityOffOutlined'
 import Box from '@mui/material/Box'
 import { memo, type MouseEvent, type ReactNode } from 'react'
 import type { Layer } from '../../layers/layer.ts'
-import { NameField } from '../NameField.tsx'
-import { LayerIcon } from './LayerIcon.tsx'
+import { NameField } from '../../ui/fields/NameField.tsx'
+import { LayerRowIcon } from './LayerRowIcon.tsx'
 import type { DropPosition } from './reorderLayers.ts'
 
 const rowHeightPx = 32
@@ -16,6 +17,7 @@ export interface RowActions {
   choose: (layerId: string, keys: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>) => void
   openMenu: (layerId: string, event: MouseEvent) => void
   toggleOpen: (layerId: string) => void
+  toggleDetails: (layerId: string) => void
   toggleVisible: (layerId: string) => void
   toggleLock: (layerId: string) => void
   edit: (layerId: string | null) => void
@@ -26,6 +28,8 @@ interface Props {
   depth: number
   /** Null without anything inside. */
   isOpen: boolean | null
+  /** Its fills and styles stand below it. */
+  showsDetails: boolean
   isChosen: boolean
   isEditing: boolean
   /** The row that the keys reach. */
@@ -98,7 +102,7 @@ const look = (isChosen: boolean, isHidden: boolean) => ({
 
 /** One layer in the list. Drawn again only when something of it changes: a slide may have hundreds. */
 export const LayerRowView = memo(function LayerRowView(props: Props) {
-  const { layer, depth, isOpen, isChosen, isEditing, isCurrent, drop, actions } = props
+  const { layer, depth, isOpen, showsDetails, isChosen, isEditing, isCurrent, drop, actions } = props
   const { id, name, visible, locked } = layer
   return (
     <Box
@@ -123,7 +127,7 @@ export const LayerRowView = memo(function LayerRowView(props: Props) {
           <ChevronRight sx={{ transform: isOpen ? 'rotate(90deg)' : 'none' }} />
         </Toggle>
       )}
-      <LayerIcon layer={layer} />
+      <LayerRowIcon layer={layer} />
       {isEditing ? (
         <NameField
           label="Layer name"
@@ -140,6 +144,15 @@ export const LayerRowView = memo(function LayerRowView(props: Props) {
             {name}
           </Box>
         </Box>
+      )}
+      {layer.type !== 'adjustment' && (
+        <Toggle
+          name={`${showsDetails ? 'Close' : 'Open'} fills and styles of ${name}`}
+          isOn={showsDetails}
+          onClick={() => actions.toggleDetails(id)}
+        >
+          <PaletteOutlined color={showsDetails ? 'primary' : 'inherit'} />
+        </Toggle>
       )}
       <Toggle name={locked ? `Unlock ${name}` : `Lock ${name}`} isOn={locked} onClick={() => actions.toggleLock(id)}>
         {locked ? <Lock /> : <LockOpen />}

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import { useEffect, useMemo, useState } from 'react'
-import { onKeys } from '../../app/index.ts'
+import { Fragment, lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { LayerContextMenu, type ContextMenuPlace } from '../canvas/LayerContextMenu.tsx'
 import { ChosenLayer } from './ChosenLayer.tsx'
@@ -10,6 +10,7 @@ import { LayerRowView, type RowActions } from './LayerRowView.tsx'
 import { useRowDrag } from './useRowDrag.ts'
 
 const { getState } = useEditorStore
+const LayerDetails = lazy(() => import('./LayerDetails.tsx'))
 
 /** The rows that can be seen, from top to bottom. */
 const rowElements = () => Array.from(document.querySelectorAll<HTMLElement>('[data-layer-row]'))
@@ -38,12 +39,19 @@ function toggleLock(layerId: string): void {
   if (!isLocked) state.setSelectedLayerIds(state.selectedLayerIds.filter((id) => id !== layerId))
 }
 
+const toggled = (layerId: string) => (ids: ReadonlySet<string>) => {
+  const next = new Set(ids)
+  if (!next.delete(layerId)) next.add(layerId)
+  return next
+}
+
 interface Doing {
   setClosed: (change: (closed: ReadonlySet<string>) => ReadonlySet<string>) => void
+  setDetailed: Doing['setClosed']
   setEditing: (layerId: string | null) => void
   setMenu: (place: ContextMenuPlace) => void
 }
-const rowActions = ({ setClosed, setEditing, setMenu }: Doing): RowActions => ({
+const rowActions = ({ setClosed, setDetailed, setEditing, setMenu }: Doing): RowActions => ({
   choose: (layerId, event) => {
     if (event.shiftKey) chooseUpTo(layerId)
     else getState().selectLayer(layerId, event.ctrlKey || event.metaKey)
@@ -55,12 +63,8 @@ const rowActions = ({ setClosed, setEditing, setMenu }: Doing): RowActions => ({
     else if (!getState().selectedLayerIds.includes(layerId)) getState().selectLayer(layerId)
     setMenu({ x: event.clientX, y: event.clientY, ...(isLocked && { lockedLayerId: layerId }) })
   },
-  toggleOpen: (layerId) =>
-    setClosed((closed) => {
-      const next = new Set(closed)
-      if (!next.delete(layerId)) next.add(layerId)
-      return next
-    }),
+  toggleOpen: (layerId) => setClosed(toggled(layerId)),
+  toggleDetails: (layerId) => setDetailed(toggled(layerId)),
   toggleVisible: (layerId) => change(layerId, { visible: !layerNow(layerId)?.visible }),
   toggleLock,
   edit: setEditing,
@@ -104,7 +108,8 @@ export function LayersPanel() {
   const chosen = useEditorStore((state) => state.selectedLayerIds)
   const [editing, setEditing] = useState<string | null>(null)
   const [menu, setMenu] = useState<ContextMenuPlace | null>(null)
-  const actions = useMemo(() => rowActions({ setClosed, setEditing, setMenu }), [setClosed])
+  const [detailed, setDetailed] = useState<ReadonlySet<string>>(new Set())
+  const actions = useMemo(() => rowActions({ setClosed, setDetailed, setEditing, setMenu }), [setClosed])
   useEffect(() => onKeys('mode', (event) => actByKey(event, actions)), [actions])
   const drag = useRowDrag()
   const current = rows.find(({ layer }) => chosen.includes(layer.id)) ?? rows[0]
@@ -116,22 +121,26 @@ export function LayersPanel() {
     )
   return (
     <>
-      <ChosenLayer />
       <Box role="tree" aria-label="Layers" aria-multiselectable {...drag.list} sx={{ py: 0.5 }}>
         {rows.map(({ layer, depth, hasChildren }) => (
-          <LayerRowView
-            key={layer.id}
-            layer={layer}
-            depth={depth}
-            isOpen={hasChildren ? !closed.has(layer.id) : null}
-            isChosen={chosen.includes(layer.id)}
-            isCurrent={layer === current?.layer}
-            isEditing={editing === layer.id}
-            drop={drag.drop?.layerId === layer.id ? drag.drop.position : null}
-            actions={actions}
-          />
+          <Fragment key={layer.id}>
+            <LayerRowView
+              showsDetails={detailed.has(layer.id)}
+              layer={layer}
+              depth={depth}
+              isOpen={hasChildren ? !closed.has(layer.id) : null}
+              isChosen={chosen.includes(layer.id)}
+              isCurrent={layer === current?.layer}
+              isEditing={editing === layer.id}
+              drop={drag.drop?.layerId === layer.id ? drag.drop.position : null}
+              actions={actions}
+            />
+            <Suspense>{detailed.has(layer.id) && <LayerDetails layer={layer} depth={depth} />}</Suspense>
+          </Fragment>
         ))}
       </Box>
+      {/* Above the rows it would push them away under the pointer. */}
+      <ChosenLayer />
       <LayerContextMenu place={menu} onClose={() => setMenu(null)} />
     </>
   )

@@ -3,7 +3,6 @@ import { box, openSlides, slideOf } from '../../hooks/editorStore/storeFixture.t
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { buildLayerTree, listRows } from './layerRows.ts'
-import { listLayerStyles, removeLayerStyle, type LayerStyleType } from './layerStyles.ts'
 import { moveLayersToNewSlide } from './moveToNewSlide.ts'
 import { handleLayerReorder, type DropPosition } from './reorderLayers.ts'
 
@@ -77,28 +76,4 @@ it('moves a group with what it holds to a new slide, and takes that back at once
   getState().undo()
   expect(getState().slides).toHaveLength(1)
   expect(getState().layers.map(({ id }) => id)).toEqual(['g', 'm', 'a'])
-})
-
-it.each<[LayerStyleType, object, object]>([
-  ['innerGlow', { innerGlowEnabled: true, innerGlowSource: 'edge', innerGlowSize: 3 }, { innerGlowEnabled: false }],
-  ['colorOverlay', { colorOverlayEnabled: true, colorOverlayColor: '#ff0000' }, {}],
-  ['stroke', { strokeEnabled: true, stroke: '#ff0000', strokeWidth: 2 }, { strokeEnabled: false }],
-  ['dropShadow', { shadows: [{ id: 'd', enabled: true }] }, { shadows: [] }],
-  [
-    'innerShadow',
-    {
-      shadows: [
-        { id: 'd', enabled: false },
-        { id: 'i', enabled: true, inner: true },
-      ],
-    },
-    { innerShadowEnabled: false, shadows: [{ id: 'd', enabled: false }] },
-  ],
-])('takes the style %s off a layer and leaves the others', (style, effects, rest) => {
-  const other = { bevelEnabled: true }
-  open([{ ...a, effects: { ...effects, ...other } }])
-  expect(listLayerStyles(getState().layers[0]!)).toContain(style)
-  removeLayerStyle('a', style)
-  expect(getState().layers[0]!.effects).toEqual({ ...rest, ...other })
-  expect(listLayerStyles(getState().layers[0]!)).toEqual(['bevel'])
 })

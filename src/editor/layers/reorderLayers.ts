@@ -1,5 +1,7 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { placeLayers } from '../canvas/stage.ts'
+import { placesKeptIn } from './keepPlace.ts'
 
 export type DropPosition = 'above' | 'below' | 'into'
 
@@ -43,14 +45,12 @@ export function handleLayerReorder(draggedId: string, targetId: string, position
   if (!target || draggedId === targetId || !layers.some(({ id }) => id === draggedId)) return
   const moving = frontFirst(listMoving(layers, selectedLayerIds, draggedId, targetId))
   if (!moving.length || isInside(layers, target, moving)) return
-  if (position === 'into') {
-    if (isHolder(target))
-      state.moveLayersToGroup(
-        moving.map(({ id }) => id),
-        targetId,
-      )
-    return
-  }
+  if (position === 'into' && !isHolder(target)) return
+  const ids = moving.map(({ id }) => id)
+  state.updateLayers(
+    placesKeptIn(layers, ids, position === 'into' ? targetId : placeLayers(layers).tree.parentOf(target)?.id),
+  )
+  if (position === 'into') return state.moveLayersToGroup(ids, targetId)
   const parentId = target.parentId || undefined
   const siblings = frontFirst(layers.filter((one) => !moving.includes(one) && (one.parentId || undefined) === parentId))
   const depths = depthsBeside(target, siblings, moving.length, position)

@@ -2,14 +2,30 @@ import SwapVert from '@mui/icons-material/SwapVert'
 import Box from '@mui/material/Box'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { ColorSwatch } from '../colors/ColorSwatch.tsx'
-import { toHexColor } from '../colors/toHexColor.ts'
-import { IconToggle } from '../inspector/IconToggle.tsx'
-import { NumberField } from '../inspector/NumberField.tsx'
-import { getLayerColor, getLayerLine, swapFillAndStroke, withLayerColor, withLayerLine } from './layerPaint.ts'
+import { ColorSwatch } from '../../ui/colors/ColorSwatch.tsx'
+import { toHexColor } from '../../ui/colors/toHexColor.ts'
+import { IconToggle } from '../../ui/fields/IconToggle.tsx'
+import { NumberField } from '../../ui/fields/NumberField.tsx'
+import { useBoundColor } from '../../ui/colors/useBoundColor.ts'
+import {
+  fillsOf,
+  getLayerColor,
+  getLayerColorRef,
+  getLayerLine,
+  isMedium,
+  swapFillAndStroke,
+  withLayerColor,
+  withLayerLine,
+  type LineChange,
+} from './layerPaint.ts'
 
 const rowLook = { display: 'grid', gridTemplateColumns: '64px auto 1fr', gap: 1, alignItems: 'center', minHeight: 28 }
 const nameLook = { fontSize: 'var(--font-size-sm)', color: 'text.secondary' }
+
+function describeColor(layer: Layer, color: string | null): string {
+  if (color) return color === 'transparent' ? 'None' : toHexColor(color)
+  return fillsOf(layer).some(isMedium) ? 'Goes behind the picture' : 'Replaces the gradient'
+}
 
 /** What fills the layers. Several take the same colour and line at once; one alone has its list of strokes. */
 export function PaintLook({ layers }: { layers: readonly Layer[] }) {
@@ -23,9 +39,10 @@ export function PaintLook({ layers }: { layers: readonly Layer[] }) {
     )
   }
   const color = getLayerColor(layer)
+  const colorRef = getLayerColorRef(layer)
+  const painted = useBoundColor(color ?? '', colorRef)
   const line = getLayerLine(layer)
-  const lined = (change: { color?: string; width?: number }) => (one: Layer) =>
-    getLayerLine(one) ? withLayerLine(one, change) : {}
+  const lined = (change: LineChange) => (one: Layer) => (getLayerLine(one) ? withLayerLine(one, change) : {})
   const isOnlyLine = layer.shape?.type === 'line'
   const swap = () => {
     write((one) => swapFillAndStroke(one) ?? {})
@@ -40,11 +57,12 @@ export function PaintLook({ layers }: { layers: readonly Layer[] }) {
             label="Fill color"
             sizePx={28}
             color={color ?? 'transparent'}
-            onChange={(next) => write((one) => withLayerColor(one, next))}
+            colorRef={colorRef}
+            onChange={(next, followed) => write((one) => withLayerColor(one, next, followed))}
             onChangeComplete={pushHistory}
           />
           <Box sx={{ ...nameLook, display: 'flex', alignItems: 'center', justifyContent: 'space-between' }}>
-            {color === null ? 'Picture or gradient' : color === 'transparent' ? 'None' : toHexColor(color)}
+            {describeColor(layer, color && painted)}
             <IconToggle name="Swap fill and stroke" disabled={!swapFillAndStroke(layer)} onClick={swap}>
               <SwapVert />
             </IconToggle>
@@ -58,7 +76,8 @@ export function PaintLook({ layers }: { layers: readonly Layer[] }) {
             label="Line color"
             sizePx={28}
             color={line.paint.color ?? '#000000'}
-            onChange={(next) => write(lined({ color: next }))}
+            colorRef={line.paint.colorRef}
+            onChange={(next, followed) => write(lined({ color: next, colorRef: followed }))}
             onChangeComplete={pushHistory}
           />
           <NumberField

@@ -1,60 +1,62 @@
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import { Suspense, useState } from 'react'
+import { lazy, Suspense } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { loadPageSectionsPanel } from '../../website/index.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { listOutermost } from '../../layers/layerTree.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { placeLayers } from '../canvas/stage.ts'
+import { StageExtraSection } from './layout/StageExtraSection.tsx'
+import { useOpenSections } from './openSections.ts'
 import { PaintLook } from './PaintLook.tsx'
 import { sectionsFor, type PropertySection } from './section.ts'
 import { SectionFrame } from './SectionFrame.tsx'
 import { useRecordShapeParams } from './shape/useRecordShapeParams.ts'
 import { SlideBackgroundSection } from './SlideBackgroundSection.tsx'
 import { SlideCreditsSection, SlideNotesSection } from './SlideNotesAndCredits.tsx'
+import { TextFlowSection } from './text/TextFlowSection.tsx'
 import { TextLook } from './TextLook.tsx'
 import { TranslationSection } from './TranslationSection.tsx'
+
+const PageSectionsPanel = lazy(async () => ({ default: await loadPageSectionsPanel() }))
 
 const { getState } = useEditorStore
 const pushHistory = () => getState().pushHistory()
 
-/** Blocks that a person opened stay open for the next layer. */
-function useOpenSections() {
-  const [toggled, setToggled] = useState<readonly string[]>([])
-  return {
-    isOpen: ({ key, isOpenAtFirst = false }: PropertySection) => toggled.includes(key) !== isOpenAtFirst,
-    toggle: ({ key }: PropertySection) =>
-      setToggled(toggled.includes(key) ? toggled.filter((one) => one !== key) : [...toggled, key]),
-  }
-}
-
-function LayerSections({ layer }: { layer: Layer }) {
-  const open = useOpenSections()
+function LayerSections({ layer, isAlone }: { layer: Layer; isAlone: boolean }) {
+  const opened = useOpenSections()
+  const isOpen = ({ key, isOpenAtFirst = false }: PropertySection) => opened[key] ?? isOpenAtFirst
   const onChange = (patch: Partial<Layer>) => getState().updateLayer(layer.id, patch)
   const onTextChange = (patch: Partial<TextRecord>) => {
     const text = getState().layers.find(({ id }) => id === layer.id)?.text
     if (text) onChange({ text: { ...text, ...patch } })
   }
-  return sectionsFor(layer).map((section) => (
-    <SectionFrame
-      key={section.key}
-      sectionKey={section.key}
-      title={section.title}
-      isOpen={open.isOpen(section)}
-      onToggle={() => open.toggle(section)}
-    >
-      {/* A field that is being edited belongs to its layer: the next one gets fields of its own. */}
-      <Suspense>
-        <section.Section key={layer.id} {...{ layer, onChange, onTextChange, pushHistory }} />
-      </Suspense>
-    </SectionFrame>
-  ))
+  return sectionsFor(layer)
+    .filter(({ servesSeveral }) => isAlone || servesSeveral)
+    .map((section) => (
+      <SectionFrame
+        key={section.key}
+        sectionKey={section.key}
+        title={section.title}
+        summary={<Suspense>{section.Summary && <section.Summary layer={layer} />}</Suspense>}
+        isOpen={isOpen(section)}
+        onToggle={() => useOpenSections.setState({ [section.key]: !isOpen(section) })}
+      >
+        {/* A field that is being edited belongs to its layer: the next one gets fields of its own. */}
+        <Suspense>
+          <section.Section key={layer.id} {...{ layer, onChange, onTextChange, pushHistory }} />
+        </Suspense>
+      </SectionFrame>
+    ))
 }
 
 /** Colour and letters: what most people come for, so it is always open. */
 function Look({ layers }: { layers: readonly Layer[] }) {
-  const texts = layers.filter(({ text }) => text)
-  const painted = layers.filter(({ type }) => type === 'shape' || type === 'vector' || type === 'frame')
+  const texts = layers.filter(({ type }) => type === 'text')
+  const painted = layers.filter(
+    ({ type, action }) => type === 'vector' || (type === 'shape' && !action) || (type === 'frame' && layers.length > 1),
+  )
   if (!texts.length && !painted.length) return null
   return (
     <Box
@@ -76,14 +78,20 @@ export function PropertiesPanel() {
     ),
   )
   const slideId = useEditorStore((state) => state.slides.find(({ id }) => id === state.activeSlideId)?.id)
+  const pageFileId = useEditorStore(
+    (state) => state.files.find(({ id, page }) => page && id === state.activeFileId)?.id,
+  )
   useRecordShapeParams(chosen[0])
   if (!slideId) return null
   if (!chosen.length)
     return (
       <>
+        <Suspense>{pageFileId && <PageSectionsPanel fileId={pageFileId} />}</Suspense>
         <SlideBackgroundSection />
+        <TextFlowSection />
         <TranslationSection />
         <Box key={slideId} sx={{ borderTop: '1px solid var(--border-default)' }}>
+          <StageExtraSection slideId={slideId} />
           <SlideNotesSection slideId={slideId} />
           <SlideCreditsSection slideId={slideId} />
         </Box>
@@ -96,7 +104,7 @@ export function PropertiesPanel() {
         {chosen.length === 1 ? layer.name : `${chosen.length} layers`}
       </Typography>
       <Look key={chosen.map(({ id }) => id).join()} layers={chosen} />
-      {chosen.length === 1 && <LayerSections layer={layer} />}
+      <LayerSections layer={layer} isAlone={chosen.length === 1} />
     </>
   )
 }

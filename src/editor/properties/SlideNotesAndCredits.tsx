@@ -1,5 +1,6 @@
 import { useMemo, useState, type ReactNode } from 'react'
-import { commitSlideNotes, CreditsList, SlideNotesEditor } from '../../app/index.ts'
+import { commitSlideNotes, SlideNotesEditor } from '../../ui/notes/SlideNotesEditor.tsx'
+import { CreditsList } from '../../ui/notes/CreditsList.tsx'
 import { rollUpCredits } from '../../content/credits.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { SectionFrame } from './SectionFrame.tsx'

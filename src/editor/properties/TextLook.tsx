@@ -5,15 +5,16 @@ import FormatBold from '@mui/icons-material/FormatBold'
 import FormatItalic from '@mui/icons-material/FormatItalic'
 import FormatUnderlined from '@mui/icons-material/FormatUnderlined'
 import Box from '@mui/material/Box'
+import type { SwatchRef } from '../../fills/swatchRef.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
 import { textDecorationOf } from '../../renderer/text/textLayout.ts'
-import { ColorSwatch } from '../colors/ColorSwatch.tsx'
-import { IconToggle } from '../inspector/IconToggle.tsx'
-import { NumberField } from '../inspector/NumberField.tsx'
+import { ColorSwatch } from '../../ui/colors/ColorSwatch.tsx'
+import { IconToggle } from '../../ui/fields/IconToggle.tsx'
+import { SizeComboInput, usualFontSizes } from '../../ui/fields/toolbarNumbers.tsx'
 import { applyTextStyle } from './applyTextStyle.ts'
-import { getLayerColor, withLayerColor } from './layerPaint.ts'
+import { getLayerColor, getLayerColorRef, withLayerColor } from './layerPaint.ts'
 
 const alignments = [
   ['left', 'Align left', FormatAlignLeft],
@@ -42,6 +43,7 @@ function useLook(layer: Layer) {
     isUnderlined: formatting?.underline ?? decoration.underline ?? false,
     decoration,
     color: formatting?.fill ?? getLayerColor(layer),
+    colorRef: formatting?.fill ? undefined : getLayerColorRef(layer),
   }
 }
 
@@ -55,10 +57,10 @@ export function TextLook({ layers }: { layers: readonly Layer[] }) {
     write(patch)
     pushHistory()
   }
-  const paint = (color: string) => {
+  const paint = (color: string, colorRef?: SwatchRef) => {
     const held = getState().layers
     for (const one of held.filter(({ id }) => layers.some((chosen) => chosen.id === id)))
-      applyTextStyle(one.id, { fills: withLayerColor(one, color).text!.fills! })
+      applyTextStyle(one.id, { fills: withLayerColor(one, color, colorRef).text!.fills! })
   }
   return (
     // Choosing a font must not end the typing whose letters it is for.
@@ -71,11 +73,11 @@ export function TextLook({ layers }: { layers: readonly Layer[] }) {
         }
       />
       <Box sx={{ display: 'grid', gridTemplateColumns: '1fr auto', gap: 1, alignItems: 'center' }}>
-        <NumberField
+        <SizeComboInput
           label="Font size"
           shortLabel="Size"
           value={look.size}
-          min={1}
+          options={usualFontSizes}
           max={2000}
           onChange={(fontSize) => write({ fontSize })}
           onCommit={pushHistory}
@@ -84,11 +86,13 @@ export function TextLook({ layers }: { layers: readonly Layer[] }) {
           label="Text color"
           sizePx={28}
           color={look.color ?? 'transparent'}
+          colorRef={look.colorRef}
           onChange={paint}
           onChangeComplete={pushHistory}
         />
       </Box>
-      <Box sx={{ display: 'flex', justifyContent: 'space-between' }}>
+      {/* The keys stay with the words. */}
+      <Box onMouseDown={(event) => event.preventDefault()} sx={{ display: 'flex', justifyContent: 'space-between' }}>
         <Box role="group" aria-label="Style">
           <IconToggle name="Bold" isOn={look.isBold} onClick={() => choose({ fontWeight: look.isBold ? 400 : 700 })}>
             <FormatBold />

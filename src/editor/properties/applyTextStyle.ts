@@ -3,9 +3,13 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Fill } from '../../fills/fill.ts'
 import type { TextRecord } from '../../layers/layer.ts'
 import { stripStructuredTextStyle } from '../../text/structuredText.ts'
+import { readLanguages } from '../canvas/typing/textBox.ts'
+import { shownWords } from '../canvas/typing/writeText.ts'
+import { isBehindLetters } from './layerPaint.ts'
 
 const styleKeys = ['fontFamily', 'fontSize', 'fontWeight', 'fontStyle', 'fills', 'textDecoration'] as const
-const colorOf = (fills: Fill[] | undefined) => fills?.findLast(({ type, color }) => type === 'color' && color)?.color
+const colorOf = (fills: Fill[] | undefined) =>
+  fills?.findLast((fill) => fill.type === 'color' && fill.color && !isBehindLetters(fill))?.color
 
 /** What letters can take on their own, of a change of the whole text. */
 function requestOf(patch: Partial<TextRecord>): EditorFormatCommand {
@@ -51,8 +55,7 @@ export function applyTextStyle(layerId: string, patch: Partial<TextRecord>): voi
   if (!text) return
   const changed = styleKeys.filter((key) => key in patch)
   const range = changed.length ? selectedRange(layerId) : null
-  const { content } = text
-  const isWhole = range && typeof content === 'string' && range.startIndex === 0 && range.endIndex === content.length
+  const isWhole = range?.startIndex === 0 && range.endIndex === shownWords(text, readLanguages(state)).length
   const request = requestOf(patch)
   if (range && !isWhole && Object.keys(request).length) {
     state.setEditorFormatCommand(request)

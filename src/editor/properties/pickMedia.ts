@@ -1,18 +1,17 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { pickFiles } from '../../services/app/pickFiles.ts'
-import { toastService } from '../../services/app/toastService.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { readDroppedMedia } from '../../services/projectFolder/assets/readDroppedMedia.ts'
-import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
-/** Asks for a picture or clip and brings it into the project. Null when the person chose none or went elsewhere. */
-export async function pickMedia(kind: 'image' | 'video'): Promise<PlaceableMedia | null> {
+/** Asks for a picture or clip in the media panel. Null when the person chose none or went elsewhere. */
+export function pickMedia(kind: 'image' | 'video' | 'all'): Promise<PlaceableMedia | null> {
   const { activeSlideId } = useEditorStore.getState()
-  const [file] = await pickFiles(`${kind}/*`)
-  if (!file) return null
-  const assets = getCurrentProjectService()?.assetService ?? null
-  const { medias } = await readDroppedMedia({ item: null, files: [file] }, assets)
-  const media = medias.find((one) => one.kind === kind)
-  if (!media && medias.length) toastService.warning(`“${file.name}” is no ${kind === 'image' ? 'picture' : 'video'}.`)
-  return media && useEditorStore.getState().activeSlideId === activeSlideId ? media : null
+  return new Promise((resolve) => {
+    const choose = (media: unknown) =>
+      resolve(useEditorStore.getState().activeSlideId === activeSlideId ? (media as PlaceableMedia) : null)
+    useEditorStore.getState().openMediaPanel(choose, { kind })
+    const stop = useEditorStore.subscribe(({ mediaSelectCallback }) => {
+      if (mediaSelectCallback === choose) return
+      stop()
+      resolve(null)
+    })
+  })
 }

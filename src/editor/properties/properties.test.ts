@@ -7,7 +7,7 @@ import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { applyStyleToRange, buildStructuredText } from '../../text/structuredText.ts'
 import { applyTextStyle } from './applyTextStyle.ts'
 import { getLayerColor, getLayerLine, withLayerColor, withLayerLine } from './layerPaint.ts'
-import { placeGroup, quarterTurnBack, sizedPatch } from './transformEdits.ts'
+import { placeGroup, quarterTurnBack, sizeAfresh, sizedPatch } from './transformEdits.ts'
 
 const { getState, setState } = useEditorStore
 const open = (layers: Layer[]) => openSlides([slideOf('s', { 'en.hd': layers })])
@@ -45,6 +45,22 @@ it('moves and sizes what is in a group', () => {
   expect([layer('a').x, layer('b').x]).toEqual([0, 100])
   placeGroup('g', { width: 400 })
   expect([layer('a').width, layer('b').x, layer('b').height]).toEqual([200, 200, 100])
+})
+
+it('sizes what is in a group from where it began, whatever was typed on the way', () => {
+  open([
+    box('g', { type: 'group' }),
+    box('a', { parentId: 'g', x: 0, y: 0, width: 600, height: 100 }),
+    { ...text(), parentId: 'g', x: 600, y: 0, width: 200, height: 100 },
+  ])
+  const { fontSize } = layer('t').text!
+  for (const width of [4, 40, 400, 800]) sizeAfresh('g width', () => placeGroup('g', { width }))
+  expect([layer('a').width, layer('t').x, layer('t').width, layer('t').text!.fontSize]).toEqual([
+    600,
+    600,
+    200,
+    fontSize,
+  ])
 })
 
 const gradient = createFill('gradient')

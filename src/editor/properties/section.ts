@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 
 export interface SectionProps {
@@ -10,6 +11,14 @@ export interface SectionProps {
   pushHistory: () => void
 }
 
+/** For a choice that is made at once: writes it, then records its step. */
+export const thenStep =
+  <Value>(write: (value: Value) => void) =>
+  (value: Value): void => {
+    write(value)
+    useEditorStore.getState().pushHistory()
+  }
+
 /**
  * A block of the Properties tab. An area joins one by a file `name.section.tsx` in the editor's folder whose default
  * export is this.
@@ -20,7 +29,11 @@ export interface PropertySection {
   /** From the top. */
   order: number
   isOpenAtFirst?: boolean
+  /** It is shown for the first of several chosen layers too, and sees to the others itself. */
+  servesSeveral?: boolean
   isFor: (layer: Layer) => boolean
+  /** A few words beside the title. */
+  Summary?: ComponentType<{ layer: Layer }>
   Section: ComponentType<SectionProps>
 }
 

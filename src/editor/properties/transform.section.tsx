@@ -4,33 +4,35 @@ import Lock from '@mui/icons-material/LockOutlined'
 import RotateLeft from '@mui/icons-material/RotateLeft'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { AngleKnob, wrapDegrees } from '../inspector/AngleKnob.tsx'
-import { IconToggle } from '../inspector/IconToggle.tsx'
-import { NumberField } from '../inspector/NumberField.tsx'
+import { AngleKnob, wrapDegrees } from '../../ui/fields/AngleKnob.tsx'
+import { IconToggle } from '../../ui/fields/IconToggle.tsx'
+import { NumberField } from '../../ui/fields/NumberField.tsx'
 import type { PropertySection, SectionProps } from './section.ts'
 import { Pair } from './SectionFrame.tsx'
-import { groupBox, placeGroup, quarterTurnBack, sizedPatch, type Box as Place } from './transformEdits.ts'
+import { groupBox, placeGroup, quarterTurnBack, sizeAfresh, sizedPatch, type Box as Place } from './transformEdits.ts'
 
 const { getState } = useEditorStore
 const ratioOf = ({ width, height }: Layer) => width / (height || 1)
 
 function PlaceAndSize({ layer, onChange, pushHistory }: SectionProps) {
-  const [ratio, setRatio] = useState(() => ratioOf(layer))
   const isGroup = layer.type === 'group'
   const place: Place = isGroup ? groupBox(layer) : layer
   const isLocked = Boolean(layer.aspectLocked)
   const write = (key: keyof Place) => (value: number) => {
-    if (isGroup) return placeGroup(layer.id, { [key]: value })
-    onChange(key === 'width' || key === 'height' ? sizedPatch(layer, key, value, ratio) : { [key]: value })
+    const isSize = key === 'width' || key === 'height'
+    const enter = () => {
+      if (isGroup) placeGroup(layer.id, { [key]: value })
+      else onChange(isSize ? sizedPatch(layer, key, value, ratioOf(layer)) : { [key]: value })
+    }
+    if (isSize && (isGroup || layer.type === 'frame')) sizeAfresh(`${layer.id} ${key}`, enter)
+    else enter()
   }
   const field = (key: keyof Place, label: string, min?: number) => (
     <NumberField label={label} value={place[key]} min={min} onChange={write(key)} onCommit={pushHistory} />
   )
   const toggleLock = () => {
-    if (!isLocked) setRatio(ratioOf(layer))
     onChange({ aspectLocked: !isLocked })
     pushHistory()
   }
@@ -93,31 +95,28 @@ function TurnAndSkew({ layer, onChange, pushHistory }: SectionProps) {
   )
 }
 
-const isFlipped = (scale: number | undefined) => (scale ?? 1) < 0
+/** Stored files mirror a layer in two ways; one undoes the other. */
+const isMirrored = (isFlipped = false, scale = 1) => isFlipped !== scale < 0
 
-function Flips({ layer, onChange, pushHistory }: SectionProps) {
-  const flip = (key: 'scaleX' | 'scaleY') => () => {
-    onChange({ [key]: -(layer[key] ?? 1) })
-    pushHistory()
-  }
-  const button = (key: 'scaleX' | 'scaleY', caption: string, title: string) => (
+function Flips({ layer }: SectionProps) {
+  const button = (direction: 'horizontal' | 'vertical', isOn: boolean, caption: string, title: string) => (
     <Button
       size="small"
       variant="outlined"
-      color={isFlipped(layer[key]) ? 'primary' : 'inherit'}
-      aria-pressed={isFlipped(layer[key])}
+      color={isOn ? 'primary' : 'inherit'}
+      aria-pressed={isOn}
       title={title}
-      startIcon={<Flip sx={{ transform: key === 'scaleY' ? 'rotate(90deg)' : 'none' }} />}
-      onClick={flip(key)}
-      sx={{ borderColor: isFlipped(layer[key]) ? undefined : 'divider' }}
+      startIcon={<Flip sx={{ transform: direction === 'vertical' ? 'rotate(90deg)' : 'none' }} />}
+      onClick={() => getState().flipLayers(direction, [layer.id])}
+      sx={{ borderColor: isOn ? undefined : 'divider' }}
     >
       {caption}
     </Button>
   )
   return (
     <Pair>
-      {button('scaleX', 'Flip H', 'Flip Horizontal')}
-      {button('scaleY', 'Flip V', 'Flip Vertical')}
+      {button('horizontal', isMirrored(layer.flipX, layer.scaleX), 'Flip H', 'Flip Horizontal')}
+      {button('vertical', isMirrored(layer.flipY, layer.scaleY), 'Flip V', 'Flip Vertical')}
     </Pair>
   )
 }
@@ -168,6 +167,6 @@ export default {
   title: 'Transform',
   order: 20,
   isOpenAtFirst: true,
-  isFor: () => true,
+  isFor: ({ type }) => type !== 'adjustment',
   Section: TransformSection,
 } satisfies PropertySection

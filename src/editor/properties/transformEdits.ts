@@ -2,7 +2,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { listMovedLayers } from '../../layers/layerTree.ts'
 import { dragOverlay, flushDragOverlay } from '../canvas/dragOverlay.ts'
-import { layerFrame, placeLayers } from '../canvas/stage.ts'
+import { getLayerFrame, placeLayers } from '../canvas/stage.ts'
 import { resizeMembers } from '../canvas/transforming.ts'
 
 export interface Box {
@@ -29,8 +29,22 @@ export const quarterTurnBack = (rotation = 0): number => (rotation - 90 < 0 ? ro
 
 /** A group lies where its members lie. */
 export function groupBox(group: Layer): Box {
-  const { left: x, top: y, width, height } = layerFrame(group, useEditorStore.getState().layers)
+  const { left: x, top: y, width, height } = getLayerFrame(group, useEditorStore.getState().layers)
   return { x, y, width, height }
+}
+
+let sizing: { field: string; before: Layer[]; after: Layer[] } | null = null
+
+/**
+ * Typing 400 passes through 4, where all that a group or frame holds would lose its proportions. So each number of a
+ * field starts from the layers as they were before the first.
+ */
+export function sizeAfresh(field: string, size: () => void): void {
+  const state = useEditorStore.getState()
+  const before = sizing?.field === field && sizing.after === state.layers ? sizing.before : state.layers
+  if (before !== state.layers) state.setLayers(before)
+  size()
+  sizing = { field, before, after: useEditorStore.getState().layers }
 }
 
 /** Moves and sizes everything in the group. */

@@ -7,13 +7,17 @@ import TextField from '@mui/material/TextField'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useMemo, useState, type KeyboardEvent } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import {
   buildAddSlideOptions,
   filterSlideTypeOptions,
+  preferredAddSlideKinds,
   type SlideTypeOption,
 } from '../../content/quickCreate/slideTypes.ts'
+import { formatSize } from '../../hooks/editorStore/canvasSize.ts'
 import { pourEmptyRole } from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
 import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 import { useSlidePicture } from './usePreviews.ts'
@@ -22,6 +26,8 @@ interface Props {
   themeId: string | null
   onPick: (role: string) => void
   onClose: () => void
+  /** It fills a dialog, which brings title and cross. */
+  isRoomy?: boolean
 }
 const cardLook = {
   display: 'block',
@@ -33,7 +39,7 @@ const cardLook = {
 }
 const boxLook = {
   position: 'relative',
-  aspectRatio: '16 / 9',
+
   display: 'grid',
   placeItems: 'center',
   mb: 0.25,
@@ -60,6 +66,7 @@ function RoleCard({
   onPick,
 }: Omit<Props, 'onClose'> & { option: SlideTypeOption }) {
   const formatId = useEditorStore((state) => state.activeFormatId)
+  const { width, height } = useEditorStore(useShallow((state) => formatSize(state, state.activeFormatId)))
   const brandId = useEditorStore((state) => state.activeBrandId)
   const choice = useMemo(() => ({ role, themeId, brandId, formatIds: [formatId] }), [role, themeId, brandId, formatId])
   const poured = useLatestAnswer(choice, pourEmptyRole).answer
@@ -75,7 +82,7 @@ function RoleCard({
       title={`${label} — ${isLent ? `from the active ${source}` : 'default layout'}`}
     >
       <ButtonBase aria-label={`Add ${label} slide`} onClick={() => onPick(role)} sx={cardLook}>
-        <Box sx={boxLook}>
+        <Box sx={boxLook} style={{ aspectRatio: width / height }}>
           {picture && (
             <Box
               component="img"
@@ -96,24 +103,37 @@ function RoleCard({
   )
 }
 
-export function AddSlideCards({ onClose, ...props }: Props) {
+const recentKey = 'hesk-recent-slide-kinds'
+const recentKinds = (): string[] => [readLocal<string[]>(recentKey) ?? []].flat()
+const recordSlideKindPick = (id: string) =>
+  preferredAddSlideKinds.includes(id) || writeLocal(recentKey, [...new Set([id, ...recentKinds()])].slice(0, 3))
+
+/** Below a long list only their search would be in sight. */
+const bringIntoSight = (cards: Element | null) => cards?.scrollIntoView({ block: 'start' })
+
+export function AddSlideCards({ onClose, isRoomy, themeId, onPick }: Props) {
+  const pick = (id: string) => {
+    recordSlideKindPick(id)
+    onPick(id)
+  }
   const [search, setSearch] = useState('')
-  const options = filterSlideTypeOptions(buildAddSlideOptions(listDesignRoles()), search)
+  const options = filterSlideTypeOptions(buildAddSlideOptions(listDesignRoles(), recentKinds()), search)
   const onKeyDown = (event: KeyboardEvent) => {
     const isSearching = event.target instanceof HTMLInputElement
     if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && isSearching && options[0]) props.onPick(options[0].id)
+    else if (event.key === 'Enter' && isSearching && options[0]) pick(options[0].id)
     else return
     event.preventDefault()
   }
   return (
     <Box
+      ref={bringIntoSight}
       component="section"
       aria-label="Add a slide"
       onKeyDown={onKeyDown}
-      sx={{ p: 0.5, border: '1px dashed var(--border-strong)', borderRadius: 'var(--radius-md)' }}
+      sx={isRoomy ? {} : { p: 0.5, border: '1px dashed var(--border-strong)', borderRadius: 'var(--radius-md)' }}
     >
-      <Box sx={{ display: 'flex', alignItems: 'center', pl: 0.5 }}>
+      <Box sx={{ display: isRoomy ? 'none' : 'flex', alignItems: 'center', pl: 0.5 }}>
         <Typography variant="subtitle2" component="h3" sx={{ flex: 1 }}>
           Add a slide
         </Typography>
@@ -134,9 +154,9 @@ export function AddSlideCards({ onClose, ...props }: Props) {
         }}
         sx={{ p: 0.5 }}
       />
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(84px, 1fr))' }}>
+      <Box sx={{ display: 'grid', gridTemplateColumns: `repeat(auto-fill, minmax(${isRoomy ? 160 : 84}px, 1fr))` }}>
         {options.map((option) => (
-          <RoleCard key={option.id} option={option} {...props} />
+          <RoleCard key={option.id} option={option} themeId={themeId} onPick={pick} />
         ))}
       </Box>
       {!options.length && (

@@ -60,7 +60,9 @@ function IntoNewFile({ type, options, values }: QuickCreateOpening) {
           onCreate={async (name, location) => {
             await createFromQuickCreate(pending, name, location)
             closeQuickCreate()
-            toastService.success('Ready in the editor.')
+            toastService.success(
+              pending.request || pending.role === 'game' ? `“${name}” is ready in the editor.` : 'Ready in the editor.',
+            )
           }}
         />
       )}

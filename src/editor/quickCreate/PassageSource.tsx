@@ -23,7 +23,7 @@ const Choice = ({ label, isOn, onChange }: { label: string; isOn: boolean; onCha
 /** A lookup never replaces words that the user pasted or changed: it is offered instead. */
 export function PassageSource({ form }: { form: QuickCreateForm }) {
   const { reference = '', perVerse = false, verseNumbers = true, lookedUp } = form.options
-  const text = form.values['text'] ?? ''
+  const text = form.textOf('text')
   const isOwnText = text.trim() !== '' && text !== lookedUp?.text
   const lookup = usePassageLookup(reference)
   const take = (passage: ScripturePassage | null) => {

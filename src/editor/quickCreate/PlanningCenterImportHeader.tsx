@@ -14,6 +14,9 @@ export function PlanningCenterImportHeader({ hint }: { hint: string }) {
       sx={{ display: 'flex', alignItems: 'center', gap: 1.5, mt: -1 }}
     >
       <Typography variant="caption" sx={{ flex: 1, color: 'text.secondary' }}>
+        <Box component="b" sx={{ display: 'block' }}>
+          Import from Planning Center
+        </Box>
         {hint}
       </Typography>
       <Button size="small" variant="outlined" onClick={() => void connect()}>

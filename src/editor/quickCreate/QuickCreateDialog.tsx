@@ -1,30 +1,42 @@
-import Close from '@mui/icons-material/Close'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { Suspense, useState, type KeyboardEvent } from 'react'
-import { buildAddSlideOptions, opensQuickCreate, sourceKindOf } from '../../content/quickCreate/slideTypes.ts'
-import { hasContent, type QuickCreateSubmission, type SourceOptions } from '../../content/quickCreate/submission.ts'
+import { canCreateFromKindState } from '../../content/quickCreate/kindState.ts'
+import {
+  buildAddSlideOptions,
+  opensQuickCreate,
+  phoneFormType,
+  plainDesignType,
+  sourceKindOf,
+} from '../../content/quickCreate/slideTypes.ts'
+import { hasContent, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
 import { listDesignRoles } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
-import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
+import { ThemeChip, ThemeChooserDialog, themeOfProject, useChosenTheme } from '../../themes/index.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { framePorts } from '../../ui/requests/framePorts.ts'
 import { CallAndResponseEditor } from './CallAndResponseEditor.tsx'
+import { ScoreboardFields } from './ClockFields.tsx'
 import { EventSource } from './EventSource.tsx'
 import { FormatSizePicker } from './FormatSizePicker.tsx'
+import { FormSource } from './FormSource.tsx'
 import { PassageSource } from './PassageSource.tsx'
+import { GamePicker } from './GamePicker.tsx'
+import { QuestionFields } from './QuestionFields.tsx'
 import { QuickCreateFieldRow } from './QuickCreateFieldRow.tsx'
 import { QuickCreatePreview } from './QuickCreatePreview.tsx'
 import { QuickCreateTypePicker } from './QuickCreateTypePicker.tsx'
 import { SongSource } from './SongSource.tsx'
-import { useQuickCreateForm, type QuickCreateForm } from './useQuickCreateForm.ts'
+import { useQuickCreateForm, type InitialDetails, type QuickCreateForm } from './useQuickCreateForm.ts'
+import { confirmService } from '../../services/app/confirmService.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { toastService } from '../../services/app/toastService.ts'
 
-export interface QuickCreateDialogProps {
+export interface QuickCreateDialogProps extends InitialDetails {
   initialType: string
-  initialOptions?: SourceOptions | undefined
-  initialValues?: Record<string, string> | undefined
+  /** The slides lie over whatever is shown. */
+  tier?: 'overlay'
   initialThemeId: string | null
   /** Of the file that takes the slides, the primary one first. Without them the user chooses sizes. */
   formatIds?: string[]
@@ -39,9 +51,19 @@ export interface QuickCreateDialogProps {
 
 function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
   const kind = sourceKindOf(form.submission.role)
+  if (form.kindState?.kind === 'form')
+    return <FormSource selectedFormId={form.kindState.formId} onPick={(formId) => form.setKindState({ formId })} />
+  if (form.kindState) return <QuestionFields form={form} />
+  if (form.submission.role === 'game') return <GamePicker form={form} />
   if (kind === 'song') return <SongSource form={form} />
   if (kind === 'passage') return <PassageSource form={form} />
   if (kind === 'reading') return <CallAndResponseEditor form={form} />
+  if (form.submission.role === plainDesignType.id)
+    return (
+      <Typography color="textSecondary">
+        Nothing to fill in: choose a theme and sizes, and design the rest on the canvas.
+      </Typography>
+    )
   const rows = form.fields.map((field, index) => (
     <QuickCreateFieldRow
       key={field.key}
@@ -54,13 +76,18 @@ function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile
   return (
     <>
       {kind === 'event' && <EventSource form={form} />}
-      {rows}
+      {rows.slice(0, 2)}
+      <ScoreboardFields form={form} />
+      {rows.slice(2)}
     </>
   )
 }
 
 function ThemeChoice({ themeId, onChange }: { themeId: string | null; onChange: (themeId: string | null) => void }) {
   const [isChoosing, setChoosing] = useState(false)
+  // A project comes as its path, and becomes a theme first.
+  const pick = async (id: string) =>
+    onChange(useEditorStore.getState().getThemeById(id) ? id : await themeOfProject(id))
   return (
     <>
       <Suspense fallback={<Box sx={{ height: 48 }} />}>
@@ -70,10 +97,9 @@ function ThemeChoice({ themeId, onChange }: { themeId: string | null; onChange: 
         {isChoosing && (
           <ThemeChooserDialog
             open
-            onlyThemes
             allowClear
             selectedProjectId={themeId}
-            onPick={onChange}
+            onPick={(id) => void pick(id).catch(() => toastService.error('This project can’t be used as a theme.'))}
             onClear={() => onChange(null)}
             onClose={() => setChoosing(false)}
           />
@@ -82,6 +108,15 @@ function ThemeChoice({ themeId, onChange }: { themeId: string | null; onChange: 
     </>
   )
 }
+
+const discardQuestion = {
+  title: 'Discard what you entered?',
+  body: 'No slides have been made of it yet.',
+  confirmLabel: 'Discard',
+  cancelLabel: 'Keep editing',
+  isCancelFocused: true,
+  confirmColor: 'error',
+} as const
 
 const column = {
   display: 'grid',
@@ -93,19 +128,49 @@ const column = {
 }
 const toggled = (ids: string[], id: string) =>
   ids.includes(id) && ids.length > 1 ? ids.filter((one) => one !== id) : [...new Set([...ids, id])]
-const listTypes = () =>
-  buildAddSlideOptions(listDesignRoles()).filter(({ id }) => id === 'generic' || opensQuickCreate(id))
+function listTypes({ hasPhones, isNewFile }: { hasPhones: boolean; isNewFile: boolean }) {
+  const types = buildAddSlideOptions(listDesignRoles()).filter(({ id }) => id === 'generic' || opensQuickCreate(id))
+  return [...types, ...(hasPhones ? [phoneFormType] : []), ...(isNewFile ? [plainDesignType] : [])]
+}
+
+function keepClocks({ options: { clocks = {} } }: QuickCreateSubmission): void {
+  for (const clock of Object.values(clocks)) {
+    if (!clock) continue
+    const { id, name, kind, durationMs, targetMinutes } = clock
+    const settings = {
+      name: name.trim() || 'Countdown',
+      kind,
+      durationMs,
+      ...(targetMinutes !== undefined && { targetMinutes }),
+    }
+    useEditorStore.getState().ltUpdateTimer(useEditorStore.getState().ltAddTimer({ id }), settings)
+  }
+}
 
 /** A type and a few details, or a source, become slides. Mount it anew for each opening. */
 export function QuickCreateDialog(props: QuickCreateDialogProps) {
-  const { title, submitLabel, onClose, onCreate, onSkip } = props
+  const { title, submitLabel, onClose, onSkip } = props
   const [role, setRole] = useState(props.initialType)
-  const [themeId, setThemeId] = useState(props.initialThemeId)
+  const [themeId, setThemeId] = useChosenTheme(props.initialThemeId)
   const [formatIds, setFormatIds] = useState(props.formatIds ?? ['hd'])
   const [progress, setProgress] = useState<{ isBusy?: boolean; error?: string }>({})
-  const form = useQuickCreateForm({ role, themeId, formatIds }, props.initialOptions, props.initialValues)
+  const [wasTypedIn, setTypedIn] = useState(false)
+  const form = useQuickCreateForm({ role, themeId, formatIds, tier: props.tier }, props)
   const { submission } = form
-  const canCreate = hasContent(submission) && !progress.isBusy
+  const canCreate =
+    (form.kindState ? canCreateFromKindState(form.kindState) : hasContent(submission)) && !progress.isBusy
+  const { phoneForms } = framePorts.use()
+  const isForm = role === phoneFormType.id
+  const isNewFile = props.formatIds === undefined
+  const onCreate = async () => {
+    if (submission.request?.kind !== 'form') {
+      await props.onCreate(submission)
+      return keepClocks(submission)
+    }
+    await phoneForms!.ovOpenForm(submission.request.formId)
+    toastService.success('The form is on the phones now.')
+    onClose()
+  }
   const finish = async (action: QuickCreateDialogProps['onCreate']) => {
     setProgress({ isBusy: true })
     try {
@@ -117,45 +182,48 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
       })
     }
   }
+  // Escape is pressed in passing, as to close a list of suggestions; "Cancel" is meant.
+  const mayClose = async () => {
+    if (!(wasTypedIn && hasContent(submission)) || (await confirmService.confirm(discardQuestion))) onClose()
+  }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canCreate) void finish(onCreate)
+    // The keys of a dialog above come through here too.
+    const isOwn = event.currentTarget.contains(event.target as Node)
+    if (isOwn && event.key === 'Enter' && (event.ctrlKey || event.metaKey) && canCreate) void finish(onCreate)
   }
   return (
-    <Dialog
-      open
-      fullWidth
+    <DialogFrame
+      title={title}
+      beside={
+        <Box sx={{ flex: 1, minWidth: 0, pl: 1.5 }}>
+          <QuickCreateTypePicker
+            options={listTypes({ hasPhones: phoneForms !== null, isNewFile })}
+            value={role}
+            onChange={setRole}
+          />
+        </Box>
+      }
+      isBare
       maxWidth={false}
-      aria-labelledby="quick-create"
-      // A click beside it must not cost the words that were typed.
-      onClose={(_event, reason) => reason !== 'backdropClick' && onClose()}
+      ignoresBackdrop
+      onClose={() => void mayClose()}
+      onInput={() => setTypedIn(true)}
       onKeyDown={onKeyDown}
-      slotProps={{
-        paper: {
-          sx: { maxWidth: 1040, height: 660, m: 2, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' },
-        },
-      }}
+      paperSx={{ maxWidth: 1040, height: 660, m: 2, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' }}
+      actions={
+        <>
+          {onSkip && !isForm && (
+            <QuietButton disabled={progress.isBusy} onClick={() => void finish(onSkip)} sx={{ mr: 'auto' }}>
+              Add without details
+            </QuietButton>
+          )}
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton disabled={!canCreate} onClick={() => void finish(onCreate)}>
+            {isForm ? 'Open on phones' : submitLabel}
+          </MainButton>
+        </>
+      }
     >
-      <Box
-        sx={{
-          display: 'flex',
-          alignItems: 'center',
-          gap: 3,
-          pl: 3,
-          pr: 1.5,
-          pt: 2,
-          pb: 1.5,
-          borderBottom: 1,
-          borderColor: 'divider',
-        }}
-      >
-        <Typography id="quick-create" variant="h4" component="h2">
-          {title}
-        </Typography>
-        <QuickCreateTypePicker options={listTypes()} value={role} onChange={setRole} />
-        <IconButton aria-label="Close" onClick={onClose} sx={{ ml: 'auto' }}>
-          <Close fontSize="small" />
-        </IconButton>
-      </Box>
       <Box sx={{ flex: 1, minHeight: 0, display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) minmax(0, 1fr)' }}>
         <Box
           key={role}
@@ -163,30 +231,23 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
           aria-label="Details"
           sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}
         >
-          <Details form={form} isForOpenFile={props.formatIds !== undefined} />
+          <Details form={form} isForOpenFile={!isNewFile} />
         </Box>
-        <Box sx={{ ...column, gap: 1 }}>
-          <QuickCreatePreview key={role} submission={submission} />
-          <ThemeChoice themeId={themeId} onChange={setThemeId} />
-          {!props.formatIds && role !== 'lyrics' && (
-            <FormatSizePicker submission={submission} onToggle={(id) => setFormatIds(toggled(formatIds, id))} />
-          )}
-        </Box>
+        {isForm ? (
+          <Typography color="textSecondary" sx={{ p: 3 }}>
+            A form makes no slide: it opens on the phones of everybody who has joined.
+          </Typography>
+        ) : (
+          <Box sx={{ ...column, gap: 1 }}>
+            <QuickCreatePreview key={role} submission={submission} />
+            <ThemeChoice themeId={themeId} onChange={setThemeId} />
+            {isNewFile && role !== 'lyrics' && (
+              <FormatSizePicker submission={submission} onToggle={(id) => setFormatIds(toggled(formatIds, id))} />
+            )}
+          </Box>
+        )}
       </Box>
       {progress.error && <Alert severity="error">{progress.error}</Alert>}
-      <DialogActions sx={{ borderTop: 1, borderColor: 'divider', pt: 1.5 }}>
-        {onSkip && (
-          <Button color="inherit" disabled={progress.isBusy} onClick={() => void finish(onSkip)} sx={{ mr: 'auto' }}>
-            Add without details
-          </Button>
-        )}
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="contained" disabled={!canCreate} onClick={() => void finish(onCreate)}>
-          {submitLabel}
-        </Button>
-      </DialogActions>
-    </Dialog>
+    </DialogFrame>
   )
 }

@@ -1,20 +1,19 @@
 import ChevronLeft from '@mui/icons-material/ChevronLeft'
 import ChevronRight from '@mui/icons-material/ChevronRight'
-import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import Box from '@mui/material/Box'
-import CircularProgress from '@mui/material/CircularProgress'
 import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import Select from '@mui/material/Select'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
-import { FormatShape } from '../../app/index.ts'
+import { useRef, useState } from 'react'
+import { FormatShape } from '../../ui/formats/FormatShape.tsx'
 import { hasContent, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { findTemplateVariant, type TemplateSlide } from '../../layers/templates/lendTemplate.ts'
-import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { usePouredSlides, useSlidePicture } from './usePreviews.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { PreviewStage } from './PreviewStage.tsx'
+import { useLayeredTile, usePouredSlides, useSlidePicture } from './usePreviews.ts'
 
 function fallbackNote(template: TemplateSlide | null | undefined, formatId: string): string | null {
   if (!template || findTemplateVariant(template, getVariantKey('en', formatId, 'main'))) return null
@@ -51,50 +50,42 @@ function QuickCreateFormatSwitcher({ formatIds, value, onChange, template }: Swi
   )
 }
 
-const frameLook = {
-  position: 'relative',
-  aspectRatio: '16 / 9',
-  display: 'grid',
-  placeItems: 'center',
-  bgcolor: '#050506',
-  border: 1,
-  borderColor: 'divider',
-  borderRadius: 1,
-  overflow: 'hidden',
-}
-const pictureLook = { position: 'absolute', inset: 0, width: '100%', height: '100%', objectFit: 'contain' }
+/** Drawing the exact picture would hold up the pieces on their way. */
+const settleMs = 420
 
 /** The slides that will be made, one at a time. */
 export function QuickCreatePreview({ submission }: { submission: QuickCreateSubmission }) {
   const { formatIds } = submission
-  const [chosenFormat, setFormat] = useState('')
+  const [chosenFormat, setChosenFormat] = useState('')
+  const [drawnFormat, setDrawnFormat] = useState('')
+  const settling = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [wanted, setIndex] = useState(0)
-  const formatId = formatIds.includes(chosenFormat) ? chosenFormat : formatIds[0]!
-  const poured = usePouredSlides(submission, formatId)
+  const stillThere = (id: string) => (formatIds.includes(id) ? id : formatIds[0]!)
+  const [formatId, drawnId] = [stillThere(chosenFormat), stillThere(drawnFormat)]
+  const poured = usePouredSlides(submission, drawnId)
   const slides = poured.answer?.slides ?? []
   const index = Math.max(0, Math.min(wanted, slides.length - 1))
   const picture = useSlidePicture(poured.answer, index, 960)
+  const isRendering = drawnId !== formatId || poured.isPending || picture.isPending
+  const tile = useLayeredTile(submission, index, !isRendering)
+  const format = useEditorStore((state) => getCanvasFormat(formatId, state.availableFormats))
+  const chooseFormat = (id: string) => {
+    setChosenFormat(id)
+    clearTimeout(settling.current)
+    settling.current = setTimeout(setDrawnFormat, tile ? settleMs : 0, id)
+  }
   const isSample = !poured.asked || !hasContent(poured.asked)
   const name = slides[index]?.name
   return (
-    <Box component="section" aria-label="Preview" aria-busy={poured.isPending || picture.isPending}>
-      <Box sx={frameLook}>
-        {picture.answer && (
-          <Box
-            component="img"
-            src={picture.answer}
-            alt="Slide preview"
-            sx={pictureLook}
-            style={{ opacity: isSample ? 0.45 : 1 }}
-          />
-        )}
-        {!picture.answer &&
-          (poured.isPending || picture.isPending ? (
-            <CircularProgress size={22} aria-label="Rendering…" />
-          ) : (
-            <ImageOutlined color="disabled" />
-          ))}
-      </Box>
+    <Box component="section" aria-label="Preview" aria-busy={isRendering}>
+      <PreviewStage
+        tile={tile}
+        formatId={formatId}
+        imageSrc={picture.answer}
+        size={format ?? { width: 16, height: 9 }}
+        isRendering={isRendering}
+        isFaded={isSample}
+      />
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, mt: 1, minHeight: 40 }}>
         <IconButton size="small" aria-label="Previous slide" disabled={index === 0} onClick={() => setIndex(index - 1)}>
           <ChevronLeft />
@@ -114,7 +105,7 @@ export function QuickCreatePreview({ submission }: { submission: QuickCreateSubm
           <QuickCreateFormatSwitcher
             formatIds={formatIds}
             value={formatId}
-            onChange={setFormat}
+            onChange={chooseFormat}
             template={poured.answer?.templateSlide}
           />
         )}

@@ -1,11 +1,8 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { passageToHtml } from '../../content/scripture/passages.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { ScriptureReferenceInput } from './ScriptureReferenceInput.tsx'
 import { usePassageLookup } from './usePassageLookup.ts'
 
@@ -25,26 +22,28 @@ export function ScripturePanel({ reference: initial, onInsert, onClose }: Props)
     onClose()
   }
   return (
-    <Dialog open onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="scripture-panel">
-      <DialogTitle id="scripture-panel">Insert scripture</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 2, '&&': { pt: 1 } }}>
-        <ScriptureReferenceInput value={reference} onChange={setReference} lookup={lookup} />
-        <Typography
-          role="status"
-          color={error ? 'error' : passage ? 'textPrimary' : 'textSecondary'}
-          sx={{ height: 200, overflowY: 'auto' }}
-        >
-          {error ?? passage?.text ?? 'Type a book, a chapter and the verses.'}
-        </Typography>
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="contained" disabled={!passage} onClick={insert}>
-          Insert
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Insert scripture"
+      onClose={onClose}
+      maxWidth="sm"
+      contentSx={{ display: 'grid', gap: 2 }}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton disabled={!passage} onClick={insert}>
+            Insert
+          </MainButton>
+        </>
+      }
+    >
+      <ScriptureReferenceInput value={reference} onChange={setReference} lookup={lookup} />
+      <Typography
+        role="status"
+        color={error ? 'error' : passage ? 'textPrimary' : 'textSecondary'}
+        sx={{ height: 200, overflowY: 'auto' }}
+      >
+        {error ?? passage?.text ?? 'Type a book, a chapter and the verses.'}
+      </Typography>
+    </DialogFrame>
   )
 }

@@ -106,7 +106,7 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
         size="small"
         label="Song title"
         placeholder={songOfSubmission({ content: {}, options }).title}
-        value={form.values['heading'] ?? ''}
+        value={form.textOf('heading')}
         onChange={(event) => form.fill({ heading: event.target.value })}
         slotProps={{ inputLabel: { shrink: true } }}
       />
@@ -115,7 +115,7 @@ export function SongSource({ form }: { form: QuickCreateForm }) {
           select
           size="small"
           label="Key"
-          helperText="Transposes the chart."
+          helperText="Transposes the chart above."
           value={key}
           onChange={({ target: { value } }) =>
             form.setOptions({ key: value, chordPro: transposeChart(chordPro, key, value) })

@@ -1,4 +1,6 @@
-import { createProjectIn, openLibraryProject, openNamedProject, projectStarted } from '../../app/index.ts'
+import { createProjectIn, openNamedProject } from '../../projects/files/workspaceProjects.ts'
+import { openLibraryProject } from '../../projects/files/openProject.ts'
+import { projectStarted } from '../../projects/projectStart.ts'
 import { songOfSubmission, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
 import { classifyImportSource } from '../../hooks/projectFolder/importTarget.ts'
 import { addPouredFile } from '../../hooks/quickCreate/pouredFile.ts'

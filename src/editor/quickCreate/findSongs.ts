@@ -4,8 +4,8 @@ import { toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides, songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
-import { loadFileSlides } from '../../services/projectFolder/model/slideConversion.ts'
+import type { HeskFile } from '../../model/records.ts'
+import { loadFileSlides } from '../../model/slideConversion.ts'
 
 export interface FoundSong {
   key: string

@@ -1,6 +1,6 @@
 import { resolveEditorThemeId } from '../../hooks/editorStore/editorTheme.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
 
 /** The theme and the formats that a new slide of the open file takes; the format on the canvas first. */
 export function openFileChoice(state: EditorState): { themeId: string | null; formatIds: string[] } {

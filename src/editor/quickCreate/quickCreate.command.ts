@@ -1,4 +1,4 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../ui/commands/command.ts'
 import { openQuickCreate } from './quickCreateState.ts'
 
 const kinds = {
@@ -7,6 +7,11 @@ const kinds = {
   announcement: 'Announcement',
   event: 'Event',
   'call-and-response': 'Call and Response',
+  countdown: 'Countdown',
+  scoreboard: 'Scoreboard',
+  poll: 'Poll',
+  trivia: 'Trivia Quiz',
+  game: 'Crowd Game',
 }
 
 export default Object.entries(kinds).map(([type, label]) =>

@@ -1,3 +1,5 @@
+import AutoAwesomeIcon from '@mui/icons-material/AutoAwesome'
+import AutoFixHighIcon from '@mui/icons-material/AutoFixHigh'
 import BackHandOutlined from '@mui/icons-material/BackHandOutlined'
 import BrushOutlined from '@mui/icons-material/BrushOutlined'
 import CropFree from '@mui/icons-material/CropFree'
@@ -41,12 +43,13 @@ const masking: readonly Tool[] = [
     hint: 'Drag across the layer to fade it out — hold Shift to snap the angle',
     Icon: GradientOutlined,
   },
+  { id: 'mask-wand', label: 'Wand', hint: 'Click an object in a picture to show or hide it', Icon: AutoFixHighIcon },
 ]
 const marking: readonly Tool[] = [
   {
     id: 'select-rect',
     label: 'Area',
-    hint: 'Mark a part of the slide to copy as a picture. Shift adds, Alt takes away.',
+    hint: 'Mark a part of a picture to cut out, hide or copy. Shift adds, Alt takes away.',
     Icon: HighlightAlt,
   },
   { id: 'select-ellipse', label: 'Oval', hint: 'Mark an oval part of the slide', Icon: PanoramaFishEye },
@@ -57,6 +60,7 @@ const marking: readonly Tool[] = [
     hint: 'Mark a part of the slide corner by corner. Enter closes it.',
     Icon: PolylineOutlined,
   },
+  { id: 'select-smart', label: 'Smart', hint: 'Paint over an object in a picture to mark it', Icon: AutoAwesomeIcon },
 ]
 const hand: Tool = {
   id: 'pan',

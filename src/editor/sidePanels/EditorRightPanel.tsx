@@ -1,8 +1,8 @@
 import Box from '@mui/material/Box'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
-import { Suspense, useEffect } from 'react'
-import { ErrorBoundary } from '../../app/index.ts'
+import { lazy, Suspense, useEffect, useLayoutEffect } from 'react'
+import { ErrorBoundary } from '../../ui/errors/ErrorBoundary.tsx'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { MediaLibrary } from '../../media/index.ts'
 import { CanvasZoomControls } from '../canvas/CanvasZoomControls.tsx'
@@ -12,10 +12,12 @@ import { panelInsetPx } from '../slides/SlidesPanelShell.tsx'
 import { useRightTab, type RightTab } from './rightTab.ts'
 import { useResizablePanelWidth, type PanelWidth } from './useResizablePanelWidth.ts'
 
+const AssetsPanel = lazy(async () => ({ default: (await import('../assets/AssetsPanel.tsx')).AssetsPanel }))
 const tabs = [
   { label: 'Properties', name: 'PropertiesPanel', Content: PropertiesPanel },
   { label: 'Layers', name: 'LayersPanel', Content: LayersPanel },
   { label: 'Media', name: 'MediaLibrary', Content: MediaLibrary },
+  { label: 'Assets', name: 'AssetsPanel', Content: AssetsPanel },
 ] as const
 
 /** The Properties tab comes to the front when another part of the editor asks for it. */
@@ -85,7 +87,15 @@ function Content({ isOpen, tabHeightPx, panelWidth }: ContentProps) {
             key={one.label}
             label={one.label}
             value={one.label}
-            sx={{ minHeight: tabHeightPx, minWidth: 0, px: 0.5, py: 0, fontSize: '0.875rem', textTransform: 'none' }}
+            sx={{
+              minHeight: tabHeightPx,
+              minWidth: 0,
+              flex: '1 1 auto',
+              px: 0.5,
+              py: 0,
+              fontSize: '0.8125rem',
+              textTransform: 'none',
+            }}
           />
         ))}
       </Tabs>
@@ -114,6 +124,7 @@ function DesktopPanel({ isOpen }: { isOpen: boolean }) {
     edge: 'left',
   })
   const { width } = panel
+  useLayoutEffect(() => useEditorStore.setState({ rightPanelWidth: width }), [width])
   return (
     <Box
       component="aside"

@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../../app/commands/index.ts'
+import { command, isOnCanvas } from '../../ui/commands/command.ts'
 import { useRightTab } from './rightTab.ts'
 
 export default command({

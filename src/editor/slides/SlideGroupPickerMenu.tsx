@@ -4,7 +4,7 @@ import Divider from '@mui/material/Divider'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import { useState, type KeyboardEvent } from 'react'
-import { createSlideGroup } from '../../services/projectFolder/library/slideGroups.ts'
+import { createSlideGroup, newSlideGroupId } from '../../services/projectFolder/library/slideGroups.ts'
 import { useSlideGroups } from '../../services/projectFolder/library/useSlideGroups.ts'
 
 interface Props {
@@ -15,7 +15,6 @@ interface Props {
   onAssign: (groupId: string | null) => void
 }
 const firstColor = '#2196f3'
-const newId = () => `custom-${Date.now().toString(36)}-${Math.floor(Math.random() * 1_000_000).toString(36)}`
 
 const Swatch = ({ color }: { color: string }) => (
   <Box component="span" sx={{ width: 12, height: 12, mr: 1, borderRadius: '3px' }} style={{ background: color }} />
@@ -88,7 +87,7 @@ export function SlideGroupPickerMenu({ place, onClose, currentGroupId, onAssign 
   }
   const add = async (name: string, displayColor: string) => {
     try {
-      const { id } = await createSlideGroup({ id: newId(), name, displayColor })
+      const { id } = await createSlideGroup({ id: newSlideGroupId(), name, displayColor })
       onAssign(id)
     } catch (error) {
       console.error('[SlideGroupPickerMenu] Failed to create group', error)

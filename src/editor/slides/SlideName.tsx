@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box'
-import { NameField } from '../NameField.tsx'
+import { NameField } from '../../ui/fields/NameField.tsx'
 
 interface Props {
   name: string

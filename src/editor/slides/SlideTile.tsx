@@ -5,7 +5,8 @@ import Box from '@mui/material/Box'
 import Tooltip from '@mui/material/Tooltip'
 import type { MouseEvent, ReactNode, Ref } from 'react'
 import { useSlideGroup } from '../../services/projectFolder/library/useSlideGroups.ts'
-import { givenSlideName } from '../../services/projectFolder/model/slides.ts'
+import { givenSlideName } from '../../model/slides.ts'
+import { transparencyBackdrop } from './checkerboard.ts'
 import { SlideBuildDots } from './SlideBuildDots.tsx'
 import { SlideName } from './SlideName.tsx'
 import { formatLength } from '../../services/app/amountTexts.ts'
@@ -46,8 +47,6 @@ interface Props {
   tileRef?: Ref<HTMLDivElement>
   pictureRef?: Ref<HTMLDivElement>
 }
-
-const transparencyBackdrop = 'repeating-conic-gradient(#3a3a3a 0% 25%, #2a2a2a 0% 50%) 50% / 16px 16px'
 
 const Badge = ({ text, tip, place }: { text: string; tip: string; place: object }) => (
   <Tooltip title={tip}>
@@ -151,6 +150,9 @@ const insertionBar = (edge: 'top' | 'bottom') => (
   />
 )
 
+/** Else a phone's format would leave room for two slides. */
+export const tallestPicturePx = 200
+
 /** One slide in the panel: its picture, its number and its name. */
 export function SlideTile(props: Props) {
   const { slide, number, isActive, aspectRatio = '16/9', isRenaming, onRenaming, onRename } = props
@@ -189,6 +191,8 @@ export function SlideTile(props: Props) {
           '&:focus-visible': { outline: '2px solid #ffffff', outlineOffset: -2 },
           position: 'relative',
           aspectRatio,
+          maxWidth: `calc(${tallestPicturePx}px * ${aspectRatio})`,
+          mx: 'auto',
           overflow: 'hidden',
           borderRadius: 'var(--radius-sm)',
           background: slide.isTransparent ? transparencyBackdrop : '#1a1a1a',

@@ -8,25 +8,27 @@ import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { memo, useEffect, useMemo, useRef, useState } from 'react'
 import { noticesOfSlide } from '../../content/projection/notices.ts'
 import { useShallow } from 'zustand/react/shallow'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { countBuildClicks } from '../../layers/buildSteps.ts'
+import type { StillReading } from '../../previews/stillFiles.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
-import { onKeys } from '../../app/index.ts'
+import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { useAddSlideFlow } from '../quickCreate/useAddSlideFlow.tsx'
 import { listOpenSlides, moveSlideBy } from './fileSlides.ts'
 import { groupOf, SlideMenu, type MenuPlace } from './SlideMenu.tsx'
 import { panelInsetPx, SlidesPanelShell } from './SlidesPanelShell.tsx'
 import { ProjectionNoticeBadge } from './ProjectionNoticeBadge.tsx'
-import { SlideTile } from './SlideTile.tsx'
+import { SlideTile, tallestPicturePx } from './SlideTile.tsx'
 import { useSlideDrag } from './useSlideDrag.ts'
 import { useSlideVideoLengths } from './useSlideVideoLengths.ts'
+import { slidesPanelWidthPx as openWidthPx } from '../../hooks/editorStore/constants.ts'
 
-const openWidthPx = 240
 const { getState } = useEditorStore
 const open = (slideId: string) => void getState().setActiveSlide(slideId)
 
@@ -47,6 +49,11 @@ interface RowProps {
 const variantAt = (slide: StoreSlide, place: string) =>
   slide.variants[findVariantKey(slide, place as VariantKey) ?? ''] ?? Object.values(slide.variants)[0]
 
+function readingOf(place: string, primaryLanguage: string): StillReading | undefined {
+  const { languageCode = primaryLanguage, snapshotId = 'main' } = parseVariantKey(place) ?? {}
+  return languageCode === primaryLanguage && snapshotId === 'main' ? undefined : { languageCode, snapshotId }
+}
+
 /** Drawn again only when something of it changes: a file may have hundreds. */
 const SlideRow = memo(function SlideRow(props: RowProps) {
   const { slide, index, place, videoLenSec, isRenaming, onRenaming, onMenu } = props
@@ -55,7 +62,9 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
   const formatId = useEditorStore((state) => state.activeFormatId)
   const notices = useEditorStore((state) => state.projectionNotices[slide.fileId ?? ''])
   const changedBy = useMemo(() => ({ slide, layers }), [slide, layers])
-  const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId }, changedBy)
+  const { primaryLanguage } = slide
+  const reading = useMemo(() => readingOf(place, primaryLanguage), [place, primaryLanguage])
+  const still = useSlideStill({ fileId: slide.fileId ?? '', slideId: slide.id, formatId, reading }, changedBy)
   const variant = useMemo(() => variantAt(slide, place), [slide, place])
   const { width, height } = variant?.canvasSize ?? { width: 16, height: 9 }
   return (
@@ -79,7 +88,11 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
       thumbnailDirty={still.url !== null && !still.fresh}
       isRenaming={isRenaming}
       onRenaming={(isOn) => onRenaming(isOn ? slide.id : null)}
-      onRename={(name) => getState().updateSlide(slide.id, { name })}
+      onRename={(name) =>
+        withFileMutation(getState, getState().activeFileId, 'Rename slide', () =>
+          getState().updateSlide(slide.id, { name }),
+        )
+      }
       onClick={() => open(slide.id)}
       onContextMenu={(event) => {
         event.preventDefault()
@@ -149,7 +162,7 @@ function useTilesInSight(slides: readonly StoreSlide[], place: string, draggedId
     getItemKey: (index) => slides[index]!.id,
     estimateSize: (index) => {
       const { width, height } = variantAt(slides[index]!, place)?.canvasSize ?? { width: 16, height: 9 }
-      return ((openWidthPx - 34) * height) / width + aroundPicturePx
+      return Math.min(tallestPicturePx, ((openWidthPx - 34) * height) / width) + aroundPicturePx
     },
     gap: gapPx,
     overscan: 4,
@@ -161,11 +174,12 @@ function useTilesInSight(slides: readonly StoreSlide[], place: string, draggedId
   })
   useEffect(() => {
     if (activeAt >= 0) virtualizer.scrollToIndex(activeAt, { align: 'auto' })
-  }, [virtualizer, activeAt])
+  }, [virtualizer, activeAt, place])
   return { list, virtualizer }
 }
 
-function SlideList() {
+/** Alone it takes what is dropped anywhere in the panel. */
+function SlideList({ isAlone }: { isAlone: boolean }) {
   const slides = useEditorStore(useShallow(listOpenSlides))
   const place = useEditorStore((state) => placeKey(activePlace(state)))
   const lengths = useSlideVideoLengths(useShownLayers(slides, place))
@@ -179,7 +193,7 @@ function SlideList() {
       <Box
         ref={list}
         {...drag.list}
-        sx={{ position: 'relative', minHeight: '100%' }}
+        sx={{ position: 'relative', minHeight: isAlone ? '100%' : undefined, mb: isAlone ? 0 : 1 }}
         style={{ height: virtualizer.getTotalSize() }}
       >
         {virtualizer.getVirtualItems().map(({ index, key, start }) => {
@@ -249,9 +263,14 @@ export function SlidesPanel() {
         title="Slides"
         width={openWidthPx}
         emptyState={<EmptyList />}
-        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: toggle }}
+        bottomAction={{ label: 'Add slide', icon: <Add sx={{ fontSize: 18 }} />, onClick: () => void toggle() }}
       >
-        {cards || (hasSlides && <SlideList />)}
+        {(hasSlides || cards) && (
+          <>
+            {hasSlides && <SlideList isAlone={!cards} />}
+            {cards}
+          </>
+        )}
       </SlidesPanelShell>
     </>
   )

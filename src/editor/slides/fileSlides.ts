@@ -2,15 +2,24 @@ import { formatSize, getActiveCanvasSize } from '../../hooks/editorStore/canvasS
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { isStillToLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { createBlankSlide } from '../../services/projectFolder/model/slides.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { createBlankSlide } from '../../model/slides.ts'
 
 const { getState } = useEditorStore
 
 /** The slides of the file that is open, in their order. */
 export const listOpenSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>): StoreSlide[] =>
   slides.filter((slide) => (slide.fileId ?? activeFileId) === activeFileId).toSorted((a, b) => a.order - b.order)
+
+/** The slides of a document lie in a presentation of its own, which is made before the first of them. */
+export async function enterSlidesOfDocument(): Promise<void> {
+  const { files, activeFileId } = getState()
+  if (files.find(({ id }) => id === activeFileId)?.fileType !== 'document') return
+  const { ensurePresentationForDocument } = await import('../../hooks/documents/handoff.ts')
+  const fileId = await ensurePresentationForDocument(activeFileId!)
+  if (fileId && getState().activeFileId !== fileId) await getState().setActiveFile(fileId, { keepEditorMode: true })
+}
 
 /** A blank slide at the end, in the format that is being edited. Not while the file is still being read. */
 export function addSlide(): string | null {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { openSlides, slideOf } from '../../hooks/editorStore/storeFixture.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { addSlide, dropSlideAt, listOpenSlides, moveSlideBy } from './fileSlides.ts'
+import { addSlide, dropSlideAt, enterSlidesOfDocument, listOpenSlides, moveSlideBy } from './fileSlides.ts'
 import { computeGridDropIndex } from './gridDropIndex.ts'
 
 const row = [0, 100, 200].map((left) => ({ left, top: 0, width: 90, height: 50 }))
@@ -41,4 +41,16 @@ it('adds a black slide of the same size at the end, and opens it', () => {
   expect(getState().activeSlideId).toBe(id)
   const [variant] = Object.values(listOpenSlides(getState())[2]!.variants)
   expect(variant).toMatchObject({ backgroundColor: '#000000', canvasSize: { width: 800, height: 600 } })
+})
+
+it('adds the slides of a document to its own presentation: the document could not save them', async () => {
+  openSlides([])
+  const documentId = getState().addFile('Sermon', 'document', { width: 1920, height: 1080 })
+  expect([getState().createSlide(), getState().slides]).toEqual(['', []])
+  await enterSlidesOfDocument()
+  addSlide()
+  const { files, activeFileId } = getState()
+  expect(activeFileId).not.toBe(documentId)
+  expect(files.find(({ id }) => id === activeFileId)!.name).toBe('Sermon — Presentation')
+  expect(order()).toHaveLength(1)
 })

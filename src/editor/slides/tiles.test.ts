@@ -21,6 +21,7 @@ it('takes the length of the background clip, else of the first one', () => {
   expect(findLeadVideoFill([box('x'), first])).toMatchObject({ layerId: 'a', src: 'a', looping: false })
   expect(findLeadVideoFill([first, paper])).toMatchObject({ layerId: 'b', looping: true })
   expect(findLeadVideoFill([box('x')])).toBeNull()
+  expect(findLeadVideoFill([clip('m', { source: { kind: 'generative', recipe: {} } })])).toBeNull()
 })
 
 it.each([

@@ -1,6 +1,6 @@
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import type { SvgIconComponent } from '@mui/icons-material'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 interface Props {
   label: string
@@ -19,13 +19,13 @@ export function ExportActions(props: Props) {
   const isSpinning = isBusy && spins
   return (
     <>
-      <Button color="inherit" disabled={!onCancel} onClick={() => onCancel?.()}>
+      <QuietButton disabled={!onCancel} onClick={() => onCancel?.()}>
         Cancel
-      </Button>
-      <Button variant="outlined" disabled={isBusy || !canExport} onClick={onExport} sx={{ gap: 1 }}>
+      </QuietButton>
+      <MainButton disabled={isBusy || !canExport} onClick={onExport} sx={{ gap: 1 }}>
         {isSpinning ? <CircularProgress aria-hidden size={16} color="inherit" /> : <Icon sx={{ fontSize: 18 }} />}
         {isBusy ? busyLabel : label}
-      </Button>
+      </MainButton>
     </>
   )
 }

@@ -1,19 +1,20 @@
 import Box from '@mui/material/Box'
 import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
-import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { shownFileId } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 import { slidesForExport } from '../exportedSlides.ts'
 import { exportFileAsImages, exportFileAsPdf, exportFileAsPptx, exportFileAsPsd } from '../exportFile.ts'
 import { offeredFormats } from '../offeredFormats.ts'
 import type { Editability } from '../powerPoint/writeDeck.ts'
 import { saveExport } from '../saveTarget.ts'
-import { Choice } from './Choice.tsx'
+import { Choice } from '../../ui/fields/Choice.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { ExportActions } from './ExportActions.tsx'
-import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
+import { ExportDialogFrame } from './ExportDialogFrame.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { FormatRows } from './FormatRows.tsx'
 import { ImageOptionsPanel, usualImageOptions } from './ImageOptionsPanel.tsx'
@@ -126,7 +127,7 @@ export function ExportModal({ onClose }: { onClose: () => void }) {
       maxWidth="xs"
       isBusy={false}
       onClose={onClose}
-      actions={<Button onClick={onClose}>Close</Button>}
+      actions={<QuietButton onClick={onClose}>Close</QuietButton>}
     >
       <Typography>Open a presentation or design with slides to export it.</Typography>
     </ExportDialogFrame>

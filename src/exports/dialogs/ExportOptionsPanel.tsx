@@ -13,7 +13,7 @@ import {
   type DocumentPdfOptions,
 } from '../pdf/pdfOptions.ts'
 import { CommitTextField } from './CommitTextField.tsx'
-import { Section } from './ExportDialogFrame.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 
 interface TickProps {
   label: string

@@ -4,19 +4,21 @@ import Box from '@mui/material/Box'
 import Slider from '@mui/material/Slider'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { askWhereToSave, rememberFolderOf } from '../../app/index.ts'
+import { counted } from '../../services/app/amountTexts.ts'
+import { askWhereToSave, rememberFolderOf } from '../../services/app/saveLocation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 import type { QuickExportPlan } from '../film/filmPlan.ts'
-import { planFilm, type FilmChoices } from '../film/filmOfFile.ts'
+import { planFilm, planQuickExportFromEditor, type FilmChoices } from '../film/filmOfFile.ts'
 import { runQuickExport } from '../film/runQuickExport.ts'
 import { tellSaved } from '../saveTarget.ts'
-import { Choice } from './Choice.tsx'
+import { Choice } from '../../ui/fields/Choice.tsx'
 import { ExportActions } from './ExportActions.tsx'
-import { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
+import { ExportDialogFrame } from './ExportDialogFrame.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { failureText, useExportRun } from './useExportRun.ts'
 import { resolutions, scaleFor, type Resolution } from './useFormatChoices.ts'
@@ -35,10 +37,11 @@ const Warning = ({ children }: { children: string }) => (
     {children}
   </Box>
 )
-function PlanSummary({ plan }: { plan: QuickExportPlan }) {
+function PlanSummary({ plan, isTimeline }: { plan: QuickExportPlan; isTimeline: boolean }) {
   const { blocks, durationSec, width, height, fps, warnings } = plan
-  if (!blocks.length) return <Typography>Nothing to export — this file has no slides yet.</Typography>
-  const count = `${blocks.length} ${blocks.length === 1 ? 'slide' : 'slides'}`
+  if (!blocks.length)
+    return <Typography>{`Nothing to export — this ${isTimeline ? 'timeline' : 'file'} has no slides yet.`}</Typography>
+  const count = counted(blocks.length, isTimeline ? 'block' : 'slide')
   const more = warnings.length - shownWarnings
   return (
     <Box sx={{ display: 'grid', gap: 0.75 }}>
@@ -54,19 +57,20 @@ function PlanSummary({ plan }: { plan: QuickExportPlan }) {
 }
 
 /** Follows the choices: a clip's length is known only once its file was read. */
-function useFilmPlan(file: StoreFile | undefined, choices: FilmChoices) {
+function useFilmPlan(file: StoreFile | undefined, choices: FilmChoices, isTimeline: boolean) {
   const [plan, setPlan] = useState<QuickExportPlan | null>(null)
   const [error, setError] = useState<string | null>(null)
   const { slideId, secondsPerSlide, scale, fps } = choices
   useEffect(() => {
     if (!file) return
     let isCurrent = true
-    planFilm(file, { slideId, secondsPerSlide, scale, fps }).then(
+    const planning = isTimeline ? planQuickExportFromEditor() : planFilm(file, { slideId, secondsPerSlide, scale, fps })
+    planning.then(
       (next) => isCurrent && setPlan(next),
       (thrown: unknown) => isCurrent && setError(failureText(thrown, 'Could not build the export plan')),
     )
     return () => void (isCurrent = false)
-  }, [file, slideId, secondsPerSlide, scale, fps])
+  }, [file, slideId, secondsPerSlide, scale, fps, isTimeline])
   return { plan, error }
 }
 
@@ -76,7 +80,7 @@ async function askForPlace(file: StoreFile): Promise<string | null> {
   return askWhereToSave({ title: 'Export', name, kind: 'MP4 Video', ending: 'mp4', folderKey })
 }
 
-/** Slides as a film, for a loop before the service or for the web. */
+/** Slides as a film, for a loop before the service or for the web. In the video editor the timeline leaves nothing to choose. */
 export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
   const [file] = useState(() => {
     const { files, activeFileId } = useEditorStore.getState()
@@ -86,17 +90,22 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
     const state = useEditorStore.getState()
     return { activeSlideId: state.activeSlideId, canvasSize: state.getQuickExportTarget() }
   })
+  const isTimeline = useEditorStore(({ editorMode }) => editorMode === 'timeline')
   const [scope, setScope] = useState<'all' | 'one'>('all')
   const [seconds, setSeconds] = useState(5)
   const [resolution, setResolution] = useState<Resolution>('original')
   const [fps, setFps] = useState(30)
   const slideId = scope === 'one' ? activeSlideId : null
-  const { plan, error: planError } = useFilmPlan(file, {
-    slideId,
-    secondsPerSlide: seconds,
-    scale: scaleFor(resolution, canvasSize),
-    fps,
-  })
+  const { plan, error: planError } = useFilmPlan(
+    file,
+    {
+      slideId,
+      secondsPerSlide: seconds,
+      scale: scaleFor(resolution, canvasSize),
+      fps,
+    },
+    isTimeline,
+  )
   const { progress, error, run, cancel } = useExportRun('EditExportDialog')
   const isBusy = progress !== null
   const start = async () => {
@@ -122,7 +131,7 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
       status={progress ? <ExportProgressBar {...progress} /> : failure && <ExportError>{failure}</ExportError>}
       actions={
         <ExportActions
-          label="Export"
+          label={isTimeline ? 'Save to this computer…' : 'Export'}
           busyLabel="Exporting…"
           Icon={MovieOutlined}
           isBusy={isBusy}
@@ -132,24 +141,32 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
         />
       }
     >
-      <Choice label="Slides" value={scope} options={scopes} onChange={setScope} />
-      <Section title={`Each slide: ${seconds} s`}>
-        <Slider
-          size="small"
-          aria-label="Seconds per slide"
-          min={1}
-          max={60}
-          value={seconds}
-          onChange={(_event, next) => setSeconds(next as number)}
-        />
-      </Section>
-      <Section title="Size">
-        <Choice label="Size" value={resolution} options={resolutions} onChange={setResolution} />
-      </Section>
-      <Section title="Frames per second">
-        <Choice label="Frames per second" value={fps} options={rates} onChange={setFps} />
-      </Section>
-      {plan ? <PlanSummary plan={plan} /> : <Typography role="status">Building the export plan…</Typography>}
+      {!isTimeline && (
+        <>
+          <Choice label="Slides" value={scope} options={scopes} onChange={setScope} />
+          <Section title={`Each slide: ${seconds} s`}>
+            <Slider
+              size="small"
+              aria-label="Seconds per slide"
+              min={1}
+              max={60}
+              value={seconds}
+              onChange={(_event, next) => setSeconds(next as number)}
+            />
+          </Section>
+          <Section title="Size">
+            <Choice label="Size" value={resolution} options={resolutions} onChange={setResolution} />
+          </Section>
+          <Section title="Frames per second">
+            <Choice label="Frames per second" value={fps} options={rates} onChange={setFps} />
+          </Section>
+        </>
+      )}
+      {plan ? (
+        <PlanSummary plan={plan} isTimeline={isTimeline} />
+      ) : (
+        <Typography role="status">Building the export plan…</Typography>
+      )}
     </ExportDialogFrame>
   )
 }

@@ -7,7 +7,7 @@ import FormControlLabel from '@mui/material/FormControlLabel'
 import IconButton from '@mui/material/IconButton'
 import MenuItem from '@mui/material/MenuItem'
 import Select from '@mui/material/Select'
-import { FormatShape } from '../../app/index.ts'
+import { FormatShape } from '../../ui/formats/FormatShape.tsx'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { resolutions, type FormatChoices, type Resolution } from './useFormatChoices.ts'
 

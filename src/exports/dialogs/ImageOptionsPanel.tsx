@@ -1,8 +1,8 @@
 import Box from '@mui/material/Box'
 import Slider from '@mui/material/Slider'
 import { usualQuality, type ImageChoices, type ImageFormat } from '../images/slideImage.ts'
-import { Choice } from './Choice.tsx'
-import { Section } from './ExportDialogFrame.tsx'
+import { Choice } from '../../ui/fields/Choice.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { Tick } from './ExportOptionsPanel.tsx'
 
 export type ImageOptions = Omit<ImageChoices, 'scale'> & { withoutText: boolean }

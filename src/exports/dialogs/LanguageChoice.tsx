@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import Chip from '@mui/material/Chip'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { Section } from './ExportDialogFrame.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { toggled } from './useFormatChoices.ts'
 
 /** Begins with the language that is being edited. */

@@ -1,7 +1,7 @@
 import Typography from '@mui/material/Typography'
 import type { Editability } from '../powerPoint/writeDeck.ts'
-import { Choice } from './Choice.tsx'
-import { Section } from './ExportDialogFrame.tsx'
+import { Choice } from '../../ui/fields/Choice.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { Tick } from './ExportOptionsPanel.tsx'
 
 interface Props<Value> {

@@ -3,12 +3,12 @@ import Slider from '@mui/material/Slider'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { chordChartOptionsFor, defaultDocumentOptions } from '../pdf/pdfOptions.ts'
-import { Choice } from './Choice.tsx'
+import { Choice } from '../../ui/fields/Choice.tsx'
 import { ExportOptionsPanel, type PdfPanel } from './ExportOptionsPanel.tsx'
-import { Section } from './ExportDialogFrame.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 
 const rasters = [
   { value: 'jpg', label: 'JPG (smaller)' },

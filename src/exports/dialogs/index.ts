@@ -1,6 +1,5 @@
 export { saveExport } from '../saveTarget.ts'
-export { Choice } from './Choice.tsx'
-export { ExportDialogFrame, Section } from './ExportDialogFrame.tsx'
+export { ExportDialogFrame } from './ExportDialogFrame.tsx'
 export { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 export { SaveToLocationRow } from './SaveToLocationRow.tsx'
 export { useExportRun, type ReportProgress } from './useExportRun.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Size } from '../../layers/mask.ts'
-import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { sameFormat } from '../../model/canvasFormats.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 
 export type Resolution = 'original' | '720p' | '1080p' | '4k'

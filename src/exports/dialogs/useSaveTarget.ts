@@ -15,6 +15,7 @@ export function useSaveTarget(name: string, ending: string, staysInProject: bool
     return () => void (isCurrent = false)
   }, [name, staysInProject])
   const target = chosen ?? usual
-  const filename = target && target.filename.replace(/\.(pdf|pptx|zip)$/i, '') + ending
+  // The system's dialog may have put one of its own behind ours.
+  const filename = target && target.filename.replace(/(\.(pdf|pptx|zip|pro|probundle))+$/i, '') + ending
   return { target: target && { ...target, filename: filename! }, setTarget: setChosen }
 }

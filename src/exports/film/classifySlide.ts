@@ -21,7 +21,7 @@ export type SlideVerdict =
 const isVideo = (fill: Fill) => fill.visible && fill.type === 'video' && Boolean(fill.video)
 const movesOnItsOwn = (layer: Layer) =>
   Boolean(layer.motion) ||
-  paintFills(layer).some((fill) => fill.type !== 'video' && movesByItself(fill)) ||
+  movesByItself(paintFills(layer).filter(({ type }) => type !== 'video')) ||
   [...(layer.shape?.strokes ?? []), ...(layer.frame?.strokes ?? [])].some(({ enabled, flow }) => enabled && flow?.speed)
 
 /** Whatever changes the clip's picture on the slide is lost when its file is cut. */

@@ -37,6 +37,8 @@ export interface FilmSlide {
   slide: ExportedSlide
   /** How long it is shown, unless its clip says so. */
   durationSec: number
+  /** On a timeline it has just that long, and begins so far into its clip. */
+  offsetSec?: number
   /** From the slide before. */
   transition: ResolvedTransition
 }
@@ -88,7 +90,7 @@ async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise
   }
 }
 
-async function blockOf({ slide, durationSec }: FilmSlide, files: ClipFiles) {
+async function blockOf({ slide, durationSec, offsetSec }: FilmSlide, files: ClipFiles) {
   const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
   const name = `"${slide.slideName}"`
   if (verdict.kind !== 'clip') {
@@ -96,6 +98,15 @@ async function blockOf({ slide, durationSec }: FilmSlide, files: ClipFiles) {
     return { block, warning: 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null }
   }
   const clip = await clipOf(verdict.layer, verdict.video, files)
+  if (clip && offsetSec !== undefined) {
+    const trimInSec = Math.min(clip.trimInSec + offsetSec * clip.rate, clip.trimOutSec - 2 * shortestClipSec)
+    const part = {
+      ...clip,
+      trimInSec: Math.max(0, trimInSec),
+      trimOutSec: Math.max(0, trimInSec) + durationSec * clip.rate,
+    }
+    return { block: { slide, durationSec, clip: part, isMoving: false }, warning: null }
+  }
   if (clip) {
     const lengthSec = (clip.trimOutSec - clip.trimInSec) / clip.rate
     return { block: { slide, durationSec: lengthSec, clip, isMoving: false }, warning: null }
@@ -130,7 +141,7 @@ export async function planQuickExport(
     }
     plan.blocks.push(block)
     plan.durationSec += block.durationSec
-    if (warning) plan.warnings.push(warning)
+    if (warning && warning !== plan.warnings.at(-1)) plan.warnings.push(warning)
   }
   return plan
 }

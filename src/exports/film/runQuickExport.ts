@@ -1,6 +1,6 @@
 import { holdBusy } from '../../services/app/busyGate.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { ExportedSlide } from '../exportedSlides.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
 import { withWorkFolder } from '../../services/transcode/workFolder.ts'
 import type { FilmBlock, QuickExportPlan } from './filmPlan.ts'
@@ -23,15 +23,9 @@ interface Part {
 }
 const cancelledText = 'Quick export cancelled'
 
-/** Without a colour of its own a slide stands on black, as on every output. */
-const pictureOf = ({ layers, languageCode, backgroundColor, backgroundEnabled, backgroundUrl }: ExportedSlide) => ({
-  layers,
-  look: {
-    languageCode,
-    backgroundEnabled: true,
-    backgroundColor: (backgroundEnabled && backgroundColor) || '#000000',
-    ...(backgroundEnabled && backgroundUrl && { backgroundUrl }),
-  },
+const pictureOf = (slide: ExportedSlide) => ({
+  layers: slide.layers,
+  look: { languageCode: slide.languageCode, ...opaqueGround(slide) },
 })
 
 async function bakeMoving({ slide, durationSec }: FilmBlock, part: Part, onShare: (share: number) => void) {

@@ -1,11 +1,12 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { variantContentHash } from '../../services/projectFolder/model/contentFingerprints.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { variantContentHash } from '../../model/contentFingerprints.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import type { ExportArchive } from '../exportArchive.ts'
 import { isText } from '../ExportFiles.ts'
 import { isPreviewOnly, type ExportManager } from '../ExportManager.ts'
 import { formatFolderSlug, type ExportVariant } from '../exportNames.ts'
+import { opaqueGround } from '../exportedSlides.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { usualQuality } from './slideImage.ts'
 
@@ -53,10 +54,10 @@ export async function buildImagePackZip(
   const addSlide = async (format: OfferedFormat, slide: PackSlide, message: string): Promise<boolean> => {
     const variant = getVariantLayers(slide.id, languageCode, format.id, 'main')
     if (!variant) return false
-    const { canvasSize, backgroundColor } = variant
+    const { canvasSize } = variant
+    const { backgroundColor } = opaqueGround({ ...variant, backgroundEnabled: true })
     const add = async (exportVariant: ExportVariant, shown: Layer[], suffix: string) => {
       onProgress(done, total, suffix ? `${message} (no text)` : message)
-      const background = backgroundColor ? { backgroundColor } : {}
       const { blob } = await exportImage({
         slideId: slide.id,
         variantKey: getVariantKey(languageCode, format.id, 'main'),
@@ -64,11 +65,11 @@ export async function buildImagePackZip(
         slideName: slide.name,
         layers: shown,
         canvasSize,
-        ...background,
+        backgroundColor,
         exportVariant,
         format: 'jpeg',
         quality: usualQuality / 100,
-        contentHash: variantContentHash({ layers: shown, canvasSize, ...background }),
+        contentHash: variantContentHash({ layers: shown, canvasSize, backgroundColor }),
       })
       const wanted = `${formatFolderSlug({ ...format })}/${slideFileName(slide)}${suffix}.jpg`
       items.push({ format: format.label, slide: slide.name, path: await archive.add(wanted, blob) })

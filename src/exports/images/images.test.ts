@@ -88,6 +88,11 @@ it.each([
   })
 })
 
+it('puts black behind a slide without a background where a picture has no clear parts', async () => {
+  await exportGroup([slide(1, { backgroundEnabled: false }), slide(2, { backgroundColor: undefined })])
+  expect(kept.map(({ backgroundColor }) => backgroundColor)).toEqual(['#000000', '#000000'])
+})
+
 it('keeps what is clear clear, and draws other qualities anew', async () => {
   await exportGroup([slide(1)], { ...jpg, format: 'png', transparent: true, scale: 2 })
   expect(drawn[0]).toMatchObject({ backgroundEnabled: false, mimeType: 'image/png' })

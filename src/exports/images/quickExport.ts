@@ -1,4 +1,4 @@
-import { askWhereToSave, rememberFolderOf } from '../../app/index.ts'
+import { askWhereToSave, rememberFolderOf } from '../../services/app/saveLocation.ts'
 import type { QuickExportRequest } from '../../hooks/editorStore/exportSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { download } from '../../services/app/download.ts'

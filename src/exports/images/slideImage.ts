@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
-import { variantContentHash } from '../../services/projectFolder/model/contentFingerprints.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import type { ExportedSlide } from '../exportedSlides.ts'
+import { variantContentHash } from '../../model/contentFingerprints.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
+import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
 import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
@@ -42,12 +42,13 @@ const isKept = (slide: ExportedSlide) => parseVariantKey(slide.variantKey)?.snap
 
 /** The project's own export where that is what is wanted, so that nothing is drawn twice; else a new picture. */
 export async function makeSlideImage(
-  slide: ExportedSlide,
+  given: ExportedSlide,
   exportVariant: ExportVariant,
   choices: ImageChoices,
   manager: ExportManager | null,
 ): Promise<SlideImage> {
   const { format, quality, scale, transparent } = choices
+  const slide: ExportedSlide = format === 'png' ? given : { ...given, ...opaqueGround(given) }
   const { layers, canvasSize, languageCode, slideNumber, slideName, variantKey, slideId, ...background } = slide
   const backgroundEnabled = background.backgroundEnabled && !transparent
   if (manager && format !== 'webp' && scale === 1 && isKept(slide) && (await manager.hasFormatOf(variantKey))) {

@@ -1,13 +1,14 @@
+import { buildCreditFooterLines, collectRequiredCredits } from '../../content/credits.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
+import { loadLicenses } from '../../services/app/licensesService.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import type { ExportedWords } from '../../services/document/export/outline.ts'
 import { deliverablePathForKind, type DeliverableKind } from '../../services/packs/packLayout.ts'
 import { storeFileFilename, toSafeName } from '../../services/projectFolder/fileNames.ts'
-import type { FileKind } from '../../services/projectFolder/model/records.ts'
+import type { FileKind } from '../../model/records.ts'
 import { packFiles } from '../../services/projectFolder/packages/archive.ts'
 import { toBytes, type StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
-import { convertDesign } from '../../services/proPresenter/design/convertDesign.ts'
-import { exportDesignsToProPresenter } from '../../services/proPresenter/design/designExporter.ts'
+import { ProPresenter7Exporter, type RenderedSlide } from '../../services/proPresenter/design/ProPresenter7Exporter.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { managerFor } from '../exportFile.ts'
 import { isText } from '../ExportFiles.ts'
@@ -15,12 +16,14 @@ import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
-import { pptxOfSlides, psdOfSlide } from '../officeFiles.ts'
+import { psdOfSlide } from '../officeFiles.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
 import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
+import { PowerPointExporter } from '../powerPoint/PowerPointExporter.ts'
 import { createDesignPainter } from '../proPresenter/designPainter.ts'
 import type { PackSlides } from './packSlides.ts'
-import { archiveLevel, entryNameOf, generatePsdZips } from './psdZips.ts'
+import { archiveLevel, entryNameOf, generatePsdZip, type WrittenFile } from './psdZips.ts'
+import { holdBusy } from '../../services/app/busyGate.ts'
 
 export interface DeliverableJob {
   project: StorageBackend
@@ -42,7 +45,7 @@ async function pictureOf(slide: ExportedSlide, variant: ExportVariant, manager: 
   return { blob, type }
 }
 
-async function buildImagesZip(job: DeliverableJob, variant: ExportVariant): Promise<Blob> {
+async function buildImagesZipDeliverable(job: DeliverableJob, variant: ExportVariant): Promise<Blob> {
   const manager = await managerOf(job)
   const entries: Record<string, Uint8Array> = {}
   for (const { format, slides } of job.pack.formats)
@@ -56,27 +59,24 @@ async function buildImagesZip(job: DeliverableJob, variant: ExportVariant): Prom
 
 /** Each slide's texts stay editable over its picture without them. */
 async function buildBundle(job: DeliverableJob): Promise<Blob> {
-  const [manager, slides] = [await managerOf(job), firstFormat(job)]
-  const flattenedImages = new Map<string, { picture: Blob; baseName: string }>()
-  for (const slide of slides) {
+  const [manager, drawn] = [await managerOf(job), firstFormat(job)]
+  const slides: RenderedSlide[] = []
+  for (const slide of drawn) {
     job.signal.throwIfAborted()
-    const { blob } = await pictureOf(slide, 'notext', manager)
-    flattenedImages.set(slide.slideId, {
-      picture: blob,
-      baseName: `${toSafeName(job.pack.file.name, 'Slides')}_${entryNameOf(slide)}`,
-    })
+    const { slideId: id, slideName: name, variantKey, canvasSize, layers } = slide
+    const { blob: flattenedImage } = await pictureOf(slide, 'notext', manager)
+    slides.push({ id, name, variantKey, canvasSize, layers, flattenedImage, sectionGroup: name })
   }
-  const designs = slides.map(
-    ({ slideId: id, slideName: name, layers, canvasSize: dimensions, backgroundColor: color }) =>
-      convertDesign({ id, name, layers, dimensions, background: { color } }, 'editable-text'),
-  )
-  const request = {
-    name: job.pack.file.name,
-    format: 'probundle',
+  const { name } = job.pack.file
+  const { blob } = await ProPresenter7Exporter.translate(slides, {
+    name,
+    editability: 'editable-text',
+    bundleMedia: true,
+    pictureNameOf: (at) => `${toSafeName(name, 'Slides')}_${entryNameOf(drawn[at]!)}`,
+    grouping: 'contiguous-runs',
     painter: createDesignPainter(),
-    flattenedImages,
-  } as const
-  return (await exportDesignsToProPresenter(designs, request)).blob
+  })
+  return blob
 }
 
 /** From the disk: the document may not have been opened. */
@@ -91,20 +91,31 @@ async function buildDocumentDeck({ project, pack: { file } }: DeliverableJob): P
 }
 
 type Writer = (job: DeliverableJob) => Promise<Blob>
-const firstFormat = ({ pack }: DeliverableJob) => pack.formats[0]!.slides
+const firstFormat = ({ pack }: DeliverableJob) => pack.formats[0]?.slides ?? []
+
+const generatePptxDeliverable: Writer = async (job) => {
+  const { name } = job.pack.file
+  const onSlide = () => job.signal.throwIfAborted()
+  return (await PowerPointExporter.translate(firstFormat(job), { name, editability: 'editable-text', onSlide })).blob
+}
+
+/** A document as a person reads it; of slides a page each, and on the last whom they have to thank. */
+const generatePdfDeliverable: Writer = async (job) => {
+  const { file, slides } = job.pack
+  if (file.fileType === 'document') return exportPorts.documentPdf!.write(file, defaultDocumentOptions)
+  const { renderSlidesToPdf } = await import('../pdf/renderSlidesToPdf.ts')
+  const creditFooterLines = buildCreditFooterLines(collectRequiredCredits(slides), (await loadLicenses()).ccli)
+  const manager = await managerOf(job)
+  return renderSlidesToPdf(firstFormat(job), { scale: 1, creditFooterLines, manager, signal: job.signal })
+}
+
 function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Writer | null {
-  const { documentPdf } = exportPorts
-  const deckOfSlides: Writer = (job) =>
-    pptxOfSlides(firstFormat(job), {
-      name: job.pack.file.name,
-      editability: 'editable-text',
-      onSlide: () => job.signal.throwIfAborted(),
-    })
+  const isDocument = fileKind === 'document'
   const writers: Record<typeof kind, Writer | null> = {
-    imagesZipTitle: (job) => buildImagesZip(job, 'title'),
-    imagesZipNoText: (job) => buildImagesZip(job, 'notext'),
-    pdf: documentPdf && (({ pack }) => documentPdf.write(pack.file, defaultDocumentOptions)),
-    pptx: fileKind === 'document' ? buildDocumentDeck : deckOfSlides,
+    imagesZipTitle: (job) => buildImagesZipDeliverable(job, 'title'),
+    imagesZipNoText: (job) => buildImagesZipDeliverable(job, 'notext'),
+    pdf: isDocument && !exportPorts.documentPdf ? null : generatePdfDeliverable,
+    pptx: isDocument ? buildDocumentDeck : generatePptxDeliverable,
     probundle: buildBundle,
   }
   return writers[kind]
@@ -113,22 +124,48 @@ function writerOf(kind: Exclude<DeliverableKind, 'psd'>, fileKind: FileKind): Wr
 export const offersDeliverable = (kind: DeliverableKind, fileKind: FileKind): boolean =>
   kind === 'psd' || writerOf(kind, fileKind) !== null
 
-/** Writes finished files of one of the project's files anew, one after the other. Answers those that failed. */
-export async function generateDeliverables(job: DeliverableJob, kinds: readonly DeliverableKind[]) {
-  const errors: { kind: DeliverableKind; reason: string }[] = []
+export interface DeliverableResult {
+  generated: (WrittenFile & { kind: DeliverableKind; fileName: string })[]
+  errors: { kind: DeliverableKind; fileName: string; reason: string }[]
+}
+
+const hasNoSlides = 'the source file may have no slides, or its format/language settings may be missing.'
+const emptyReasons: Partial<Record<DeliverableKind, string>> = {
+  probundle: 'ProPresenter bundle generator returned no output (project empty?)',
+  pptx: `PowerPoint generator produced no output — ${hasNoSlides}`,
+  pdf: `PDF generator produced no output — ${hasNoSlides}`,
+}
+
+async function writeDeliverable(job: DeliverableJob, kind: DeliverableKind): Promise<WrittenFile[]> {
+  const { file, formats } = job.pack
+  if (kind === 'psd') return generatePsdZip(job, (slide) => psdOfSlide(slide, { signal: job.signal }))
+  const write = writerOf(kind, file.fileType)
+  if (!write) throw new Error('unknown output kind')
+  if (file.fileType !== 'document' && !formats.length) throw new Error(emptyReasons[kind] ?? 'There are no slides')
+  const path = deliverablePathForKind(kind, file.name)
+  const content = await write(job)
+  await job.project.writeFile(path, content)
+  return [{ path, size: content.size }]
+}
+
+/** Writes finished files of one of the project's files anew, one after the other. */
+export const generateDeliverables = (job: DeliverableJob, kinds: readonly DeliverableKind[]) =>
+  writeEach(job, kinds).finally(holdBusy('export'))
+async function writeEach(job: DeliverableJob, kinds: readonly DeliverableKind[]): Promise<DeliverableResult> {
+  const result: DeliverableResult = { generated: [], errors: [] }
+  const { name: fileName } = job.pack.file
   for (const kind of kinds) {
-    const path = deliverablePathForKind(kind, job.pack.file.name)
     try {
-      if (kind === 'psd') await generatePsdZips(job, (slide) => psdOfSlide(slide, { signal: job.signal }))
-      else await job.project.writeFile(path, await writerOf(kind, job.pack.file.fileType)!(job))
+      const written = await writeDeliverable(job, kind)
+      result.generated.push(...written.map((one) => ({ ...one, kind, fileName })))
     } catch (error) {
       job.signal.throwIfAborted()
-      errors.push({ kind, reason: errorText(error) })
+      result.errors.push({ kind, fileName, reason: errorText(error) })
       // What an earlier run left there shows older slides.
-      if (kind !== 'psd') await job.project.deleteFile(path)
+      if (kind !== 'psd') await job.project.deleteFile(deliverablePathForKind(kind, fileName))
     }
   }
-  return errors
+  return result
 }
 
 /** One bundle for each format of the file that the catalogue shows. False when there is none. */

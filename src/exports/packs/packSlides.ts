@@ -1,6 +1,6 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { ProjectManifest, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { sameFormat } from '../../model/canvasFormats.ts'
+import type { ProjectManifest, StoreFile, StoreSlide } from '../../model/records.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import { exportedSlides, type ExportedSlide } from '../exportedSlides.ts'
 import { managerFor } from '../exportFile.ts'
@@ -8,6 +8,8 @@ import type { ExportResult } from '../ExportManager.ts'
 import { previewFileName, previewFolderPath, type ExportPreviewSize, type ExportVariant } from '../exportNames.ts'
 import { offeredFormats, type OfferedFormat } from '../offeredFormats.ts'
 import { readSlides } from '../ProjectExports.ts'
+import { exportFileLabel } from '../../services/projectFolder/previews/exportCacheReaper.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 
 /** One file of a project as it goes into a pack: in the project's first language, in each format that its slides have. */
 export interface PackSlides {
@@ -37,7 +39,11 @@ export interface NamedSlide {
   slideNumber: number
   slideName: string
 }
-export const nameContextOf = ({ language, hasMultipleLanguages }: PackSlides, { slideName }: NamedSlide) => ({
+export const nameContextOf = (
+  { manifest, file, language, hasMultipleLanguages }: PackSlides,
+  { slideName }: NamedSlide,
+) => ({
+  fileLabel: exportFileLabel(manifest, storeFileFilename(file)),
   slideName,
   language,
   hasMultipleLanguages,

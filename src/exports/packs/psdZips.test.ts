@@ -4,7 +4,7 @@ import { openArchive } from '../../services/projectFolder/packages/archive.ts'
 import { MemoryStorageBackend } from '../../services/projectFolder/storage/memoryStorageBackend.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import type { PackSlides } from './packSlides.ts'
-import { generatePsdZips } from './psdZips.ts'
+import { generatePsdZip } from './psdZips.ts'
 
 it("packs the slides that can be written, and deletes only this file's archives of formats that are gone", async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -21,7 +21,7 @@ it("packs the slides that can be written, and deletes only this file's archives 
   } as unknown as PackSlides
   const psdOf = async ({ slideName }: ExportedSlide) =>
     slideName === 'Broken' ? Promise.reject(new Error('no')) : new Blob(['psd'])
-  await generatePsdZips({ project, pack, signal: new AbortController().signal }, psdOf)
+  await generatePsdZip({ project, pack, signal: new AbortController().signal }, psdOf)
 
   const names = (await project.listDirectory('psd')).map(({ name }) => name)
   expect(names.sort()).toEqual(['My_Series_2_square.zip', 'My_Series_instagram_story.zip'])

@@ -14,8 +14,14 @@ import { toBytes, type StorageBackend } from '../../services/projectFolder/stora
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { specimenAddress } from '../usedFonts.ts'
 import type { PackSlides } from './packSlides.ts'
+import { getFontCatalog } from '../../services/fonts/fontCatalog.ts'
 
 type Entries = Record<string, Uint8Array>
+export interface WrittenFile {
+  /** From the project's folder. */
+  path: string
+  size: number
+}
 export const archiveLevel = 5
 export const entryNameOf = ({ slideNumber, slideName }: ExportedSlide): string =>
   `${twoDigits(slideNumber)}_${toSafeName(slideName, 'Slide')}`
@@ -24,9 +30,9 @@ const fontsHeading = `Fonts used by these PSD files
 ${'='.repeat(30)}
 
 Install the fonts below (double-click the .ttf, then "Install") before
-editing text layers in Photoshop. All are open-source (SIL Open Font
-License) from Google Fonts. Bundled copies may be Latin-subset builds;
-the full character sets are available at the links.
+editing text layers in Photoshop. Those with a link are open-source (SIL
+Open Font License) from Google Fonts. Bundled copies may be Latin-subset
+builds; the full character sets are available at the links.
 
 `
 
@@ -41,7 +47,7 @@ async function fetchOpenFont(family: string, weight: number, style: string) {
   }
 }
 
-async function addFonts(entries: Entries, slides: readonly ExportedSlide[]): Promise<void> {
+async function addFonts(entries: Entries, slides: readonly ExportedSlide[], warnings: string[]): Promise<void> {
   const lines = new Map<string, string>()
   for (const face of slides.flatMap(({ layers }) => layers.flatMap(collectTextFontFaces))) {
     const [{ family, style = 'normal' }, weight] = [face, normalizeFontWeight(face.weight)]
@@ -49,10 +55,9 @@ async function addFonts(entries: Entries, slides: readonly ExportedSlide[]): Pro
     if (lines.has(named)) continue
     const font = await fetchOpenFont(family, weight, style).catch(() => null)
     if (font) entries[`fonts/${font.name}.ttf`] = font.bytes
-    lines.set(
-      named,
-      `${named} — ${font ? `fonts/${font.name}.ttf —` : 'not bundled, download:'} ${specimenAddress(family)}\n`,
-    )
+    else warnings.push(`font not bundled: ${family} ${weight} ${style}`)
+    const missing = getFontCatalog().has(family) ? `not bundled, download: ${specimenAddress(family)}` : 'not bundled'
+    lines.set(named, `${named} — ${font ? `fonts/${font.name}.ttf — ${specimenAddress(family)}` : missing}\n`)
   }
   if (lines.size) entries['FONTS.txt'] = new TextEncoder().encode(fontsHeading + [...lines.values()].join(''))
 }
@@ -69,32 +74,37 @@ async function deleteFormerZips(project: StorageBackend, fileName: string, forma
 }
 
 /** One archive for each format, with a layered file of each slide and the fonts that it needs. */
-export async function generatePsdZips(
+export async function generatePsdZip(
   { project, pack, signal }: { project: StorageBackend; pack: PackSlides; signal: AbortSignal },
   psdOfSlide: (slide: ExportedSlide) => Promise<Blob>,
-): Promise<void> {
-  const written: string[] = []
+): Promise<WrittenFile[]> {
+  const written = new Map<string, WrittenFile>()
+  const warnings: string[] = []
   for (const { format, slides } of pack.formats) {
     const entries: Entries = {}
-    for (const slide of slides.filter(({ layers }) => layers.length)) {
+    for (const slide of slides) {
       signal.throwIfAborted()
-      try {
-        entries[`${entryNameOf(slide)}.psd`] = await toBytes(await psdOfSlide(slide))
-      } catch (error) {
-        console.warn(
-          '[generatePsdZip] Skipped variants:',
-          `slide ${slide.slideNumber} "${slide.slideName}" ${format.id}: ${errorText(error)}`,
-        )
-      }
+      const skip = (why: string) =>
+        warnings.push(`slide ${slide.slideNumber} "${slide.slideName}" ${format.id}: ${why}`)
+      if (!slide.layers.length) skip('empty variant, skipped')
+      else
+        try {
+          entries[`${entryNameOf(slide)}.psd`] = await toBytes(await psdOfSlide(slide))
+        } catch (error) {
+          skip(errorText(error))
+        }
     }
     if (!Object.keys(entries).length) continue
-    await addFonts(entries, slides)
-    await project.writeFile(packPsdZipPath(pack.file.name, format.id), await packFiles(entries, archiveLevel))
-    written.push(format.id)
+    await addFonts(entries, slides, warnings)
+    const [path, bytes] = [packPsdZipPath(pack.file.name, format.id), await packFiles(entries, archiveLevel)]
+    await project.writeFile(path, bytes)
+    written.set(format.id, { path, size: bytes.size })
   }
-  if (!written.length)
+  if (warnings.length) console.warn('[generatePsdZip] Skipped variants:', warnings)
+  if (!written.size)
     throw new Error(
       'PSD generator produced no output — the source file may have no slides, or every variant failed to render.',
     )
-  await deleteFormerZips(project, pack.file.name, written).catch(() => {})
+  await deleteFormerZips(project, pack.file.name, [...written.keys()]).catch(() => {})
+  return [...written.values()]
 }

@@ -1,6 +1,6 @@
 import { PDFDocument, type PDFPage } from '@cantoo/pdf-lib'
 import type { Size } from '../../layers/mask.ts'
-import type { ExportedSlide } from '../exportedSlides.ts'
+import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
 import type { ExportManager } from '../ExportManager.ts'
 import { makeSlideImage } from '../images/slideImage.ts'
 import { drawCreditsBand } from './creditsBand.ts'
@@ -43,7 +43,12 @@ export async function renderSlidesToPdf(slides: readonly ExportedSlide[], option
   for (const [index, slide] of slides.entries()) {
     signal?.throwIfAborted()
     onProgress?.(index, slides.length, slide.slideName)
-    const { blob } = await makeSlideImage(slide, 'title', { format, quality, scale, transparent: false }, manager)
+    const { blob } = await makeSlideImage(
+      { ...slide, ...opaqueGround(slide) },
+      'title',
+      { format, quality, scale, transparent: false },
+      manager,
+    )
     page = await addPage(pdf, slide.canvasSize, postProcess ? await postProcess(blob) : blob)
   }
   onProgress?.(slides.length, slides.length, '')

@@ -1,12 +1,12 @@
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
-import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { sameFormat } from '../../model/canvasFormats.ts'
 import { localizeLibraryAssetRefs } from '../../services/projectFolder/packages/localizeRefs.ts'
 import type { SlideRecord } from '../../services/projectFolder/previews/slideRecords.ts'
 import type { SlideService } from '../../services/projectFolder/previews/SlideService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { convertDesign, type ProPresenterExportDesign } from '../../services/proPresenter/design/convertDesign.ts'
 import { exportDesignsToProPresenter } from '../../services/proPresenter/design/designExporter.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
 import { createDesignPainter } from './designPainter.ts'
 
 export interface BundleOptions {
@@ -34,15 +34,26 @@ interface Format {
 
 export const bundlePathOf = (name: string): string => `propresenter/${toSafeName(name, 'Presentation')}.probundle`
 
-async function loadSlides({ project, slides }: BundleProject): Promise<(SlideRecord | null)[]> {
+export async function loadSlides({
+  project,
+  slides,
+}: Pick<BundleProject, 'project' | 'slides'>): Promise<(SlideRecord | null)[]> {
   const loaded = await Promise.all((await slides.getSlideIds()).map((id) => slides.loadSlide(id)))
   const copies = structuredClone(loaded)
   const { missing } = await localizeLibraryAssetRefs(
     copies.filter((slide) => slide !== null),
     project.assetService,
   )
-  if (missing.length) console.warn('[ExportManager] Library media that the bundle goes without:', missing)
+  if (missing.length) console.warn('[ExportManager] Library media that the export goes without:', missing)
   return copies
+}
+
+/** By preference as the slide was designed, not one of its snapshots. */
+export function variantIn(slide: SlideRecord, language: string, formatId: string) {
+  const variants = Object.values(slide.variants).filter(
+    (variant) => variant.languageCode === language && sameFormat(variant.formatId, formatId),
+  )
+  return variants.find(({ snapshotId }) => snapshotId === 'main') ?? variants[0]
 }
 
 async function designsOf(lent: BundleProject, slides: (SlideRecord | null)[], language: string, formats: Format[]) {
@@ -50,10 +61,7 @@ async function designsOf(lent: BundleProject, slides: (SlideRecord | null)[], la
   const flattenedImages = new Map<string, Background>()
   for (const format of formats)
     for (const [at, slide] of slides.entries()) {
-      const variants = Object.values(slide?.variants ?? {})
-      const variant = variants.find(
-        ({ languageCode, formatId }) => languageCode === language && sameFormat(formatId, format.id),
-      )
+      const variant = slide && variantIn(slide, language, format.id)
       if (!slide || !variant) continue
       const id = `${slide.id}_${format.id}`
       const { layers, canvasSize: dimensions, backgroundColor: color } = variant

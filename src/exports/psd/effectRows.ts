@@ -1,6 +1,7 @@
 import { fillOpacity, type Fill } from '../../fills/fill.ts'
 import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { nativeTextStackStroke } from '../../services/proPresenter/design/analyzeLayer.ts'
 
 type EffectFields = Record<string, unknown>
 
@@ -19,12 +20,29 @@ function fieldsOfRow(fill: Fill): EffectFields | undefined {
   return named(position === 'inner' ? 'innerGlow' : 'outerGlow', { ...glow, opacity, enabled: true })
 }
 
-/** The layer with its glow and bevel rows as fields of `effects`. A later row wins, and the layer's own fields over all. */
+/** Undefined for a text whose outline has no counterpart among the styles. */
+function fieldsOfOutline(layer: Layer): EffectFields | undefined {
+  const { paint, width, opacity = 1, dash, offset } = nativeTextStackStroke(layer) ?? {}
+  if (paint?.type !== 'color' || !paint.visible || dash || offset) return undefined
+  const { color, colorRef } = paint
+  return {
+    stroke: color,
+    ...named('stroke', { enabled: true, colorRef, width, opacity: opacity * fillOpacity(paint), position: 'outside' }),
+  }
+}
+
+/** A later row wins. */
+export const effectRowsToEffectFields = (fills: readonly Fill[]): EffectFields =>
+  Object.assign({}, ...fills.map(fieldsOfRow)) as EffectFields
+
+/** The layer with its glow and bevel rows, and the outline of its letters, as fields of `effects`. The layer's own fields win. */
 export function withRowsAsEffects(layer: Layer): Layer {
   const fills = getLayerFills(layer)
-  const ofRows: EffectFields = Object.assign({}, ...fills.map(fieldsOfRow))
+  const outline = fieldsOfOutline(layer)
+  const ofRows: EffectFields = { ...outline, ...effectRowsToEffectFields(fills) }
   // A switch that is off would take away the row's effect with its own.
   const own = Object.entries(layer.effects ?? {}).filter(([name, value]) => value !== false || !(name in ofRows))
   const staying = fills.filter((fill) => !fieldsOfRow(fill))
-  return { ...layer, ...withLayerFills(layer, staying), effects: { ...ofRows, ...Object.fromEntries(own) } }
+  const styled = { ...layer, ...withLayerFills(layer, staying), effects: { ...ofRows, ...Object.fromEntries(own) } }
+  return outline ? { ...styled, text: { ...styled.text!, strokes: [] } } : styled
 }

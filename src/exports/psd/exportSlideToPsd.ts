@@ -5,7 +5,7 @@ import { createLayerTree } from '../../layers/layerTree.ts'
 import { ensureSystemFontsLoaded } from '../../services/fonts/systemFonts.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
-import { readPixels } from '../proPresenter/designPainter.ts'
+import { readPixels } from '../paintedPixels.ts'
 import { exportLayers } from './layerRecords.ts'
 
 export type PsdSlide = Omit<ExportedSlide, 'slideId' | 'slideNumber' | 'slideName' | 'variantKey'>

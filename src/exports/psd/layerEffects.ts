@@ -2,8 +2,7 @@ import type { BevelStyle, GradientStyle, LayerEffectShadow, LayerEffectsInfo } f
 import { resolveColorRef, type ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { resolveShadowPaintEffect } from '../../renderer/geometry/strokeSpec.ts'
-import { shadowOffset } from '../../renderer/styles/storedShadows.ts'
-import { legacyInnerShadow, type LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import { legacyInnerShadow, shadowOffset, type LayerShadow } from '../../model/layerShadows.ts'
 import { enabledShadows, isOnGlyphs } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { pixels, psdColor, psdGradient, toPsdBlendMode } from './vocabulary.ts'
 
@@ -86,11 +85,15 @@ const mappings: Mappings = {
     solidFill: [{ ...on, color: color('Color', '#000000'), opacity: read('Opacity', 1), blendMode: blendMode() }],
   }),
   gradientOverlay({ read, amount, blendMode }) {
-    const stops = read<{ color: string; location: number }[]>('Colors', [])
+    const stops = read<{ color: string; location: number }[]>('Colors', []).map((stop) => ({
+      ...stop,
+      location: stop.location / 100,
+    }))
     const type = gradientStyles.find((style) => style === read('Type', '').replace('angular', 'angle')) ?? 'linear'
     const look = {
       type,
-      angle: amount('Angle', 90),
+      // There angles turn the other way.
+      angle: -amount('Angle', 90),
       scale: amount('Scale', 100) / 100,
       reverse: read('Reverse', false),
     }

@@ -9,7 +9,7 @@ import type { Size } from '../../layers/mask.ts'
 import { getShapeStrokes, getVectorStrokes, isStrokeShown } from '../../renderer/geometry/strokeSpec.ts'
 import { enabledShadows, hasGroupStack } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { holdersOf } from '../../services/proPresenter/design/convertDesign.ts'
-import { paintedBounds } from '../proPresenter/designPainter.ts'
+import { paintedBounds } from '../paintedPixels.ts'
 import { withRowsAsEffects } from './effectRows.ts'
 import { isHolder, isolate, keepsMask, maskSheet } from './isolation.ts'
 import { buildPsdLayerEffects } from './layerEffects.ts'
@@ -27,7 +27,7 @@ export interface PsdWork {
   draw(layers: readonly Layer[]): Promise<ImageData>
 }
 
-const lookOf = (name: string, { visible, opacity, blendMode }: Layer | Fill): PsdLayer => ({
+export const lookOf = (name: string, { visible, opacity, blendMode }: Layer | Fill): PsdLayer => ({
   name,
   hidden: visible === false,
   opacity: opacity ?? 1,
@@ -35,8 +35,7 @@ const lookOf = (name: string, { visible, opacity, blendMode }: Layer | Fill): Ps
 })
 
 /** Cut to what is painted; nothing when that is nothing. */
-async function pixelsOf(layers: Layer[] | null, work: PsdWork): Promise<PsdLayer> {
-  const whole = layers && (await work.draw(layers))
+export function paintedPart(whole: ImageData | null): PsdLayer {
   const painted = whole && paintedBounds(whole)
   if (!painted) return {}
   const { x: left, y: top, width, height } = painted
@@ -47,8 +46,9 @@ async function pixelsOf(layers: Layer[] | null, work: PsdWork): Promise<PsdLayer
   }
   return { left, top, right: left + width, bottom: top + height, imageData: { width, height, data } }
 }
+const pixelsOf = async (layers: Layer[] | null, work: PsdWork) => paintedPart(layers && (await work.draw(layers)))
 
-async function maskOf(group: Layer, work: PsdWork): Promise<LayerMaskData> {
+async function buildGroupMaskCanvas(group: Layer, work: PsdWork): Promise<LayerMaskData> {
   const { width, height, data: drawn } = await work.draw(maskSheet(work.tree, group, work.size))
   const data = new Uint8ClampedArray(drawn.length).fill(255)
   for (let at = 0; at < data.length; at += 4) data.fill(drawn[at + 3]!, at, at + 3)
@@ -141,7 +141,7 @@ async function folderOf(holder: Layer, work: PsdWork): Promise<PsdLayer> {
     opened: !holder.collapsed,
     children: surface?.imageData ? [surface, ...inside] : inside,
     ...(effects && { effects }),
-    ...(keepsMask(holder, work.tree) && { mask: await maskOf(holder, work) }),
+    ...(keepsMask(holder, work.tree) && { mask: await buildGroupMaskCanvas(holder, work) }),
   }
 }
 

@@ -1,7 +1,7 @@
 import { readPsd, writePsd } from 'ag-psd'
 import { expect, it } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
-import { createShapeLayer } from '../../layers/factories.ts'
+import { createShapeLayer, createTextLayer } from '../../layers/factories.ts'
 import type { Layer, VectorRecord } from '../../layers/layer.ts'
 import { withRowsAsEffects } from './effectRows.ts'
 import { buildPsdLayerEffects } from './layerEffects.ts'
@@ -40,7 +40,7 @@ it('writes every effect so that it is read back', () => {
   const names = ['innerShadow', 'outerGlow', 'innerGlow', 'bevel', 'colorOverlay', 'gradientOverlay', 'stroke', 'satin']
   const switches = Object.fromEntries(names.map((name) => [`${name}Enabled`, true]))
   const fields = { stroke: '#0000ff', bevelAngle: 0, bevelHighlightOpacity: 0, gradientOverlayType: 'angular' }
-  const gradientOverlayColors = [{ color: '#ff0000', location: 0.5 }]
+  const gradientOverlayColors = [{ color: '#ff0000', location: 50 }]
   const effects = buildPsdLayerEffects({ ...square, effects: { ...switches, ...fields, gradientOverlayColors } }, {})
   const psd = readPsd(writePsd({ width: 1, height: 1, children: [{ effects }] }), {
     skipCompositeImageData: true,
@@ -75,6 +75,17 @@ it('takes glow and bevel rows out of the fills, into styles', () => {
     outerGlow: { size: { value: 30 }, opacity: 0.4 },
     bevel: { size: { value: 12 } },
   })
+})
+
+it('keeps the outline of letters when they are edited', () => {
+  const stroke = { id: 's', enabled: true, width: 6, opacity: 0.5, offset: 0, dash: null }
+  const strokes = [{ ...stroke, paint: createFill('color', { color: '#ff0000' }) }]
+  const words = createTextLayer(0, 0, 'Hope')
+  const layer = withRowsAsEffects({ ...words, text: { ...words.text!, strokes } })
+  expect(layer.text!.strokes).toEqual([])
+  expect(buildPsdLayerEffects(layer, {})!.stroke).toMatchObject([
+    { size: { value: 6 }, opacity: 0.5, position: 'outside', color: { r: 255, g: 0 } },
+  ])
 })
 
 it('brings an outline from its own units into the document', () => {

@@ -1,5 +1,5 @@
 import { twoDigits } from '../../services/packs/downloadsManifest.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 
 const years = /\b(?:20)?(\d\d)\b/g

@@ -24,6 +24,12 @@ const blendModes: readonly BlendMode[] = [
 export const toPsdBlendMode = (mode: string | undefined): BlendMode =>
   blendModes.find((name) => name.replace(' ', '-') === mode) ?? 'normal'
 
+/** The same modes by the names that a canvas gives them. */
+export function toCanvasCompositeOperation(mode: string | undefined): GlobalCompositeOperation {
+  const name = toPsdBlendMode(mode).replace(' ', '-')
+  return name === 'normal' ? 'source-over' : (name as GlobalCompositeOperation)
+}
+
 const weightNames = ['Thin', 'ExtraLight', 'Light', 'Regular', 'Medium', 'SemiBold', 'Bold', 'ExtraBold', 'Black']
 const textualWeights: Record<string, string> = { bold: 'Bold', normal: 'Regular' }
 

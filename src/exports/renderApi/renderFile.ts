@@ -1,4 +1,4 @@
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { isZip, openArchive } from '../../services/projectFolder/packages/archive.ts'
 
 export type FileContent = Partial<HeskFile>

@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { normalizeLegacyLayers } from '../../services/projectFolder/model/legacyLayers.ts'
-import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
+import { normalizeLegacyLayers } from '../../model/legacyLayers.ts'
+import type { HeskSlide } from '../../model/records.ts'
 
 /** As stored: any field can be missing in a file that another program wrote. */
 export type StoredSlide = Partial<HeskSlide> & { layers?: Layer[]; variables?: unknown; stageOnly?: unknown }

@@ -2,7 +2,7 @@ import type { Fill, GradientFill } from '../../fills/fill.ts'
 import { gradientGeometry } from '../../fills/gradientGeometry.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { ResolveColor } from '../../renderer/geometry/strokeSpec.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 import { blendStyle, element, paintAttributes } from './markup.ts'
 
 /** What a layer's paint is written with. */

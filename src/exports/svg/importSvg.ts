@@ -4,7 +4,7 @@ import { createFill } from '../../fills/createFill.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { FillRule } from '../../geometry/figures.ts'
 import type { Layer, VectorRecord } from '../../layers/layer.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 
 const scope = new paper.PaperScope()
 scope.setup(new paper.Size(1, 1))

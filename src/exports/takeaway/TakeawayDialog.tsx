@@ -2,7 +2,6 @@ import IosShare from '@mui/icons-material/IosShare'
 import NotesOutlined from '@mui/icons-material/NotesOutlined'
 import PictureAsPdfOutlined from '@mui/icons-material/PictureAsPdfOutlined'
 import ViewCarouselOutlined from '@mui/icons-material/ViewCarouselOutlined'
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
@@ -13,8 +12,10 @@ import { toastService } from '../../services/app/toastService.ts'
 import { ExportDialogFrame } from '../dialogs/ExportDialogFrame.tsx'
 import { failureText } from '../dialogs/useExportRun.ts'
 import { slidesForExport } from '../exportedSlides.ts'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { runTakeaway, type TakeawayKind, type TakeawayRequest } from './runTakeaway.ts'
 import { useTakeawayDialog } from './useTakeawayDialog.ts'
+import { churchNameOf, presentationNameOf, todayInWords } from '../../hooks/providers/takeawayProvider.ts'
 
 const kinds = [
   { kind: 'pdf', label: 'PDF', Icon: PictureAsPdfOutlined },
@@ -22,14 +23,7 @@ const kinds = [
   { kind: 'notes', label: 'Notes', Icon: NotesOutlined },
 ] as const
 
-const presentationNameOf = ({ files, activeFileId }: EditorState) =>
-  files.find(({ id }) => id === activeFileId)?.name || 'Presentation'
 const hasSlides = (state: EditorState) => !!state.activeFileId && slidesForExport(state, state.activeFileId).length > 0
-function churchNameOf({ brandSnapshots, activeBrandId }: EditorState): string {
-  const brand = brandSnapshots.find(({ brandId }) => brandId === activeBrandId)?.brandMeta
-  const name = brand?.kit?.['churchName']
-  return typeof name === 'string' ? name : ''
-}
 
 function useTakeawayRun(onDone: () => void) {
   const [running, setRunning] = useState<TakeawayKind | null>(null)
@@ -53,7 +47,7 @@ function useTakeawayRun(onDone: () => void) {
 }
 
 function requestOf(presentationName: string, typed: Record<'churchName' | 'churchUrl' | 'serviceTimes', string>) {
-  const eventDate = new Date().toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' })
+  const eventDate = todayInWords()
   const churchName = typed.churchName.trim() || presentationName
   const brand = { churchName, churchUrl: typed.churchUrl.trim(), serviceTimes: typed.serviceTimes.trim() }
   return { presentationName, eventDate, brand }
@@ -82,15 +76,15 @@ export function TakeawayDialog({ open, onClose }: { open: boolean; onClose: () =
     />
   )
   const buttons = kinds.map(({ kind, label, Icon }) => (
-    <Button
+    <MainButton
       key={kind}
-      variant="outlined"
+
       disabled={!canRun || running !== null}
       startIcon={running === kind ? <CircularProgress aria-hidden size={16} /> : <Icon />}
       onClick={() => run(kind, requestOf(presentationName, typed))}
     >
       {label}
-    </Button>
+    </MainButton>
   ))
   const statusLine = status && (
     <Typography role="status" sx={{ fontSize: 13, color: status.isFailure ? 'error.main' : 'text.secondary' }}>

@@ -6,14 +6,14 @@ import { loadLicenses } from '../../services/app/licensesService.ts'
 import { findRoleTemplate } from '../../services/content/templateChoice.ts'
 import { resolveLayerAssetSources } from '../../services/projectFolder/assets/assetRefs.ts'
 import { toSafeFileName } from '../../services/projectFolder/fileNames.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
 import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { withoutStyleLinks } from '../../services/themes/themeStyle.ts'
 import { saveArchive } from '../exportArchive.ts'
-import { slidesForExport, type ExportedSlide } from '../exportedSlides.ts'
+import { opaqueGround, slidesForExport, type ExportedSlide } from '../exportedSlides.ts'
 import { isPreviewOnly } from '../ExportManager.ts'
 import { makeSlideImage } from '../images/slideImage.ts'
 import { resolvePdfSaveTarget, saveExport } from '../saveTarget.ts'
@@ -26,6 +26,7 @@ import {
   type TakeawayPage,
   type TakeawaySlide,
 } from './takeawayPages.ts'
+import { takeawayVariables } from '../../hooks/providers/takeawayProvider.ts'
 
 export type TakeawayKind = 'pdf' | 'carousel' | 'notes'
 export type TakeawayRequest = Omit<TakeawayContent, 'requiredCreditNotices'>
@@ -74,8 +75,9 @@ async function buildTakeawayPages(content: TakeawayContent, slides: TakeawaySlid
 
 /** A template's text that names "{takeaway.churchName}" shows what was typed. */
 function scopeOf({ presentationName, eventDate, brand }: TakeawayRequest): ResolveScope {
-  const values = { presentationName, date: eventDate, churchUrl: '', serviceTimes: '', ...brand }
-  const variables = new Map(Object.entries(values).map(([name, value]) => [name, { value }]))
+  const variables = new Map(
+    takeawayVariables({ presentationName, date: eventDate, ...brand }).map((one) => [one.id, one]),
+  )
   return { providers: new Map([['takeaway', { variables }]]) }
 }
 
@@ -88,14 +90,13 @@ const renderItems = (pages: TakeawayPage[], languageCode: string, resolveScope: 
     languageCode,
     layers,
     canvasSize,
-    ...(backgroundColor && { backgroundColor }),
-    backgroundEnabled,
+    ...opaqueGround({ backgroundColor, backgroundEnabled }),
     resolveScope,
   }))
 
 const downloadsTarget = (name: string) => resolvePdfSaveTarget(null, name)
 
-async function saveCarousel(name: string, items: ExportedSlide[], onProgress: Progress): Promise<void> {
+async function renderTakeawayCarouselZip(name: string, items: ExportedSlide[], onProgress: Progress): Promise<void> {
   const choices = { format: 'png', quality: 100, scale: 1, transparent: false } as const
   const digits = Math.max(2, String(items.length).length)
   await saveArchive(await downloadsTarget(name), async (archive) => {
@@ -139,7 +140,7 @@ export async function runTakeaway(
   const items = renderItems(pages, language, scopeOf(request))
   const onProgress: Progress = (index, total, page) =>
     report(`Rendering ${kind === 'pdf' ? 'PDF' : 'carousel'} — ${page} (${Math.min(index + 1, total)}/${total})`)
-  if (kind === 'carousel') return saveCarousel(`${name} Carousel.zip`, items, onProgress)
+  if (kind === 'carousel') return renderTakeawayCarouselZip(`${name} Carousel.zip`, items, onProgress)
   const { renderSlidesToPdf } = await import('../pdf/renderSlidesToPdf.ts')
   const creditFooterLines = buildCreditFooterLines(credits, (await loadLicenses()).ccli)
   const pdf = await renderSlidesToPdf(items, { scale: 1, creditFooterLines, onProgress })

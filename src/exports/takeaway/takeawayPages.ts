@@ -11,6 +11,7 @@ export interface TakeawayBrand {
   churchName: string
   churchUrl?: string
   serviceTimes?: string
+  primaryColor?: string
 }
 export interface Card {
   layers: readonly Layer[]
@@ -59,22 +60,22 @@ const textLayers = ({ width, height }: Size, lines: Line[], { firstZIndex = 1, c
     return { ...layer, ...box, text: { ...layer.text!, textFit: 'scale-down' } }
   })
 
-const plainCard = (canvasSize: Size, lines: Line[]): Card => ({
+const plainCard = (canvasSize: Size, { primaryColor = '#111111' }: TakeawayBrand, lines: Line[]): Card => ({
   layers: textLayers(canvasSize, lines),
   canvasSize,
-  backgroundColor: '#111111',
+  backgroundColor: primaryColor,
   backgroundEnabled: true,
 })
 
 const buildTakeawayCover = (size: Size, { presentationName, eventDate, brand }: TakeawayContent): Card =>
-  plainCard(size, [
+  plainCard(size, brand, [
     ['Title', presentationName, 0.36, 0.22, 0.07, 700],
     ['Date', eventDate, 0.58, 0.08, 0.03],
     ['Church', brand.churchName, 0.86, 0.08, 0.026],
   ])
 
 const buildTakeawayClosing = (size: Size, { brand, requiredCreditNotices }: TakeawayContent): Card =>
-  plainCard(size, [
+  plainCard(size, brand, [
     ['Church', brand.churchName, 0.4, 0.12, 0.06, 700],
     ['URL', brand.churchUrl, 0.52, 0.08, 0.03],
     ['Service Times', brand.serviceTimes, 0.62, 0.08, 0.026],

@@ -4,15 +4,22 @@ import IconButton from '@mui/material/IconButton'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { lazy, Suspense, useEffect } from 'react'
-import { projectStarted, runCommand } from '../../app/index.ts'
+import { projectStarted } from '../../projects/projectStart.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useEmptyProjectInvitation } from '../projects/useEmptyProjectInvitation.ts'
-import { headerLook, SurfacePage, useLayoutTheme } from './SurfacePage.tsx'
+import { defaultLayoutTheme } from '../../hooks/home/homePage.ts'
+import { SurfaceContext } from '../../ui/surface/surface.ts'
+import { headerLook, SurfacePage } from '../../ui/surface/SurfacePage.tsx'
+import { useHomeSurface } from './useHomeSurface.ts'
+import { loadLinkedDocuments, useDocLinks } from '../../documents/index.ts'
 
-const LayoutEditor = lazy(async () => ({ default: (await import('./LayoutEditor.tsx')).LayoutEditor }))
+const LayoutEditor = lazy(async () => ({ default: (await import('../../ui/surface/LayoutEditor.tsx')).LayoutEditor }))
 const PackPreview = lazy(async () => ({ default: (await import('../widgets/PackPreview.tsx')).PackPreview }))
+const LinkedDocuments = lazy(async () => ({ default: await loadLinkedDocuments() }))
 
 function ShownPage() {
+  const hasLinks = useDocLinks().length > 0
   const invitation = useEmptyProjectInvitation()
   return (
     <>
@@ -27,6 +34,13 @@ function ShownPage() {
         </Tooltip>
       </Box>
       <SurfacePage />
+      {hasLinks && (
+        <Box sx={{ px: 3, pb: 2, maxHeight: '30%', overflowY: 'auto' }}>
+          <Suspense>
+            <LinkedDocuments />
+          </Suspense>
+        </Box>
+      )}
     </>
   )
 }
@@ -35,12 +49,17 @@ function ShownPage() {
 export function DashboardMode() {
   const isEditing = useEditorStore((state) => state.homeEditingLayout)
   const packSlug = useEditorStore((state) => state.homeActivePackSlug)
-  const { pageBgColor } = useLayoutTheme()
+  const surface = useHomeSurface()
+  const { pageBgColor } = surface.page.theme ?? defaultLayoutTheme
   // The start may still make a first project.
   useEffect(() => void projectStarted().then(() => useEditorStore.getState().homeInitLayout()), [])
   return (
     <Box component="main" sx={{ height: '100%', display: 'flex', flexDirection: 'column', bgcolor: pageBgColor }}>
-      <Suspense fallback={<ShownPage />}>{isEditing ? <LayoutEditor /> : <ShownPage />}</Suspense>
+      <SurfaceContext value={surface}>
+        <Suspense fallback={<ShownPage />}>
+          {isEditing ? <LayoutEditor title="Edit Home Screen" /> : <ShownPage />}
+        </Suspense>
+      </SurfaceContext>
       <Suspense>{packSlug && <PackPreview slug={packSlug} />}</Suspense>
     </Box>
   )

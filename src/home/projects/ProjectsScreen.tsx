@@ -7,7 +7,7 @@ import ButtonBase from '@mui/material/ButtonBase'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { Suspense } from 'react'
-import { findCommand, runCommand } from '../../app/index.ts'
+import { findCommand, runCommand } from '../../ui/commands/registry.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ProjectContentsView } from '../../media/index.ts'
 import { useLibraryProjects } from '../../services/projectFolder/library/useLibraryProjects.ts'
@@ -34,7 +34,8 @@ const newCardLook = {
 interface GridProps {
   projects: readonly ProjectSummary[]
   onNewProject?: () => void
-  onDelete: (project: ProjectSummary) => Promise<void>
+  /** Without it the projects can neither be renamed nor deleted. */
+  onDelete?: (project: ProjectSummary) => Promise<void>
 }
 function ProjectCardGrid({ projects, onNewProject, onDelete }: GridProps) {
   const openPath = useEditorStore((state) => state.currentProjectPath)
@@ -60,7 +61,7 @@ function ProjectCardGrid({ projects, onNewProject, onDelete }: GridProps) {
           onShowInFinder={actions.showInFolder}
           onUseAsTheme={actions.makeTheme}
           // Its folder belongs to everybody who shares it.
-          {...(project.origin !== 'shared' && { onRename: actions.renameProject, onDelete })}
+          {...(onDelete && project.origin !== 'shared' && { onRename: actions.renameProject, onDelete })}
         />
       ))}
     </Box>
@@ -83,7 +84,7 @@ const otherWays = [
 ] as const
 
 function ProjectList() {
-  const { projects, libraryProjects, error, isLoading } = useLibraryProjects()
+  const { projects, library, libraryProjects, error, isLoading } = useLibraryProjects()
   return (
     <Box component="main" sx={{ height: '100%', overflowY: 'auto', px: 3, py: 2 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mb: 2 }}>
@@ -107,6 +108,14 @@ function ProjectList() {
         <ProjectCardGrid projects={projects} onNewProject={newProject} onDelete={actions.deleteProject} />
       )}
       {!projects.length && (isLoading ? <CircularProgress aria-label="Loading" size={28} /> : !error && <NoProjects />)}
+      {library && (
+        <>
+          <Typography variant="h2" sx={{ mt: 4, mb: 1.5 }}>
+            Songs and passages
+          </Typography>
+          <ProjectCardGrid projects={[library]} />
+        </>
+      )}
       {libraryProjects.length > 0 && (
         <>
           <Typography variant="h2" sx={{ mt: 4, mb: 1.5 }}>
@@ -121,6 +130,7 @@ function ProjectList() {
 
 function ViewedProject() {
   const invitation = useEmptyProjectInvitation()
+  const hasFiles = useEditorStore((state) => state.files.length > 0)
   return (
     <Box component="main" sx={{ height: '100%', display: 'flex', flexDirection: 'column' }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, px: 2, pt: 1.5 }}>
@@ -135,6 +145,11 @@ function ViewedProject() {
           <Typography noWrap color="textSecondary">
             {invitation}
           </Typography>
+        )}
+        {hasFiles && (
+          <Button variant="contained" startIcon={<Add />} onClick={() => runCommand('new-file')} sx={{ ml: 'auto' }}>
+            New file
+          </Button>
         )}
       </Box>
       <Box sx={{ flex: 1, minHeight: 0 }}>

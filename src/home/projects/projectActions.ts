@@ -1,4 +1,5 @@
-import { messageOf, openProjectAt } from '../../app/index.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
+import { openProjectAt } from '../../projects/files/openProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { runCommand } from '../../app/index.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { EventMark, useCalendar } from '../../playlists/calendar/index.ts'
 import { addDays, dayKeyOf, localTime } from '../../services/calendar/dates.ts'

@@ -1,11 +1,8 @@
-import Close from '@mui/icons-material/Close'
 import Box from '@mui/material/Box'
-import Dialog from '@mui/material/Dialog'
-import DialogContent from '@mui/material/DialogContent'
-import IconButton from '@mui/material/IconButton'
 import { Suspense, useEffect } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { PackPage } from '../../packs/index.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 
 const close = () => useEditorStore.getState().closeHomePackPreview()
 
@@ -20,19 +17,12 @@ const followLinks = () =>
 export function PackPreview({ slug }: { slug: string }) {
   useEffect(followLinks, [])
   return (
-    <Dialog open fullWidth maxWidth="lg" onClose={close} slotProps={{ paper: { 'aria-label': 'Pack preview' } }}>
-      <Box sx={{ p: 0.5, textAlign: 'right' }}>
-        <IconButton aria-label="Close" onClick={close}>
-          <Close fontSize="small" />
-        </IconButton>
+    <DialogFrame title="Pack preview" maxWidth="lg" onClose={close} contentSx={{ pt: 0, flexBasis: 640 }}>
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 3 }}>
+        <Suspense>
+          <PackPage slug={slug} />
+        </Suspense>
       </Box>
-      <DialogContent sx={{ pt: 0, flexBasis: 640 }}>
-        <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 3 }}>
-          <Suspense>
-            <PackPage slug={slug} />
-          </Suspense>
-        </Box>
-      </DialogContent>
-    </Dialog>
+    </DialogFrame>
   )
 }

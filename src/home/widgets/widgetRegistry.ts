@@ -1,18 +1,14 @@
-import { lazy, type ComponentType } from 'react'
-import { projectStarted } from '../../app/index.ts'
+import { lazy } from 'react'
+import { projectStarted } from '../../projects/projectStart.ts'
 import { QuickCreateWidget } from './QuickCreateWidget.tsx'
 import { RecentProjectsWidget } from './RecentProjectsWidget.tsx'
-import type { WidgetProps } from './widgetParts.tsx'
+import { primitiveWidgets } from '../../ui/surface/primitiveWidgets.ts'
+import type { WidgetKind } from '../../ui/surface/surface.ts'
 
-interface WidgetKind {
-  type: string
-  label: string
-  description: string
-  View: ComponentType<WidgetProps>
-}
 /** What asks the network waits until the last project is open. */
 const afterStart = (load: () => Promise<WidgetKind['View']>) =>
   lazy(async () => ({ default: await projectStarted().then(load) }))
+const LimitField = lazy(async () => ({ default: (await import('./widgetFields.tsx')).LimitField }))
 
 export const widgetRegistry: readonly WidgetKind[] = [
   {
@@ -20,18 +16,21 @@ export const widgetRegistry: readonly WidgetKind[] = [
     label: 'Quick Create',
     description: 'Songs, scripture, files and projects',
     View: QuickCreateWidget,
+    Fields: lazy(async () => ({ default: (await import('./widgetFields.tsx')).CardFields })),
   },
   {
     type: 'recentProjects',
     label: 'Recent Projects',
     description: 'What was worked on last',
     View: RecentProjectsWidget,
+    Fields: LimitField,
   },
   {
     type: 'recentPacks',
     label: 'Recent Packs',
     description: 'The newest ready-made designs',
     View: afterStart(async () => (await import('./RecentPacksWidget.tsx')).RecentPacksWidget),
+    Fields: LimitField,
   },
   {
     type: 'upcomingSunday',
@@ -45,7 +44,5 @@ export const widgetRegistry: readonly WidgetKind[] = [
     description: 'Events and scheduled playback',
     View: afterStart(async () => (await import('./CalendarWidget.tsx')).CalendarWidget),
   },
+  ...primitiveWidgets,
 ]
-export const findWidgetKind = (type: string): WidgetKind | undefined =>
-  widgetRegistry.find((kind) => kind.type === type)
-export const widgetLabel = (type: string): string => findWidgetKind(type)?.label ?? 'Unknown'

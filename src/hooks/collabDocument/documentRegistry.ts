@@ -5,9 +5,9 @@ import { isLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts
 import { createCollabProjection, type CollabProjection } from '../../services/collabDocument/projection.ts'
 import { loadCollabDocumentFromSidecar } from '../../services/collabDocument/sidecar.ts'
 import { CollabUndoManager } from '../../services/collabDocument/undoManager.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import { normalizeLegacyLayers } from '../../services/projectFolder/model/legacyLayers.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import { normalizeLegacyLayers } from '../../model/legacyLayers.ts'
+import type { HeskFile } from '../../model/records.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import {
   getActiveVariantAddress,
@@ -28,7 +28,6 @@ const held = new Map<string, number>()
 let active: Active | null = null
 
 export const getCollabDocument = (fileId: string): CollabDocument | null => documents.get(fileId) ?? null
-export const getFileCollabDocument = getCollabDocument
 export const getProjectedFileId = (): string | null => active?.fileId ?? null
 export const getActiveHistory = (): CollabHistory | null => active?.history ?? null
 export const isCollabDocumentHeld = (fileId: string): boolean => held.has(fileId)
@@ -63,7 +62,6 @@ export const registerCollabDocument = (fileId: string, file: HeskFile): CollabDo
   held.has(fileId) && documents.has(fileId)
     ? documents.get(fileId)!
     : adoptCollabDocument(fileId, CollabDocument.fromManifest(file))
-export const registerFileCollabDocument = registerCollabDocument
 
 /** For a file that was just read: with everybody's history, where the document stored beside it still says the same. */
 export async function openCollabDocument(
@@ -148,4 +146,3 @@ export function deactivateCollabProjection(): void {
 
 /** After every switch of the active slide or variant. */
 export const rebindCollabProjection = (): void => active?.projection.rebind()
-export const refreshCollabProjection = rebindCollabProjection

@@ -1,5 +1,5 @@
 import type { DocumentEdits } from '../../services/collabDocument/documentEdits.ts'
-import { getVariantKey, type VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
+import { getVariantKey, type VariantAddress } from '../../model/variantKeys.ts'
 import type { EditorState, EditorStore } from '../editorStore/state.ts'
 
 type ActiveAddress = Pick<

@@ -2,16 +2,10 @@ import type { Layer } from '../../layers/layer.ts'
 import type { CollabDocument } from '../../services/collabDocument/CollabDocument.ts'
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import { isRecord, jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import type {
-  HeskFile,
-  HeskSlide,
-  HeskSlideVariant,
-  StoreSlide,
-  StoreVariant,
-} from '../../services/projectFolder/model/records.ts'
-import { loadFileSlides, storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant, StoreSlide, StoreVariant } from '../../model/records.ts'
+import { loadFileSlides, storeSlideToHeskSlide } from '../../model/slideConversion.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { getCollabDocument, getProjectedFileId, isCollabDocumentHeld } from './documentRegistry.ts'
 import { getEditorStore } from './editorStoreBridge.ts'

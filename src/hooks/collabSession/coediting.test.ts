@@ -17,7 +17,7 @@ let guest: Window
 beforeAll(async () => {
   host = await openWindow()
   guest = await openWindow()
-}, 120_000)
+})
 beforeEach(async () => {
   for (const name of ['log', 'info', 'warn'] as const) vi.spyOn(console, name).mockImplementation(() => {})
   disk = new TroubledBackend()

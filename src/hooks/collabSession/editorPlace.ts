@@ -1,5 +1,5 @@
 import type { EditorPlace, SelectionPresence } from '../../services/collab/followRules.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
 import { getActiveVariantAddress } from '../collabDocument/editorStoreBridge.ts'
 import type { EditorState } from '../editorStore/state.ts'
 

@@ -1,7 +1,7 @@
 import type { WebsocketProvider } from 'y-websocket'
 import type * as Y from 'yjs'
 import { documentMapOf } from '../../services/collabDocument/manifest.ts'
-import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreFile } from '../../model/records.ts'
 import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { useEditorStore } from '../useEditorStore.ts'

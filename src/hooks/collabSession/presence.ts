@@ -7,7 +7,7 @@ import {
 } from '../../services/collab/followRules.ts'
 import { createSnapshot } from '../../services/collab/snapshot.ts'
 import { workspaceCollab } from '../../services/collab/workspaceCollab.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { collabStatus, isCurrentSession, type CollabSession } from './currentSession.ts'
 import { placeOf, selectionOf } from './editorPlace.ts'

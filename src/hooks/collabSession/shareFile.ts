@@ -1,5 +1,5 @@
-import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
-import { toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
+import type { HeskFile, StoreFile } from '../../model/records.ts'
+import { toStoredSlides } from '../../model/slideConversion.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { manifestFromStore, slidesOfFile } from '../saving/fileContent.ts'

@@ -1,5 +1,5 @@
 import type { WorkspaceFileEntry } from '../../services/collab/workspaceRecords.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 
 /** The host's files as the guest's editor lists them, with what this window knows of them, and its own drafts. */
 export function storeFilesOf(entries: readonly WorkspaceFileEntry[], known: readonly StoreFile[]): StoreFile[] {

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Arrangement, HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile } from '../../model/records.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
 import {
@@ -21,7 +23,7 @@ import {
   saveDeckEdit,
   writeSrcUpgradesToPresentationFile,
 } from './deckWriteBack.ts'
-import { findArrangementsInHistory } from './historyRecovery.ts'
+import { findArrangementsInHistory, recoverArrangementsFromHistory, recoverSongFromHistory } from './historyRecovery.ts'
 
 let disk: TroubledBackend
 const path = (name: string) => `${projectPath}/files/${name}.hesk`
@@ -74,6 +76,22 @@ it('does not let the next save of a file in the background undo the edit', async
   expect(file).toMatchObject({ presentationSettings: { loopAtEnd: true } })
   expect(wordsOf(file).a1).toBe('newer edit')
   expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
+})
+
+it('keeps the edit of a file that is opened while the disk still writes it', async () => {
+  await getState().setActiveFile('a')
+  await getState().setActiveFile('b')
+  const wait = new Promise<void>((resolve) => setTimeout(resolve, 30))
+  disk.slow = [{ match: /a\.hesk/, wait }]
+  const retype: DeckEdit = ({ slides }) => ({
+    slides: slides.map((slide) => JSON.parse(JSON.stringify(slide).replaceAll('"one"', '"new"')) as typeof slide),
+  })
+  const saved = save('a', retype)
+  await getState().setActiveFile('a')
+  expect(await saved).toBe(true)
+  getState().updateLayer(getState().layers[0]!.id, { x: 7 })
+  await getState().flushAutoSaveNow()
+  expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'new', a2: 'two', a3: 'three' })
 })
 
 it('adds a slide to a file that the editor holds, open or in the background', async () => {
@@ -131,4 +149,22 @@ describe('arrangements of older versions', () => {
     expect(result?.recovered.map((arrangement) => arrangement.name) ?? null).toEqual(found)
     if (result) expect(result.merged.map((arrangement) => arrangement.name)).toEqual([...current, ...found!])
   })
+})
+
+it('reports what it recovered only once the file holds it', async () => {
+  const old = { arrangements: [{ id: '1', name: 'Short' }], song: { title: 'Grace' } }
+  vi.spyOn(fileVersions, 'list').mockResolvedValue([{ id: 'v', timestamp: '', path: 'v' }])
+  vi.spyOn(fileVersions, 'read').mockResolvedValue(old as never)
+  const toast = vi.spyOn(toastService, 'info')
+  const load = async () => {
+    await recoverArrangementsFromHistory({}, path('b'))
+    await recoverSongFromHistory({}, path('b'))
+  }
+  const refused = vi.spyOn(globalThis.desktopAPI!.heskfile, 'write').mockRejectedValue(new Error('full'))
+  await load()
+  expect(toast).not.toHaveBeenCalled()
+  refused.mockRestore()
+  await load()
+  expect(toast).toHaveBeenCalledTimes(2)
+  expect(await fileOnDisk(disk, 'b')).toMatchObject(old)
 })

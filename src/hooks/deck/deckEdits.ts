@@ -1,7 +1,10 @@
-import type { HeskSlide, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
-import { pickSlidePassthroughFields } from '../../services/projectFolder/model/slides.ts'
-import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { getLayerMediaSource } from '../../layers/layerMedia.ts'
+import { idsWithDescendants, tierOf, zIndexAbove } from '../../layers/layerTree.ts'
+import type { HeskFile, HeskSlide, StoreSlide } from '../../model/records.ts'
+import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../model/slideConversion.ts'
+import { pickSlidePassthroughFields } from '../../model/slides.ts'
+import { getPrimaryKey } from '../../model/variantKeys.ts'
 import { forgetCollabDocument } from '../collabDocument/documentRegistry.ts'
 import type { NewSlideVariant } from '../editorStore/slideSlice.ts'
 import type { EditorGet } from '../editorStore/state.ts'
@@ -94,3 +97,71 @@ export function applyDeckEditToStoreSlides(
   forgetCollabDocument(fileId)
 }
 export const setStoreSlides = (slides: StoreSlide[]): void => useEditorStore.setState({ slides })
+
+/** The largest picture or clip of the slide's first look that has one. */
+function findMediaLayer(slide: HeskSlide): Layer | undefined {
+  const variants = [slide.variants[getPrimaryKey(slide)], ...Object.values(slide.variants)]
+  const media = variants
+    .map((variant) => (variant?.layers ?? []).filter((layer) => !layer.text && getLayerMediaSource(layer)))
+    .find(({ length }) => length)
+  return media?.toSorted((a, b) => b.width * b.height - a.width * a.height)[0]
+}
+
+function pairKeys(
+  source: HeskSlide,
+  keys: readonly string[],
+  target: HeskSlide | undefined,
+): [from: string, to: string][] {
+  const shared = keys.filter((key) => !target || target.variants[key])
+  if (shared.length || !target) return shared.map((key) => [key, key])
+  const [from, to] = [keys.find((key) => key === getPrimaryKey(source)) ?? keys[0], getPrimaryKey(target)]
+  return from && target.variants[to] ? [[from, to]] : []
+}
+
+/** Takes a slide's picture or clip to a new slide after it, or onto another one. Null when nothing changes. */
+export function moveMediaLayerToSlide(
+  file: HeskFile,
+  sourceSlideId: string,
+  request: { newSlideId: string } | { slideId: string },
+): HeskFile | null {
+  const source = file.slides.find(({ id }) => id === sourceSlideId)
+  const media = source && findMediaLayer(source)
+  const target = 'slideId' in request ? file.slides.find(({ id }) => id === request.slideId) : undefined
+  if (!source || !media || ('slideId' in request && (!target || target === source))) return null
+  const keys = Object.keys(source.variants).filter((key) =>
+    source.variants[key]!.layers.some(({ id }) => id === media.id),
+  )
+  const pairs = pairKeys(source, keys, target)
+  if (!pairs.length) return null
+  const left = { ...source, variants: { ...source.variants } }
+  const variants = { ...target?.variants }
+  for (const [from, to] of pairs) {
+    const variant = source.variants[from]!
+    const ids = idsWithDescendants(variant.layers, media.id)
+    const moving = variant.layers.filter(({ id }) => ids.has(id))
+    left.variants[from] = { ...variant, layers: variant.layers.filter(({ id }) => !ids.has(id)) }
+    const host = target?.variants[to]
+    const onTop = (layer: Layer) =>
+      layer.id === media.id ? { ...layer, zIndex: zIndexAbove(host!.layers, tierOf(layer)) } : layer
+    variants[to] = host ? { ...host, layers: [...host.layers, ...moving.map(onTop)] } : { ...variant, layers: moving }
+  }
+  if (!('newSlideId' in request))
+    return {
+      ...file,
+      slides: file.slides.map((slide) =>
+        slide === source ? left : slide === target ? { ...target, variants } : slide,
+      ),
+    }
+  const { primaryLanguage, primaryFormatId } = source
+  const made = {
+    id: request.newSlideId,
+    name: media.name || 'Media',
+    order: 0,
+    designRole: 'image',
+    primaryLanguage,
+    primaryFormatId,
+    variants,
+  }
+  const slides = file.slides.flatMap((slide): HeskSlide[] => (slide === source ? [left, made] : [slide]))
+  return { ...file, slides: slides.map((slide, order) => (slide.order === order ? slide : { ...slide, order })) }
+}

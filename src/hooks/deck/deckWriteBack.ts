@@ -12,8 +12,8 @@ import type {
   SongBlock,
   StoreFile,
   StoreSlide,
-} from '../../services/projectFolder/model/records.ts'
-import { heskSlideToStoreSlide } from '../../services/projectFolder/model/slideConversion.ts'
+} from '../../model/records.ts'
+import { heskSlideToStoreSlide } from '../../model/slideConversion.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { EditorGet } from '../editorStore/state.ts'
@@ -147,8 +147,6 @@ export const applySlideOpToPresentationFile = (
   operation: (presentation: Presentation) => Presentation | null | undefined,
 ): Promise<boolean> =>
   changeFile(filePath, fallback, { tag: 'presentation-slide-op', what: 'change' }, (base) => operation(base))
-export const persistSlideOpToFile = applySlideOpToPresentationFile
-export const writeBackPresentation = applySlideOpToPresentationFile
 
 export async function addSlideToOpenFile(filePath: string, slide: HeskSlide): Promise<boolean> {
   const file = findHeldFile(filePath)
@@ -172,11 +170,12 @@ export async function saveDeckEdit(
   edit: DeckEdit,
   applyOwn?: () => void,
 ): Promise<boolean> {
-  const isLoaded = Boolean(fileId) && isFileContentConfirmed(fileId!)
-  if (fileId && isLoaded && getState().activeFileId === fileId) {
-    if (applyOwn) applyOwn()
-    else applyDeckEditToOpenFile(getState, fileId, edit)
-    return flushFile(fileId)
+  const isHeld = () => Boolean(fileId) && isFileContentConfirmed(fileId!)
+  const isOpen = () => isHeld() && getState().activeFileId === fileId
+  const applyToOpenFile = applyOwn ?? (() => void applyDeckEditToOpenFile(getState, fileId!, edit))
+  if (isOpen()) {
+    applyToOpenFile()
+    return flushFile(fileId!)
   }
   // Its older edits first: the disk gets the new one on top of them.
   if (fileId && saveState.isDirty(fileId) && !(await flushFile(fileId))) return false
@@ -191,8 +190,9 @@ export async function saveDeckEdit(
       return next && { ...base, slides: next.slides as HeskSlide[] }
     })
     // Only what the disk has: else the store would show a change that nothing saves.
-    if (isWritten && fileId && isFileContentConfirmed(fileId))
-      applyDeckEditToStoreSlides(getState, setSlides, fileId, edit)
+    // Opened meanwhile, its canvas has to follow too, or would undo the change with the next save.
+    if (isWritten && isOpen()) applyToOpenFile()
+    else if (isWritten && isHeld()) applyDeckEditToStoreSlides(getState, setSlides, fileId!, edit)
     return isWritten
   })
 }

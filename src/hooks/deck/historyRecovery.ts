@@ -1,5 +1,5 @@
 import { toastService } from '../../services/app/toastService.ts'
-import type { Arrangement, HeskFile, SongBlock } from '../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile, SongBlock } from '../../model/records.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { applySlideOpToPresentationFile, writeSongToPresentationFile, type Presentation } from './deckWriteBack.ts'
 
@@ -64,7 +64,8 @@ export async function recoverArrangementsFromHistory(
     const found = await findArrangementsInHistory(filePath, presentation.arrangements, requestedName)
     if (!found) return
     presentation.arrangements = found.merged
-    await writeField(filePath, presentation, 'arrangements')
+    // The next load finds them again.
+    if (!(await writeField(filePath, presentation, 'arrangements'))) return
     const names = found.recovered.map((arrangement) => arrangement.name)
     console.log(
       `[arrangements] recovered ${names.length} arrangement(s) for ${filePath} from ${found.fromVersionId}: ${names.join(', ')}`,
@@ -81,13 +82,19 @@ export async function recoverArrangementsFromHistory(
 
 const hasSong = (song: SongBlock | undefined): song is SongBlock =>
   Boolean(song && typeof song === 'object' && Object.keys(song).length)
+const searchedForSong = new Set<string>()
+/** Once for each file: one that never had them is loaded again and again. */
 export async function recoverSongFromHistory(presentation: Presentation, filePath: string): Promise<void> {
-  if (hasSong(presentation.song)) return
+  if (hasSong(presentation.song) || searchedForSong.has(filePath)) return
+  searchedForSong.add(filePath)
   try {
     for await (const { id, content } of newestVersions(filePath, ownVersions)) {
       if (!hasSong(content.song)) continue
       presentation.song = content.song
-      await writeSongToPresentationFile(filePath, content.song)
+      if (!(await writeSongToPresentationFile(filePath, content.song))) {
+        searchedForSong.delete(filePath)
+        return
+      }
       console.log(`[song] recovered song block for ${filePath} from ${id}`)
       toastService.info('Recovered song details from version history.')
       return

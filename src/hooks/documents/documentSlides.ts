@@ -1,7 +1,7 @@
 import type { OwnerNotes } from '../../services/document/highlights/highlightRuns.ts'
 import { normalizeHighlightText } from '../../services/document/highlights/highlightTypes.ts'
 import type { SlideSourceRef } from '../../services/document/highlights/passages.ts'
-import type { EditorDocument, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument, StoreSlide } from '../../model/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 
 /** Leads from a slide back to what it was made from. */

@@ -1,11 +1,8 @@
 import { buildDocumentScript } from '../../services/document/documentScript.ts'
 import { bumpHighlightTaskGeneration } from '../../services/document/highlights/highlightTaskQueue.ts'
-import {
-  DEFAULT_CANVAS_SIZE,
-  normalizeFormatId,
-  type CanvasFormat,
-} from '../../services/projectFolder/model/canvasFormats.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import { DEFAULT_CANVAS_SIZE, normalizeFormatId, type CanvasFormat } from '../../model/canvasFormats.ts'
+import type { EditorDocument } from '../../model/records.ts'
+import { setDocLinkCreationTheme } from '../../services/document/drive/docLinks.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { loadThemeFormats } from '../../services/projectFolder/project/folderReaders.ts'
 import { mirrorFileLists } from '../editorStore/fileLists.ts'
@@ -13,7 +10,7 @@ import { patchFile } from '../saving/fileActions.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { documentKeyOf, findDocument, presentationFileForDocument } from './documentSlides.ts'
-import { setActiveDocument } from './openDocuments.ts'
+import { patchHeldDocument, setActiveDocument } from './openDocuments.ts'
 
 const { getState: get, setState: set } = useEditorStore
 
@@ -110,4 +107,27 @@ export function transferDocumentHandoffLinks(fromKey: string, toKey: string, ext
   recordPresentations(toKey, (ids) => [...ids, ...moved])
   recordPresentations(fromKey, () => [])
   for (const fileId of moved) patchFile({ set, get }, fileId, { derivedFrom: { provider: 'google-drive', externalId } })
+}
+
+export async function setCreationTheme(documentId: string, themeId: string | null): Promise<void> {
+  const document = findDocument(get(), documentId)
+  if (!document) return
+  const choice = { creationThemeId: themeId ?? undefined } as Partial<EditorDocument>
+  if (!document.linkId) return get().updateDocumentMetadata(documentId, choice)
+  patchHeldDocument(documentId, choice)
+  await setDocLinkCreationTheme(document.linkId, themeId ?? undefined).catch((error: unknown) =>
+    console.warn('[themes] setCreationThemeForDocument: docLink persist failed', error),
+  )
+}
+
+/** A new presentation with copies of the slides that the open document has made. */
+export async function handoffGeneratedSlidesToCreate(): Promise<string | null> {
+  const document = documentFor('handoff')
+  if (!document) return null
+  const made = slidesOfFile(get(), presentationFileForDocument(get(), document.id) ?? '')
+  const fileId = await createHandoffPresentation(document)
+  if (!fileId) return null
+  for (const { name, variants } of made)
+    get().createSlide({ name: name || 'Slide', variants: structuredClone(variants), fileId })
+  return fileId
 }

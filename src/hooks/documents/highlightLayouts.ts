@@ -1,4 +1,6 @@
 import { substituteAssignmentsIntoAllVariants } from '../../content/pour/fillText.ts'
+import { withWords, type PourItem } from '../../content/pour/pourItem.ts'
+import { boxesLeftOut } from '../../content/pour/textSlots.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
@@ -13,13 +15,20 @@ import {
   findBodyBox,
   textRoleOf,
 } from '../../services/document/highlights/highlightChunks.ts'
-import { highlightLabel, knownHighlightType } from '../../services/document/highlights/highlightTypes.ts'
+import {
+  highlightLabel,
+  knownHighlightType,
+  normalizeHighlightText,
+} from '../../services/document/highlights/highlightTypes.ts'
 import { runsToStructuredText, textOfRuns, type RichTextRun } from '../../services/document/highlights/richTextRuns.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getPrimaryKey, getVariantKey } from '../../model/variantKeys.ts'
+import { resolveTextContent } from '../../text/resolveText.ts'
 import { formatSize } from '../editorStore/canvasSize.ts'
 import type { CreateSlideOptions } from '../editorStore/slideSlice.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
+import { waitForThemes } from '../themes/followThemes.ts'
 import { slideFromTemplate } from '../themes/slideTemplates.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
@@ -29,10 +38,12 @@ const get = useEditorStore.getState
 export interface LaidOutSlide {
   slide: CreateSlideOptions
   pos: number
+  /** The same words in the design of the slide that it replaces; nothing when that has another theme. */
+  inDesignOf?: (former: StoreSlide) => Pick<StoreSlide, 'variants' | 'textFlows'> | undefined
 }
 export interface HighlightLayout {
   /** Nothing in it waits, so that the slides of a highlight are one step for undo. */
-  layOut(runs: readonly RichTextRun[]): LaidOutSlide[]
+  layOut(runs: readonly RichTextRun[], source?: string): LaidOutSlide[]
   /** The theme lacks the layout that was asked for. */
   warning?: string
 }
@@ -44,11 +55,39 @@ function slideName(type: string, words: string): string {
   return `${spokenType(type)}: ${text.slice(0, longestName)}${text.length > longestName ? '...' : ''}`
 }
 
+/** Texts that the person added stay. Translations are of the former words, and go. */
+function refilled(slide: StoreSlide, items: readonly PourItem[]): Pick<StoreSlide, 'variants' | 'textFlows'> {
+  const { textFlows, primaryLanguage } = slide
+  const own = Object.entries(structuredClone(slide.variants)).filter(
+    ([, { languageCode }]) => languageCode === primaryLanguage,
+  )
+  for (const [, variant] of own) variant.layers = withoutFormerWords(variant.layers, slide)
+  const targetedRoles = new Set(['reference'])
+  const options = { engine: textEngine, textFlows, clearUnfilled: 'targeted', targetedRoles }
+  return {
+    variants: substituteAssignmentsIntoAllVariants(Object.fromEntries(own), getPrimaryKey(slide), items, options),
+    ...(textFlows && { textFlows }),
+  }
+}
+
+/** A box that was taken out of the flow after it had got its share would show those words beside the new ones. */
+function withoutFormerWords(layers: Layer[], { textFlows, sourceHighlightText }: StoreSlide): Layer[] {
+  const leftOut = boxesLeftOut(layers, textFlows)
+  const poured = normalizeHighlightText(sourceHighlightText)
+  const isFormer = (layer: Layer) => {
+    if (!layer.text || !leftOut.includes(layer)) return false
+    const words = normalizeHighlightText(resolveTextContent(layer.text.content))
+    return words !== '' && poured.includes(words)
+  }
+  return layers.map((layer) => (isFormer(layer) ? withWords(layer, { content: '' }) : layer))
+}
+
 /** Null without a theme, or when it has no templates. `index` goes through the templates of one role in turn. */
 export async function resolveHighlightTemplate(
   documentId: string,
   { type, role, index = 0 }: { type: string; role: string; index?: number },
 ): Promise<HighlightLayout | null> {
+  await waitForThemes()
   const theme = get().getCreationTheme(documentId)
   const templates = theme?.projectPath ? await loadTemplates(theme) : []
   const routed = routeHighlightTemplate(role, templates, index)
@@ -56,13 +95,16 @@ export async function resolveHighlightTemplate(
   const picked = templates.filter(({ id }) => id === routed.picked.slideId)
   const [template] = await prepareTemplates(get, theme, picked)
   const box = routed.substituted ? undefined : findBodyBox(templateLayers(template!))
-  const layOut: HighlightLayout['layOut'] = (runs) =>
-    buildChunkedHighlightAssignments(type, runs, { box, measure: textEngine.measure }).map(({ items, pos }) => {
+  const layOut: HighlightLayout['layOut'] = (runs, source) =>
+    buildChunkedHighlightAssignments(type, runs, { box, measure: textEngine.measure, source }).map(({ items, pos }) => {
       const { variants: empty, ...slide } = slideFromTemplate(get(), theme, template!)
       const variants = substituteAssignmentsIntoAllVariants(empty, Object.keys(empty)[0]!, items, {
         engine: textEngine,
+        textFlows: slide.textFlows,
       })
-      return { slide: { ...slide, name: slideName(type, items[0]!.content), variants }, pos }
+      const inDesignOf = (former: StoreSlide) =>
+        former.themeRef?.themeId === theme.id ? refilled(former, items) : undefined
+      return { slide: { ...slide, name: slideName(type, items[0]!.content), variants }, pos, inDesignOf }
     })
   return { layOut, ...(routed.substituted && { warning: templateSubstitutionMessage(role, routed.usedRole) }) }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { engine } from '../../content/pour/engineFixture.ts'
 import type { Passage } from '../../services/document/highlights/passages.ts'
-import { normalizeHandoffFileIdMap } from '../../services/projectFolder/model/handoffMap.ts'
+import { normalizeHandoffFileIdMap } from '../../model/handoffMap.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { canvas, forgetEverything, getState, openProject, storedFile } from '../saving/savingFixture.ts'
 import { planSlideNoteUpdates, presentationFileForDocument, slidesOfPresentation } from './documentSlides.ts'

@@ -9,10 +9,11 @@ import {
 } from '../../services/document/highlights/highlightTypes.ts'
 import type { Passage, Segment, SlideSourceRef } from '../../services/document/highlights/passages.ts'
 import { createBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { fingerprintOf } from '../../services/projectFolder/model/contentFingerprints.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { fingerprintOf } from '../../model/contentFingerprints.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { sourceOfPassage } from '../../services/document/highlights/highlightChunks.ts'
 import { formatSize } from '../editorStore/canvasSize.ts'
 import type { CreateSlideOptions } from '../editorStore/slideSlice.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
@@ -123,8 +124,13 @@ async function prepareJob(request: HighlightRequest, passage: Passage, index: nu
   return { passage, role, index, layout: themed ?? (await (request.isRebuild ? typedPlainLayout : plainLayout)(type)) }
 }
 
-const stampOf = ({ passage, role }: Job, { runs }: Segment) =>
-  fingerprintOf([passage.type, role, runs.map(({ text, style }) => [text, style])]).slice(0, 12)
+const stampOf = ({ passage, role }: Job, { runs }: Segment, reference: string | undefined) =>
+  fingerprintOf([
+    passage.type,
+    role,
+    runs.map(({ text, style }) => [text, style]),
+    ...(reference ? [reference] : []),
+  ]).slice(0, 12)
 
 /** The slides that one segment made, when they can stay. They are taken out of `old`. */
 function takeUnchanged(old: Set<StoreSlide>, stamp: string): StoreSlide[] {
@@ -142,25 +148,32 @@ function writePassage(request: HighlightRequest, fileId: string, job: Job, old: 
   let before = own.length
     ? firstSlideAfter(slidesOfPresentation(get(), request.documentId), new Set(own.map(({ id }) => id)))
     : firstSlideOfAny(request, passage.followers)
-  const laidOut = passage.segments.map((segment) => ({ segment, slides: layout.layOut(segment.runs) }))
+  const reference = sourceOfPassage(passage.type, passage.segments)
+  // Slides that are named by their place stay so.
+  const place = request.isRebuild
+    ? job.index + 1
+    : new RegExp(`^${highlightLabel(passage.type)} (\\d+)`).exec(own[0]?.name ?? '')?.[1]
+  const laidOut = passage.segments.map((segment) => ({ segment, slides: layout.layOut(segment.runs, reference) }))
   const total = laidOut.reduce((sum, { slides }) => sum + slides.length, 0)
   let [made, number] = [0, total]
+  const named = () => place && { name: `${highlightLabel(passage.type)} ${place}${total > 1 ? `.${number--}` : ''}` }
   for (const { segment, slides } of laidOut.toReversed()) {
     const { ordinal } = segment
-    const stamp = stampOf(job, segment)
+    const stamp = stampOf(job, segment, reference)
     const anchor = passage.id && {
       sourceAnchor: { documentRef, highlightId: passage.id, ...(ordinal && { ordinal }), stamp },
     }
     const source = { designRole: role, sourceHighlightText: passage.text, ...anchor }
     request.reportAutoCuts?.(passage, segment, passage.type === 'bullets' ? [] : slides.slice(1).map(({ pos }) => pos))
     const unchanged = request.isRebuild || request.role ? [] : takeUnchanged(old, stamp)
-    for (const { id } of unchanged) get().updateSlide(id, source)
+    for (const { id } of unchanged.toReversed()) get().updateSlide(id, { ...source, ...named() })
     before = unchanged[0]?.id ?? before
-    const notes = request.isRebuild ? undefined : own.find((slide) => (anchorOf(slide).ordinal ?? 0) === ordinal)?.notes
-    for (const [at, { slide }] of unchanged.length ? [] : [...slides.entries()].toReversed()) {
-      const name = `${highlightLabel(passage.type)} ${job.index + 1}${total > 1 ? `.${number--}` : ''}`
-      const more = { ...(request.isRebuild && { name }), ...(!at && notes && { notes }) }
-      before = addSlide(fileId, { ...slide, ...source, ...more }, before)
+    const former = request.isRebuild ? [] : own.filter((slide) => (anchorOf(slide).ordinal ?? 0) === ordinal)
+    const notes = former[0]?.notes
+    for (const [at, { slide, inDesignOf }] of unchanged.length ? [] : [...slides.entries()].toReversed()) {
+      const more = { ...named(), ...(!at && notes && { notes }) }
+      const design = former[at]?.designRole === role && inDesignOf?.(former[at])
+      before = addSlide(fileId, { ...slide, ...design, ...source, ...more }, before)
       made++
     }
   }

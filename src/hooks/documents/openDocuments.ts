@@ -1,6 +1,6 @@
 import { isSongPresentation } from '../../content/songs/songSlides.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import type { EditorDocument, StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument, StoreFile } from '../../model/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'

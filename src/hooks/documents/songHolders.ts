@@ -1,3 +1,4 @@
+import { collectSongSourceWriteBacks } from '../../content/projection/songSource.ts'
 import { buildArrangementFromSequence } from '../../content/songs/arrangements.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { playOrderOf } from '../../content/songs/rebindArrangements.ts'
@@ -5,11 +6,13 @@ import { readSectionHeading } from '../../content/songs/sectionNames.ts'
 import type { Song } from '../../content/songs/song.ts'
 import { buildSongBlock, sequenceOf, withSongCredit } from '../../content/songs/songFacts.ts'
 import { readSongSlide, toSongLineSlides } from '../../content/songs/songSlides.ts'
+import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
 import { songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { applySongDocumentToSlides } from '../../services/document/song/applySongDocument.ts'
 import { sectionsOfSegments, segmentsOfSlides, segmentsOfSong } from '../../services/document/song/songSheet.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { Arrangement, EditorDocument, SongBlock, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { Arrangement, EditorDocument, SongBlock, StoreSlide } from '../../model/records.ts'
+import { textEngine } from '../../services/content/textEngine.ts'
 import { findOrCreateSectionGroup } from '../../services/songs/sectionGroups.ts'
 import { mirrorSlides } from '../editorStore/documentMirror.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
@@ -26,6 +29,8 @@ export interface HeldSong {
   slides: StoreSlide[]
   song: SongBlock
   arrangements: Arrangement[]
+  /** Only when the slides were just cut by it. */
+  linesPerSlide?: number
 }
 /** Where a song is kept: in the slides of a presentation, or as the ChordPro text of a document. */
 export interface SongHolder {
@@ -86,7 +91,7 @@ function presentationHolder(fileId: string): SongHolder {
   }
   return {
     read,
-    write({ slides, song, arrangements }) {
+    write({ slides, song, arrangements, linesPerSlide }) {
       const [file, before] = [fileOf(), read()]
       if (!file) return
       const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
@@ -94,11 +99,12 @@ function presentationHolder(fileId: string): SongHolder {
       const own = credited.map((slide): StoreSlide =>
         slide.fileId ? slide : { ...slide, fileId, fileType: 'presentation' },
       )
-      void giveGroups(withFileMutation(get, fileId, 'Edit the song', () => replaceSlides(fileId, own)))
-      if (!isSame(song, before.song)) patchFile({ set, get }, fileId, { song })
-      if (!isSame(arrangements, before.arrangements)) patchFile({ set, get }, fileId, { arrangements })
-      // The file's steps hold chords but no key: one that is undone would leave the two at odds.
-      if (song.key !== before.song.key) get().clearFileHistory(fileId)
+      withFileMutation(get, fileId, 'Edit the song', () => {
+        void giveGroups(replaceSlides(fileId, keepLinesWhole(own, textEngine.measure)))
+        if (!isSame(song, before.song)) patchFile({ set, get }, fileId, { song })
+        if (!isSame(arrangements, before.arrangements)) patchFile({ set, get }, fileId, { arrangements })
+        get().commitSongSourceWriteBacks(collectSongSourceWriteBacks(slidesOfFile(get(), fileId), linesPerSlide))
+      })
       get().triggerAutoSave()
     },
   }

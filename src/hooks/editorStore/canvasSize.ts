@@ -1,6 +1,6 @@
 import type { Size } from '../../layers/mask.ts'
-import { DEFAULT_CANVAS_SIZE, sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { DEFAULT_CANVAS_SIZE, sameFormat } from '../../model/canvasFormats.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import type { EditorState } from './state.ts'
 
 /** Fields of an older kind of project that holds designs in place of slides; its own slice declares them whole. */
@@ -22,7 +22,7 @@ export const activePlace = (state: Omit<CanvasState, 'slides'>) => ({
 })
 
 /** The size of what is being edited. Everything that places or measures on the canvas asks here. */
-export function getActiveCanvasSize(state: CanvasState): Size {
+function storedCanvasSize(state: CanvasState): Size {
   const slide = state.slides.find((candidate) => candidate.id === state.activeSlideId)
   const key = slide && findVariantKey(slide, placeKey(activePlace(state)))
   const { manifest, activeDesignId } = state as LegacyDesigns
@@ -33,6 +33,13 @@ export function getActiveCanvasSize(state: CanvasState): Size {
   )
 }
 
+/** A page of the website is shown down to the end of its last section. */
+export function getActiveCanvasSize(state: CanvasState & Partial<Pick<EditorState, 'files' | 'activeFileId'>>): Size {
+  const size = storedCanvasSize(state)
+  const pageHeight = state.files?.find(({ id }) => id === state.activeFileId)?.page?.assembledHeight
+  return typeof pageHeight === 'number' && pageHeight > size.height ? { ...size, height: pageHeight } : size
+}
+
 /** The size of one of the file's formats, whatever name it goes by. */
 export function formatSize(state: Pick<EditorState, 'availableFormats'>, formatId: string): Size {
   const format =
@@ -40,3 +47,5 @@ export function formatSize(state: Pick<EditorState, 'availableFormats'>, formatI
     state.availableFormats.find((candidate) => sameFormat(candidate.id, formatId))
   return usable(format) ?? { ...DEFAULT_CANVAS_SIZE }
 }
+export const getActiveDesignCanvasSize = (state: Parameters<typeof getActiveCanvasSize>[0]): Promise<Size> =>
+  Promise.resolve(getActiveCanvasSize(state))

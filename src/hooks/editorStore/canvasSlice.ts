@@ -126,10 +126,22 @@ function setActiveTool(set: EditorSet, get: EditorGet, tool: string, shapeType?:
   if (tool === 'pan') get().deselectAll()
 }
 
+const toolRailPx = 96
+/** Beside the panel on both of its sides. */
+const panelGuttersPx = 32
+
+type Panels = Partial<Pick<EditorState, 'leftPanelWidth' | 'rightPanelOpen' | 'rightPanelWidth'>>
+
+/** What lies over the sides of the canvas, in pixels. */
+export const coveredByPanels = ({ leftPanelWidth = 0, rightPanelOpen, rightPanelWidth = 300 }: Panels) => ({
+  left: toolRailPx + leftPanelWidth,
+  right: rightPanelOpen ? rightPanelWidth + panelGuttersPx : 0,
+})
+
 const fit = {
-  edgePx: 96,
-  rightPanelPx: 332,
   marginPx: 80,
+  narrowPx: 480,
+  narrowMarginPx: 16,
   smallestZoom: 0.05,
   animationMs: 300,
 }
@@ -141,9 +153,11 @@ function fittingZoom(get: EditorGet): number | null {
   const canvas =
     state.activeSlideId === null && state.baseCanvasSize ? state.baseCanvasSize : getActiveCanvasSize(state)
   const { width, height } = state.viewportDimensions
-  const taken = fit.edgePx + (state.leftPanelWidth || 0) + (state.rightPanelOpen ? fit.rightPanelPx : 0)
-  const freeWidth = Math.max(1, width - taken)
-  const zoom = Math.min((freeWidth - fit.marginPx) / canvas.width, (height - fit.marginPx) / canvas.height, 1)
+  const { left, right } = coveredByPanels(state)
+  const freeWidth = Math.max(1, width - left - right)
+  // Between both panels of a small window every pixel counts.
+  const sideMarginPx = freeWidth < fit.narrowPx ? fit.narrowMarginPx : fit.marginPx
+  const zoom = Math.min((freeWidth - sideMarginPx) / canvas.width, (height - fit.marginPx) / canvas.height, 1)
   return Math.max(fit.smallestZoom, zoom)
 }
 

@@ -16,17 +16,22 @@ import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { getSlideTrivia, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { filterVariantKeys } from '../../model/variantKeys.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { endLayerStep } from './layerSlice.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { writeSlidesOfFiles } from './swatchFills.ts'
 import { writeLayers, writeLayersQuietly } from './write.ts'
 
+type QuestionChange = (group: Layer, children: Layer[]) => Layer[]
+
 /** Those that answer an id answer an empty text when nothing was done. */
 export interface ComponentActions {
   /** Of a definition, or of one of the interactive presets by its id. */
   insertComponentGroup(definition: InteractiveComponent | string): Promise<string>
+  /** The question of the open slide in all its variants, as one step; a wording only in the language that is open. */
+  changeQuestion(this: void, change: QuestionChange, how?: { isWording: boolean }): void
   insertComponentInstance(swatchId: string): string
   saveSelectionAsComponent(name?: string): string
   /** Makes the selected instance the component, and builds all others anew. */
@@ -63,6 +68,33 @@ async function insertGroup(set: EditorSet, get: EditorGet, given: InteractiveCom
   if (!definition) return ''
   const built = buildComponentGroupLayers(definition, canvas, { fitToCanvas: true })
   return insertSet(set, get, withSlideTrivia(get, built))
+}
+
+function changeQuestion(set: EditorSet, get: EditorGet, change: QuestionChange, isWording: boolean): void {
+  get().saveCurrentLayersToVariant()
+  const slide = get().slides.find(({ id }) => id === get().activeSlideId)
+  if (!slide) return
+  const keys = filterVariantKeys(slide.variants, isWording ? { languageCode: get().activeLanguageCode } : {})
+  const changed = keys.reduce((current, key) => {
+    const layers = getVariantLayers(slide, key)
+    const group =
+      layers.find(isInteractiveQuestionGroup) ??
+      layers.find((one) => one.group?.['componentRole'] === 'trivia-question')
+    if (!group) return current
+    const next = change(
+      group,
+      layers.filter(({ parentId }) => parentId === group.id),
+    )
+    return withVariantLayers(
+      current,
+      key,
+      layers.map((layer) => next.find(({ id }) => id === layer.id) ?? layer),
+    )
+  }, slide)
+  const { selectedLayerIds } = get()
+  writeSlidesOfFiles(set, get, 'Edit question', [changed])
+  set({ selectedLayerIds })
+  get().markCurrentThumbnailDirty()
 }
 
 function selectedHolder(get: EditorGet): { source: Layer; children: Layer[] } | null {
@@ -129,6 +161,7 @@ function updateFromSelection(set: EditorSet, get: EditorGet): void {
 
 export const createComponentSlice: SliceCreator<ComponentActions> = (set, get) => ({
   insertComponentGroup: (definition) => insertGroup(set, get, definition),
+  changeQuestion: (change, how) => changeQuestion(set, get, change, how?.isWording ?? false),
   insertComponentInstance: (swatchId) => {
     const component = componentOf(get().swatches[swatchId])
     return component ? insertSet(set, get, instantiateComponentSwatch(component, getActiveCanvasSize(get()))) : ''

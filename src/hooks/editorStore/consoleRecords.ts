@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { CanvasIntent } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { CanvasIntent } from '../../model/canvasFormats.ts'
+import type { HeskFile } from '../../model/records.ts'
 
 export type LocalDestinationKind = 'popout' | 'native-display' | 'ndi' | 'decklink' | 'virtualcam' | 'rtmp' | 'record'
 /** Served by the audience service, and only while a session is live. */
@@ -111,7 +111,13 @@ export interface LiveSlide {
   pressedAt: number
   cueAt?: number
 }
-export type CarriedBackground = { layer: Layer; canvasSize?: Size; projectPath?: string | null } | null
+export type CarriedBackground = {
+  layer: Layer
+  canvasSize?: Size
+  projectPath?: string | null
+  /** The presentation whose slide brought it. */
+  fileId?: string
+} | null
 export interface ConsoleFormat {
   id: string
   name: string

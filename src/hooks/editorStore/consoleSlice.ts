@@ -1,6 +1,6 @@
 import { cutTransition } from '../../motion/resolved.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import type {
   BusSceneMeta,
   CarriedBackground,
@@ -16,6 +16,7 @@ import type {
   VariantSource,
 } from './consoleRecords.ts'
 import type { SliceCreator } from './state.ts'
+import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 
 /** What is empty while nothing is loaded or live. */
 export interface ConsoleDeckFields {
@@ -23,6 +24,8 @@ export interface ConsoleDeckFields {
   ovcActivePresentationFileId: string | null
   ovcActivePresentationFilePath: string | null
   ovcActivePresentationProjectPath: string | null
+  /** Another presentation is being read for the console. */
+  ovcIsDeckComing: boolean
   ovcCurrentPresentationSlides: PlayOrderEntry[]
   ovcPresentationFormats: ConsoleFormat[]
   ovcActiveFormatId: string
@@ -38,12 +41,15 @@ export interface ConsoleDeckFields {
   ovcLiveBackground: CarriedBackground
   ovcActiveOverlayIds: string[]
   ovcOverlayLeaving: Record<string, OverlayLeave>
+  /** Host milliseconds: since when the newest reaction fades; null while it stands, and without one. */
+  ovcReactionLeaveStartAtHostMs: number | null
   ovcActiveLayersAction: { fileId: string | null; targets: LayerTargets } | null
-  ovcStageRenderStates: Record<string, SlideRenderState>
   /** By render source: the state that it showed last. */
   ovcFeedRenderStates: Record<string, SlideRenderState>
   ovcRenderFormatSources: Record<string, VariantSource>
   ovcRenderTemplateInfo: Record<string, RenderTemplateInfo>
+  /** The same of the slide that "Next" would show. */
+  ovcNextTemplateInfo: Record<string, RenderTemplateInfo>
   ovcBusSceneMeta: Record<string, { preview?: BusSceneMeta; program?: BusSceneMeta }>
   ovcAutoAdvanceNextAt: number | null
   /** The program picture: the console's own view and the program's outputs follow it. */
@@ -60,16 +66,19 @@ export interface ConsoleSlice extends ConsoleDeckFields {
   ovcHeldDestinationIds: Record<string, true>
   ovcPublicPreflight: { mode: 'arm' | 'go-live'; ids: string[] } | null
   ovcRestoredPublicDisarmed: string[]
-  /** A stage theme that the operator looks at without a screen for it. */
-  ovcStagePreviewThemeId: string | null
   /** The clocks of the playlist's items: since when one is on air, and how long the others were. */
   ovcPresentationTimerLiveItemId: string | null
   ovcPresentationTimerStartedAt: number | null
   ovcPresentationTimerFrozen: Readonly<Record<string, number>>
   ovcPresentationTimerTriggerOrder: readonly string[]
   screenHealthRows: ScreenHealthRow[]
+  /** Another value brings the confidence monitor's picture into view. */
+  ovcStagePreviewFocusToken: number | null
   ctrlGlobalTransitions: { slide: StoredMotion; background: StoredMotion; overlay: StoredMotion }
   ctrlGlobalTextBuild: StoredMotion | null
+  /** Nothing gives the band its usual transition back. */
+  ctrlSetGlobalTransition(band: 'slide' | 'background' | 'overlay', transition: StoredMotion | undefined): void
+  ctrlSetGlobalTextBuild(build: StoredMotion | undefined): void
 }
 
 const emptyRenderState: SlideRenderState = Object.freeze({
@@ -89,6 +98,7 @@ export const initialConsoleDeck = (): ConsoleDeckFields => ({
   ovcActivePresentationFileId: null,
   ovcActivePresentationFilePath: null,
   ovcActivePresentationProjectPath: null,
+  ovcIsDeckComing: false,
   ovcCurrentPresentationSlides: [],
   ovcPresentationFormats: [],
   ovcActiveFormatId: 'hd',
@@ -101,32 +111,54 @@ export const initialConsoleDeck = (): ConsoleDeckFields => ({
   ovcLiveBackground: null,
   ovcActiveOverlayIds: [],
   ovcOverlayLeaving: {},
+  ovcReactionLeaveStartAtHostMs: null,
   ovcActiveLayersAction: null,
-  ovcStageRenderStates: {},
   ovcFeedRenderStates: {},
   ovcRenderFormatSources: {},
   ovcRenderTemplateInfo: {},
+  ovcNextTemplateInfo: {},
   ovcBusSceneMeta: {},
   ovcAutoAdvanceNextAt: null,
   ctrlActiveRenderState: emptyRenderState,
 })
 
-export const createConsoleSlice: SliceCreator<ConsoleSlice> = () => ({
+const usualTransitions = {
+  slide: { type: 'dissolve', durationMs: 500 },
+  background: { type: 'dissolve', durationMs: 500 },
+  overlay: { type: 'dissolve', durationMs: 300 },
+}
+const motionKey = (name: string) => `hesk-editor-global-motion-${name}`
+function readMotion(name: string): StoredMotion | null {
+  const stored = readLocal<StoredMotion>(motionKey(name))
+  return typeof stored?.type === 'string' ? stored : null
+}
+
+export const createConsoleSlice: SliceCreator<ConsoleSlice> = (set) => ({
   ...initialConsoleDeck(),
   ovcWorkspace: null,
   ovcHeldDestinationIds: {},
   ovcPublicPreflight: null,
   ovcRestoredPublicDisarmed: [],
-  ovcStagePreviewThemeId: null,
   ovcPresentationTimerLiveItemId: null,
   ovcPresentationTimerStartedAt: null,
   ovcPresentationTimerFrozen: {},
   ovcPresentationTimerTriggerOrder: [],
   screenHealthRows: [],
+  ovcStagePreviewFocusToken: null,
   ctrlGlobalTransitions: {
-    slide: { type: 'dissolve', durationMs: 500 },
-    background: { type: 'dissolve', durationMs: 500 },
-    overlay: { type: 'dissolve', durationMs: 300 },
+    slide: readMotion('slide') ?? usualTransitions.slide,
+    background: readMotion('background') ?? usualTransitions.background,
+    overlay: readMotion('overlay') ?? usualTransitions.overlay,
   },
-  ctrlGlobalTextBuild: null,
+  ctrlGlobalTextBuild: readMotion('text'),
+  ctrlSetGlobalTransition(band, transition) {
+    writeLocal(motionKey(band), transition ?? null)
+    set((state) => ({
+      ctrlGlobalTransitions: { ...state.ctrlGlobalTransitions, [band]: transition ?? usualTransitions[band] },
+    }))
+  },
+  ctrlSetGlobalTextBuild(build) {
+    writeLocal(motionKey('text'), build ?? null)
+    set({ ctrlGlobalTextBuild: build ?? null })
+  },
 })

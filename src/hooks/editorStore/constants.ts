@@ -16,3 +16,6 @@ export const editorTuning = {
   pasteOffset: 20,
   translationPauseMs: 300,
 }
+
+/** On a small display the slide would else be hardly larger than its own thumbnail. */
+export const slidesPanelWidthPx = globalThis.screen?.width < 1200 ? 168 : 240

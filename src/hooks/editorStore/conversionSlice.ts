@@ -8,7 +8,7 @@ import { buildTextOutlinePaths, textOutlineRefusal } from '../../renderer/text/o
 import { collectTextFontFaces } from '../../renderer/text/textFaces.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { endLayerStep } from './layerSlice.ts'
 import { outlineLayers, pick } from './outlineLayers.ts'
 import { buildResolverContext } from './resolverContext.ts'

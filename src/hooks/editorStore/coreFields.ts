@@ -1,8 +1,8 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { LanguageOption, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { DEFAULT_LANGUAGE_OPTIONS } from '../../services/projectFolder/model/slides.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import type { LanguageOption, StoreFile, StoreSlide } from '../../model/records.ts'
+import { DEFAULT_LANGUAGE_OPTIONS } from '../../model/slides.ts'
 
 /** Fields that several slices read or write. Everything else belongs to one slice and is declared there. */
 export interface CoreFields {

@@ -1,5 +1,5 @@
 import { storeLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
-import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
+import { buildFileManifest } from '../../model/fileBuilders.ts'
 import {
   activateCollabProjection,
   forgetAllCollabDocuments,

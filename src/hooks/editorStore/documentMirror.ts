@@ -1,6 +1,6 @@
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { localEditOrigin, storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { syncSlidesToCollabDocument } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorState } from './state.ts'
 

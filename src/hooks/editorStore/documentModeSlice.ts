@@ -1,5 +1,5 @@
-import type { HandoffMap } from '../../services/projectFolder/model/handoffMap.ts'
-import type { EditorDocument } from '../../services/projectFolder/model/records.ts'
+import type { HandoffMap } from '../../model/handoffMap.ts'
+import type { EditorDocument } from '../../model/records.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import type { SliceCreator } from './state.ts'
 

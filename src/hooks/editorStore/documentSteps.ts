@@ -1,6 +1,6 @@
 import type { EditOrigin } from '../../services/collabDocument/documentEdits.ts'
 import { amendOrigin, storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { VariantPlace } from '../../model/variantPlaces.ts'
 import { getProjectedDocument, type DocumentHistory } from '../collabDocument/editorStoreBridge.ts'
 import { currentPlace, samePlace } from './historyPlaces.ts'
 import type { EditorGet } from './state.ts'

@@ -1,3 +1,4 @@
+import type { Layer } from '../../layers/layer.ts'
 import type { SliceCreator } from './state.ts'
 
 /** What one screen asks another to open. Both sides set these fields directly; null closes. */
@@ -10,7 +11,13 @@ export interface EditFocusFields {
   _propertiesPanelFocusRequest: unknown
   /** "save" while a design is about to become a template, another text while a template is tried out. */
   templatePreviewMode: string | null
-  templatePreviewApplyContext: { onAddAsNew(): void; onApplyToCurrent(): void; onCancel(): void } | null
+  templatePreviewApplyContext: {
+    /** Shown in place of the slide's own. */
+    layers?: Layer[]
+    onAddAsNew(): void
+    onApplyToCurrent(): void
+    onCancel(): void
+  } | null
 }
 
 export const createEditFocusSlice: SliceCreator<EditFocusFields> = () => ({

@@ -1,4 +1,4 @@
-import { resolveThemeForContent } from '../../services/projectFolder/model/themeResolution.ts'
+import { resolveThemeForContent } from '../../model/themeResolution.ts'
 import { activeThemeId } from './ports.ts'
 import type { EditorState } from './state.ts'
 

@@ -5,7 +5,7 @@ import { previewPorts } from '../../previews/previewPorts.ts'
 import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
 import { download } from '../../services/app/download.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import { cutOutLayer, type LayerCutOut } from '../../previews/layerCutOut.ts'
 import { editorPorts } from './ports.ts'
 import { buildResolverContext } from './resolverContext.ts'
@@ -108,6 +108,7 @@ async function exportLayer(
   }
   try {
     download(await make(cut), `${cut.name}.${ending}`)
+    toastService.success(`Exported ${cut.name}.${ending}`)
   } catch (error) {
     console.error(failure, error)
     toastService.error(`“${cut.name}” could not be exported.`)

@@ -1,7 +1,7 @@
-import type { StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile, StoreSlide } from '../../model/records.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 import { editorTuning } from './constants.ts'
 import { mirrorSlides } from './documentMirror.ts'
 import {
@@ -22,6 +22,7 @@ import {
 } from './fileMutation.ts'
 import { currentPlace, leaveHistory } from './historyPlaces.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
+import { restoreSwatches, swatchesChangedSince } from './swatchEdits.ts'
 import { enterVariant } from './workingCopy.ts'
 
 interface OpenFileMutation {
@@ -32,6 +33,7 @@ interface OpenFileMutation {
   beforeRefs: StoreSlide[]
   playBefore: PlayFields
   listsBefore: FileLists
+  swatchesBefore: EditorState['swatches']
   depth: number
 }
 export interface FileHistorySlice {
@@ -116,6 +118,7 @@ function begin(set: EditorSet, get: EditorGet, fileId: string, label: string): v
       beforeRefs: slidesOf(state, fileId),
       playBefore: playFieldsOf(state, fileId),
       listsBefore: fileListsOf(state),
+      swatchesBefore: state.swatches,
       depth: 1,
     },
   }))
@@ -129,7 +132,8 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
   const changedPlay = playFieldNames.filter((name) => playNow[name] !== playBefore[name])
   // The lists are those of the open file.
   const hasNewLists = fileId === state.activeFileId && !sameFileLists(listsBefore, state)
-  if (isSame && !changedPlay.length && !hasNewLists) return null
+  const otherSwatches = swatchesChangedSince(open.swatchesBefore, state.swatches)
+  if (isSame && !changedPlay.length && !hasNewLists && !otherSwatches.length) return null
   const before = {
     touched,
     slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
@@ -137,6 +141,7 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
     renumberedBefore,
     ...(changedPlay.length && { playBefore: Object.fromEntries(changedPlay.map((name) => [name, playBefore[name]])) }),
     ...(hasNewLists && { listsBefore }),
+    ...(otherSwatches.length && { otherSwatches }),
   }
   return {
     id: `fm-${Date.now().toString(36)}-${randomBase36(6)}`,
@@ -197,8 +202,11 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
   } catch (error) {
     console.warn('[fileHistory] loadVariantLayers failed:', error)
   }
+  if (entry.otherSwatches) restoreSwatches(set, get, entry.fileId, entry.otherSwatches)
   get().triggerAutoSave?.()
 }
+const presentSwatches = ({ swatches }: EditorState, { otherSwatches }: FileMutationEntry) =>
+  otherSwatches && { otherSwatches: otherSwatches.flatMap(({ id }) => swatches[id] ?? []) }
 
 function undoMutation(set: EditorSet, get: EditorGet): boolean {
   noteDocumentSteps(get)
@@ -224,6 +232,7 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
     ...(entry.playBefore && { playAfter: playFieldsOf(state, entry.fileId, Object.keys(entry.playBefore)) }),
     ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
+    ...presentSwatches(state, entry),
   }
   stepMutationThroughDocument(get, 'undo')
   const { touched, orderBefore: order, renumberedBefore: orders } = entry
@@ -266,7 +275,10 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
     ...(playAfter && { files: withPlayFields(latest, entry.fileId, playAfter) }),
     ...listsAfter,
     ...withinBudget(
-      [...latest.fileUndoStack, { ...before, slidesBefore, slidesAfter, commitsAfter: 0 }],
+      [
+        ...latest.fileUndoStack,
+        { ...before, ...presentSwatches(state, entry), slidesBefore, slidesAfter, commitsAfter: 0 },
+      ],
       latest.fileRedoStack.filter((one) => one.id !== entry.id),
     ),
     fileEditCounts: { ...latest.fileEditCounts, [entry.fileId]: entry.editsAtCommit },

@@ -1,5 +1,5 @@
-import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
+import { sameFormat } from '../../model/canvasFormats.ts'
+import type { VariantPlace } from '../../model/variantPlaces.ts'
 import { writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorState } from './state.ts'
 

@@ -1,10 +1,11 @@
-import type { StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { isRecord, jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { Swatch } from '../../fills/swatchRef.ts'
+import type { StoreFile, StoreSlide } from '../../model/records.ts'
+import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
+import { getPrimaryKey } from '../../model/variantKeys.ts'
 import type { FileLists } from './fileLists.ts'
 
 /** Fields of a file that name its slides or describe them: undo must not leave them speaking of other slides. */
-export const playFieldNames = ['timeline', 'arrangements', 'song'] as const
+export const playFieldNames = ['timeline', 'arrangements', 'song', 'themeId'] as const
 export type PlayFields = Pick<StoreFile, (typeof playFieldNames)[number]>
 
 /** A change of whole slides of one file, as the file history keeps it. Slide records are shared, never copied. */
@@ -24,6 +25,8 @@ export interface FileMutationEntry {
   /** Only those that the change touched. */
   playBefore?: PlayFields
   listsBefore?: FileLists
+  /** Those whose value it changed, as they are on the side that the slides are not on. */
+  otherSwatches?: Swatch[]
   bytes: number
   orderAfter?: string[]
   renumberedAfter?: Record<string, number>

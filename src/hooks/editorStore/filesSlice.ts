@@ -8,9 +8,9 @@ import type {
   PresentationTimeline,
   StoreSlide,
   StoreVariant,
-} from '../../services/projectFolder/model/records.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+} from '../../model/records.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
 import {
   addFile,
   createDraftPresentation,
@@ -21,7 +21,7 @@ import {
   type AddFileOptions,
 } from '../saving/fileActions.ts'
 import { setActiveFile, type SetActiveFileOptions } from '../saving/openFile.ts'
-import { normalizePresentationSettings } from '../../services/projectFolder/model/presentationSettings.ts'
+import { normalizePresentationSettings } from '../../model/presentationSettings.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 export interface FilesSlice {

@@ -3,16 +3,11 @@ import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 import { readMaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
-import {
-  getCanvasFormat,
-  normalizeFormatId,
-  sameFormat,
-  type CanvasFormat,
-} from '../../services/projectFolder/model/canvasFormats.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { getCanvasFormat, normalizeFormatId, sameFormat, type CanvasFormat } from '../../model/canvasFormats.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { withVariantLayers } from '../../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorFileLists } from './fileLists.ts'
 import { withFormat, type FormatRequest } from './formatVariants.ts'

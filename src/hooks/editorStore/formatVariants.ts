@@ -1,17 +1,15 @@
+import { intentClassOfKey } from '../../content/fallback/ownVariants.ts'
 import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 
 import { buildBroadcastMaskLayers, hasBroadcastMask, type MaskShape } from '../../layers/broadcastMask.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
-import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import {
-  filterVariantKeys,
-  type VariantKey,
-  type VariantKeyParts,
-} from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { analyzeFormatChange, type ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
+import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { laidOutHeight } from '../../services/content/textEngine.ts'
+import { filterVariantKeys, type VariantKey, type VariantKeyParts } from '../../model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 
 /** How the slides of a file get their variants in another format. */
 export interface FormatRequest {
@@ -39,14 +37,28 @@ function linkedText(layer: Layer, slideId: string, sourceKey: VariantKey): Layer
   return { ...layer, text: { ...layer.text, dataBinding: { enabled: true, source: 'layer', field: '', sourceLayer } } }
 }
 
-function findSource(slide: StoreSlide, place: VariantKeyParts, fromFormatId: string): VariantKey | undefined {
+/** One of the same shape first: each further change of shape would make the words smaller again. */
+function findSource(
+  slide: StoreSlide,
+  place: VariantKeyParts,
+  { format, fromFormatId }: FormatRequest,
+): VariantKey | undefined {
   const sameLanguage = filterVariantKeys(slide.variants, { languageCode: place.languageCode })
-  const wanted = findVariantKey(slide, placeKey({ ...place, formatId: fromFormatId }))
-  return wanted ?? sameLanguage[0] ?? Object.keys(slide.variants)[0]
+  const shown = findVariantKey(slide, placeKey({ ...place, formatId: fromFormatId }))
+  const designs = [shown ?? [], sameLanguage]
+    .flat()
+    .filter(
+      (key) =>
+        intentClassOfKey(key) === 'audience' &&
+        slide.variants[key]!.snapshotId === place.snapshotId &&
+        getVariantLayers(slide, key).length,
+    )
+  const sameShape = designs.find((key) => analyzeFormatChange(slide.variants[key]!.canvasSize, format).isSameRatio)
+  return sameShape ?? designs[0] ?? shown ?? sameLanguage[0] ?? Object.keys(slide.variants)[0]
 }
 
 /** A slide looks the same in every format. */
-const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> => {
+export const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> => {
   const { backgroundColor, backgroundColorRef, backgroundUrl } =
     source ?? ({ backgroundColor: '#000000' } as StoreVariant)
   return {
@@ -57,21 +69,29 @@ const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> =
 }
 
 function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatRequest): StoreVariant {
-  const { format, reflow, mask, linkText, fromFormatId } = request
+  const { format, reflow, mask, linkText } = request
   const canvasSize = { width: format.width, height: format.height }
-  const sourceKey = findSource(slide, place, fromFormatId)
+  const sourceKey = findSource(slide, place, request)
   const source = sourceKey ? slide.variants[sourceKey] : undefined
   let layers = reflowLayers(
     sourceKey ? getVariantLayers(slide, sourceKey) : [],
     source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
     canvasSize,
-    reflow,
+    source && analyzeFormatChange(source.canvasSize, canvasSize).isSameRatio && reflow?.type === 'reflow'
+      ? undefined
+      : reflow,
   )
   if (format.layoutMode === 'fluid')
     layers = layers.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
   const { languageCode, snapshotId } = place
   if (mask)
-    layers = buildBroadcastMaskLayers(layers, mask, format, [format.id, languageCode, snapshotId, slide.id].join('-'))
+    layers = buildBroadcastMaskLayers(
+      layers,
+      mask,
+      format,
+      [format.id, languageCode, snapshotId, slide.id].join('-'),
+      laidOutHeight,
+    )
   if (linkText && sourceKey) layers = layers.map((layer) => linkedText(layer, slide.id, sourceKey))
   return {
     ...place,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
-import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { translationRegistry } from '../../services/translation/translationService.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -133,11 +133,28 @@ it('adds a language to the whole file, as one step', () => {
   setState({ availableLanguages: languages('en', 'de') })
   getState().addLanguage(german)
   expect([keysOf('2').length, getState().availableLanguages.length]).toEqual([2, 2])
+  openSlides([slideOf('1', { 'es.hd': [box('a')] })])
+  getState().addLanguage(german)
+  expect(slide('1').variants['de.hd.main']!.layers).toHaveLength(1)
 })
 
 const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }
+it('translates a slide that was only looked at in the other language, and shows it there', async () => {
+  openSlides([slideOf('1', { 'en.hd': [words('a')] })])
+  setState({ availableLanguages: languages('en', 'de') })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(translationRegistry, 'translate').mockResolvedValue({ translated: 'Gnade', providerId: 'test' })
+  getState().setActiveLanguageCode('de')
+  expect(getState().layers).toEqual([])
+  const result = getState().translateAllVariants(german)
+  await vi.runAllTimersAsync()
+  expect(await result).toEqual({ ok: true })
+  getState().saveCurrentLayersToVariant()
+  expect(slide('1').variants['de.hd.main']!.layers[0]!.text!.content).toBe('Gnade')
+})
+
 it('translates what only the primary language has, and keeps what is done when one fails', async () => {
-  openSlides([slideOf('1', { 'en.hd': [words('a')] }), slideOf('2', { 'en.hd': [words('b')] })])
+  openSlides([slideOf('1', { 'en.hd': [words('a')] }), slideOf('2', { 'en.hd': [words('b', 'Mercy')] })])
   const other = { ...slideOf('other', { 'en.hd': [words('c')] }), fileId: 'g' }
   setState({ slides: [...getState().slides, other], availableLanguages: languages('en') })
   const translate = vi.spyOn(translationRegistry, 'translate')

@@ -1,4 +1,4 @@
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { SliceCreator } from './state.ts'
 
 export interface Guide {

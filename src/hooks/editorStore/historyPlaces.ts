@@ -1,6 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
-import { placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import { placeKey, type VariantPlace } from '../../model/variantPlaces.ts'
 import { activePlace } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
 import { noteDocumentSteps } from './documentSteps.ts'

@@ -24,6 +24,7 @@ interface LayoutActions {
   homeSplitZone(zoneId: string, direction: tree.Split['direction']): void
   homeRemoveZone(zoneId: string): void
   homeResizeZone(splitKey: string, ratio: number): void
+  homeUpdateZoneConfig(zoneId: string, patch: Parameters<typeof tree.configureZone>[2]): void
   homeUpdateZoneBackground(zoneId: string, isShown: boolean): void
   homeAddComponent(zoneId: string, widget: tree.Widget): void
   homeRemoveComponent(zoneId: string, widgetId: string): void
@@ -74,6 +75,7 @@ function layoutActions(set: EditorSet, get: EditorGet): LayoutActions {
     homeSplitZone: saved(tree.splitZone),
     homeRemoveZone: saved(tree.removeZone),
     homeResizeZone: inMemory(tree.resizeSplit),
+    homeUpdateZoneConfig: saved(tree.configureZone),
     homeUpdateZoneBackground: inMemory(tree.setZoneBackground),
     homeAddComponent: saved(tree.addWidget),
     homeRemoveComponent: saved(tree.removeWidget),

@@ -1,9 +1,9 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { LanguageOption, StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { filterVariantKeys, getPrimaryKey, getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { LanguageOption, StoreSlide, StoreVariant } from '../../model/records.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { filterVariantKeys, getPrimaryKey, getVariantKey } from '../../model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { removeTextValueLanguage, setTextValueLanguage } from '../../text/textLanguages.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
 import { mirrorFileLists } from './fileLists.ts'
@@ -91,8 +91,16 @@ function removeLanguage(set: EditorSet, get: EditorGet, code: string, fallback =
   })
 }
 
+/** A slide that was made in another language may have nothing in English. */
+function copiedLanguage(slide: StoreSlide): string {
+  const hasLayers = (languageCode: string) =>
+    filterVariantKeys(slide.variants, { languageCode }).some((key) => getVariantLayers(slide, key).length)
+  const { primaryLanguage } = slide
+  return primaryLanguage && !hasLayers(baseLanguage) && hasLayers(primaryLanguage) ? primaryLanguage : baseLanguage
+}
+
 function copiesFor(get: EditorGet, slide: StoreSlide, languageCode: string): Record<string, StoreVariant> {
-  const keys = filterVariantKeys(slide.variants, { languageCode: baseLanguage })
+  const keys = filterVariantKeys(slide.variants, { languageCode: copiedLanguage(slide) })
   if (!keys.length) {
     const formatId = get().availableFormats[0]?.id ?? 'hd'
     const variant = createMainVariant(languageCode, formatId, [], formatSize(get(), formatId))

@@ -2,8 +2,9 @@ import { inferLayerRole } from '../../content/pour/inferRoles.ts'
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
 import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { followLinkedWords } from '../../layers/textBinding.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { StructuredText, TextValue } from '../../text/textValue.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
@@ -45,7 +46,7 @@ export interface LayerActions {
   fitTextToContent(layerIds?: string[]): void
   /** `id` and `zIndex` are replaced. Does not wait for anything: the layer is there when it returns. */
   addLayer(layer: NewLayer): void
-  addImageLayer(source: string, naturalWidth: number, naturalHeight: number, name?: string): void
+  addImageLayer(source: string, naturalWidth: number, naturalHeight: number, name?: string, assetHash?: string): void
   /** Answers the new frame's id. */
   addFrameLayer(frame: NewFrame): string
   deleteLayer(layerId: string): void
@@ -82,7 +83,7 @@ function markThumbnailThrottled(get: EditorGet): void {
 
 /** `movedIds` names the layers whose place was set: the anchors of the others are kept. */
 function writeList(set: EditorSet, get: EditorGet, layers: Layer[], movedIds: readonly string[] = []): void {
-  writeLayers(set, get, { kind: 'list', layers: followAnchors(layers, new Set(movedIds)) })
+  writeLayers(set, get, { kind: 'list', layers: followAnchors(followLinkedWords(layers), new Set(movedIds)) })
 }
 
 const setsPlace = (patch: LayerPatch) => 'x' in patch || 'y' in patch
@@ -259,9 +260,11 @@ export const createLayerSlice: SliceCreator<LayerActions> = (set, get) => ({
     endLayerStep(get)
   },
   addLayer: (layer) => addLayer(set, get, layer),
-  addImageLayer: (source, width, height, name) => {
+  addImageLayer: (source, width, height, name, assetHash) => {
     const canvas = getActiveCanvasSize(get())
-    insertLayer(set, get, createImageLayer(source, { width, height }, canvas, get().layers, name))
+    const layer = createImageLayer(source, { width, height }, canvas, get().layers, name)
+    if (assetHash) layer.shape!.fills![0]!.image!.assetHash = assetHash
+    insertLayer(set, get, layer)
   },
   addFrameLayer: (frame) => addFrameLayer(set, get, frame),
   deleteLayer: (layerId) => deleteLayers(set, get, [layerId]),
@@ -273,6 +276,8 @@ export const createLayerSlice: SliceCreator<LayerActions> = (set, get) => ({
   setLayerDistort: (layerId, distort) => get().updateLayer(layerId, { distort: distort ?? undefined }),
   resetLayerDistort: (ids) => {
     const changes = withoutDistort(get().layers, ids ?? get().selectedLayerIds)
-    if (changes.length) writeLayers(set, get, changes)
+    if (!changes.length) return
+    writeLayers(set, get, changes)
+    endLayerStep(get, true)
   },
 })

@@ -1,9 +1,9 @@
 import type { Size } from '../../layers/mask.ts'
-import { canvasFormatForSize } from '../../services/projectFolder/model/formatOfSize.ts'
-import { createPackageProjectId, randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import type { EditorDocument, FileKind, RichTextNode, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { canvasFormatForSize } from '../../model/formatOfSize.ts'
+import { createPackageProjectId, randomBase36 } from '../../model/ids.ts'
+import type { EditorDocument, FileKind, RichTextNode, StoreSlide } from '../../model/records.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import {
   createLegacyDesign,
   createLegacyDocument,

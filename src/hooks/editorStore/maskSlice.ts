@@ -1,7 +1,14 @@
 import type { Layer } from '../../layers/layer.ts'
-import { createInkBleedSource, createMask, isPaintableMask, type NewMask } from '../../layers/layerMasks.ts'
+import {
+  createInkBleedSource,
+  createMask,
+  inkTypeSizeOf,
+  isPaintableMask,
+  maskTextureSource,
+  type NewMask,
+} from '../../layers/layerMasks.ts'
 import type { GradientMaskSource, LayerMask } from '../../layers/mask.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 import { endLayerStep } from './layerSlice.ts'
 import {
   appendStroke,
@@ -48,7 +55,6 @@ export interface MaskSlice {
   updateGradientMaskSource(layerId: string, maskId: string, changes: Partial<GradientMaskSource>): void
 }
 
-const DEFAULT_TYPE_SIZE_PX = 32
 const newId = (kind: 'mask' | 'group') => `${kind}_${Date.now()}_${randomBase36(9)}`
 
 /** A layer that is the outline of no other has no such list. */
@@ -129,21 +135,6 @@ function ensurePaintMask(get: EditorGet, layerId: string): string | null {
   return paintId
 }
 
-const createTextureMask = (src: string, assetHash?: string): NewMask =>
-  createMask('texture', 'Luma Mask', {
-    textureSource: {
-      src,
-      ...(assetHash && { assetHash }),
-      fit: 'cover',
-      channel: 'luma',
-      invert: false,
-      levels: { black: 0, white: 255 },
-      scale: 1,
-      rotation: 0,
-      offset: { x: 0, y: 0 },
-    },
-  })
-
 type Adding = Pick<
   MaskSlice,
   | 'duplicateMaskV2'
@@ -175,10 +166,12 @@ const createAdding: SliceCreator<Adding> = (set, get) => ({
     const gradientSource = { ...source, originalBounds: source.originalBounds ?? contentSize(get, layer) }
     return get().addMaskV2(layerId, createMask('gradient', 'Gradient Mask', { gradientSource }))
   },
-  addTextureMaskV2: (layerId, src, assetHash) => get().addMaskV2(layerId, createTextureMask(src, assetHash)),
+  addTextureMaskV2: (layerId, src, assetHash) => {
+    const textureSource = maskTextureSource({ src, ...(assetHash && { assetHash }) }, 'cover')
+    return get().addMaskV2(layerId, createMask('texture', 'Luma Mask', { textureSource }))
+  },
   addInkBleedMaskV2: (layerId, source) => {
-    const text = findLayer(get, layerId)?.text
-    const preset = createInkBleedSource(text?.fittedFontSize ?? text?.fontSize ?? DEFAULT_TYPE_SIZE_PX)
+    const preset = createInkBleedSource(inkTypeSizeOf(findLayer(get, layerId)))
     return get().addMaskV2(layerId, createMask('ink-bleed', 'Ink Bleed', { inkBleedSource: { ...preset, ...source } }))
   },
   addShapeMaskV2: (targetLayerId, sourceLayerId) => {

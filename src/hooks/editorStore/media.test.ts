@@ -72,6 +72,16 @@ for (const isLive of [false, true])
     expect(getState().layers[1]!.name).toBe('1b')
   })
 
+it.each(['1', '2'])('shows a medium that has come in every language of slide %s, and in no other slide', (id) => {
+  getState().upgradeSlideMediaSrc(id, 'a.jpg', 'come.jpg')
+  getState().saveCurrentLayersToVariant()
+  const shown = (one: string) => Object.values(slide(one).variants).map(({ layers }) => sources(layers)[0])
+  expect([shown(id), shown(id === '1' ? '2' : '1')]).toEqual([
+    ['come.jpg', 'come.jpg'],
+    ['a.jpg', 'a.jpg'],
+  ])
+})
+
 it('makes a slide for each medium', () => {
   const ids = getState().insertSlidesWithMedia(null, [{ ...photo, name: 'Beach.jpg' }, clip])
   expect(getState().slides.map((one) => one.id)).toEqual(['1', '2', ...ids])

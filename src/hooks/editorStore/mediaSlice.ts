@@ -16,10 +16,10 @@ import {
   type TextureUpgrade,
 } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { activePlace, getActiveCanvasSize } from './canvasSize.ts'
 import { endLayerStep } from './layerSlice.ts'
 import { writeSlides } from './slideWrites.ts'
@@ -50,8 +50,8 @@ export interface MediaActions {
 }
 
 interface OtherSlideEdit {
-  /** Names the step for undo; what nobody did by hand is none. */
-  label?: string
+  /** Names the step for undo. */
+  label: string
   change: (layers: Layer[], canvasSize: Size) => Layer[]
 }
 /** In the variant that the open format and language name, else the first. */
@@ -62,10 +62,9 @@ function changeOtherSlide(get: EditorGet, slideId: string, { label, change }: Ot
   const before = getVariantLayers(slide, key)
   const layers = change(before, slide.variants[key]!.canvasSize ?? getActiveCanvasSize(get()))
   if (layers === before) return
-  const options = { clearStaleReformatStamp: label !== undefined }
-  const write = () => get().updateVariant(slideId, key, { layers, thumbnailDirty: true }, options)
-  if (label) withFileMutation(get, slide.fileId, label, write)
-  else write()
+  withFileMutation(get, slide.fileId, label, () =>
+    get().updateVariant(slideId, key, { layers, thumbnailDirty: true }, { clearStaleReformatStamp: true }),
+  )
 }
 
 function setSlideBackground(
@@ -163,6 +162,20 @@ function upgradeOpenSlide(set: EditorSet, get: EditorGet, upgrade: (layers: Laye
   return true
 }
 
+/** In every variant: another format or language may be open by the time that the medium has come. */
+function upgradeSlide(set: EditorSet, get: EditorGet, slideId: string, upgrade: (layers: Layer[]) => Layer[]): void {
+  const slide = get().slides.find((one) => one.id === slideId)
+  if (!slide) return
+  const isOpen = slideId === get().activeSlideId
+  const openKey = isOpen ? findVariantKey(slide, placeKey(activePlace(get()))) : null
+  for (const key of Object.keys(slide.variants)) {
+    const before = getVariantLayers(slide, key)
+    const layers = key === openKey ? before : upgrade(before)
+    if (layers !== before) get().updateVariant(slideId, key, { layers, thumbnailDirty: true })
+  }
+  if (isOpen) upgradeOpenSlide(set, get, upgrade)
+}
+
 /** In every variant of every slide. The open one is newest on the canvas and is saved from there. */
 function upgradeEverywhere(set: EditorSet, get: EditorGet, upgrade: (layers: Layer[]) => Layer[]): void {
   const { slides, activeSlideId } = get()
@@ -220,11 +233,8 @@ export const createMediaSlice: SliceCreator<MediaActions> = (set, get) => ({
     swapSlidePicture(get, slideId, media)
     fetchIfPending(slideId, media)
   },
-  upgradeSlideMediaSrc: (slideId, fromSrc, toSrc) => {
-    const change = (layers: Layer[]) => replaceMediaSources(layers, [{ fromSrc, toSrc }])
-    if (slideId === get().activeSlideId) upgradeOpenSlide(set, get, change)
-    else changeOtherSlide(get, slideId, { change })
-  },
+  upgradeSlideMediaSrc: (slideId, fromSrc, toSrc) =>
+    upgradeSlide(set, get, slideId, (layers) => replaceMediaSources(layers, [{ fromSrc, toSrc }])),
   applyMediaSrcUpgrades: (replacements) =>
     upgradeEverywhere(set, get, (layers) => replaceMediaSources(layers, replacements)),
   applyMaskTextureUpgrades: (upgrades) =>

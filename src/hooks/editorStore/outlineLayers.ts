@@ -8,7 +8,7 @@ import { hasMemberLook, memberLook, withoutMemberLook } from '../../layers/shape
 import type { OutlineRun, TextOutlines } from '../../renderer/text/outlines.ts'
 import { glyphFills } from '../../renderer/text/textColors.ts'
 import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { glyphPathToPathData, mapGlyphPath } from '../../text/glyphPath.ts'
 
 const turning = ['rotation', 'scaleX', 'scaleY', 'skewX', 'skewY', 'flipX', 'flipY'] as const

@@ -45,6 +45,8 @@ interface PlaylistFields {
   /** The one that is being edited. */
   openPlaylistFile: Playlist | null
   selectedItemId: string | null
+  /** Rows that are shown with all their details. */
+  expandedItemIds: ReadonlySet<string>
   playlistOverlay: PlaylistOverlay | null
   playlistOverlayHistory: PlaylistHistory | null
   /** An import of a plan waits for the answer. */
@@ -72,6 +74,7 @@ export interface PlaylistSlice extends PlaylistFields {
   openPlaylist(root: string, id: string): Promise<void>
   closePlaylist(): void
   selectItem(itemId: string | null): void
+  toggleExpanded(itemId: string): void
   openPlaylistOverlay(request: string | OverlayRequest, source?: string): Promise<void>
   closePlaylistOverlay(): void
   undoPlaylistOverlay(root: string): Promise<boolean>
@@ -84,10 +87,13 @@ export const initialPlaylistFields = (): PlaylistFields => ({
   activePlaylistId: null,
   openPlaylistFile: null,
   selectedItemId: null,
+  expandedItemIds: new Set(),
   playlistOverlay: null,
   playlistOverlayHistory: null,
   pcoAutoGenPrompt: null,
 })
+
+const nothingChosen = () => ({ selectedItemId: null, expandedItemIds: new Set<string>() })
 
 let loading: Promise<typeof import('../playlists/playlistFiles.ts')> | undefined
 /** One promise for all, so that changes go on in the order in which they were asked for. */
@@ -115,10 +121,15 @@ export const createPlaylistSlice: SliceCreator<PlaylistSlice> = (set, get) => ({
   },
   attachHandoffPresentationToPlaylistItem: async (...given) => (await files()).attachPresentation(...given),
   async openPlaylist(root, id) {
-    set({ openPlaylistFile: await (await files()).loadPlaylist(root, id), selectedItemId: null })
+    set({ openPlaylistFile: await (await files()).loadPlaylist(root, id), ...nothingChosen() })
   },
-  closePlaylist: () => set({ openPlaylistFile: null, selectedItemId: null }),
+  closePlaylist: () => set({ openPlaylistFile: null, ...nothingChosen() }),
   selectItem: (selectedItemId) => set({ selectedItemId }),
+  toggleExpanded: (itemId) =>
+    set(({ expandedItemIds }) => {
+      const others = new Set(expandedItemIds)
+      return { expandedItemIds: others.delete(itemId) ? others : others.add(itemId) }
+    }),
   async openPlaylistOverlay(request, openedFrom) {
     const wanted = typeof request === 'string' ? { playlistId: request, source: openedFrom } : request
     const { playlistId = null, planId = null, serviceTypeId, source = 'home', libraryPath = '' } = wanted

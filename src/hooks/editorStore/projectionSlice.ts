@@ -1,12 +1,14 @@
 import { noticesOfSlide, type ProjectionNotice } from '../../content/projection/notices.ts'
 import type { ImpossibleReason, ProjectionTrigger } from '../../content/projection/projectionAction.ts'
 import type { ErodedSlide } from '../../content/projection/projectionScheduler.ts'
+import type { SongWriteBack } from '../../content/projection/songSource.ts'
 import { streamKeyOf, withOrigin } from '../../content/projection/streams.ts'
+import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { findSpineStamp } from '../../services/projectFolder/model/contentRules.ts'
-import type { StaleProjection } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { ContentSource, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantAddress, VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { findSpineStamp } from '../../model/contentRules.ts'
+import type { StaleProjection } from '../../model/contentSourceHeals.ts'
+import type { ContentSource, StoreSlide } from '../../model/records.ts'
+import type { VariantAddress, VariantKey } from '../../model/variantKeys.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import { recordProjectedStyleEdits } from '../projection/canvasEdits.ts'
 import { findPlace, setOfFile, slidesOfFile } from '../projection/projectedSlides.ts'
@@ -15,7 +17,6 @@ import {
   commitSongSourceWriteBacks,
   type CommitOutcome,
   type ContentEdit,
-  type SongWriteBack,
 } from '../projection/sourceEdits.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
@@ -48,6 +49,9 @@ export interface ProjectionSlice extends ByFile {
   /** The file whose slides are being laid out. */
   projectionDraining: string | null
   refuseEditPrompt: RefuseEditPrompt | null
+  /** What the canvas shows over its layers while a style is tried out, by layer id. */
+  previewStyleOverlay: Record<string, Partial<Layer>> | null
+  setPreviewStyleOverlay(overlay: ProjectionSlice['previewStyleOverlay']): void
   recordStaleProjections(fileId: string, stale: StaleProjection[]): void
   /** Never fails: what can't be laid out stays as it is, with a notice. */
   runProjectionDrain(fileId: string, trigger?: ProjectionTrigger, options?: DrainOptions): Promise<void>
@@ -177,6 +181,8 @@ export const createProjectionSlice: SliceCreator<ProjectionSlice> = (set, get) =
   erosionRecovery: {},
   projectionDraining: null,
   refuseEditPrompt: null,
+  previewStyleOverlay: null,
+  setPreviewStyleOverlay: (previewStyleOverlay) => set({ previewStyleOverlay }),
   recordStaleProjections(fileId, staleProjections) {
     if (staleProjections.length || get().staleProjections[fileId]) setOfFile(set, fileId, { staleProjections })
   },

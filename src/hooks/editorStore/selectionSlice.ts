@@ -1,5 +1,6 @@
 import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { isBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { textEditTarget, withoutTextEditing } from './textEditing.ts'
 
@@ -53,7 +54,9 @@ function selectLayers(set: EditorSet, get: EditorGet, layerIds: readonly string[
 
 function selectNextLayer(set: EditorSet, get: EditorGet, backwards: boolean): void {
   const state = get()
-  const stack = state.layers.filter((layer) => layer.visible && !layer.locked).toSorted((a, b) => a.zIndex - b.zIndex)
+  const stack = state.layers
+    .filter((layer) => layer.visible && !layer.locked && !isBackgroundLayer(layer))
+    .toSorted((a, b) => a.zIndex - b.zIndex)
   if (!stack.length) return
   const at = stack.findIndex((layer) => layer.id === state.selectedLayerIds[0])
   const next = at < 0 ? (backwards ? -1 : 0) : at + (backwards ? -1 : 1)
@@ -72,7 +75,7 @@ export const createSelectionSlice: SliceCreator<SelectionActions> = (set, get) =
       set,
       get,
       get()
-        .layers.filter((layer) => layer.visible)
+        .layers.filter((layer) => layer.visible && !isBackgroundLayer(layer))
         .map((layer) => layer.id),
     ),
   deselectAll: () => set((state) => ({ selectedLayerIds: [], ...withoutTextEditing(state) })),

@@ -1,3 +1,9 @@
+import { createAudienceSlice } from './audienceSlice.ts'
+import { createAnimationSlice } from './animationSlice.ts'
+import { createTimelineSlice } from './timelineSlice.ts'
+import { createVideoInputsSlice } from './videoInputsSlice.ts'
+import { createLiveGuestsSlice } from './liveGuestsSlice.ts'
+import { createAudioSlice } from './audioSlice.ts'
 import { createAuthSlice } from './authSlice.ts'
 import { createBackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import { createBrandsSlice } from './brandsSlice.ts'
@@ -27,6 +33,8 @@ import { createDesignSlice } from './legacy/designSlice.ts'
 import { createImportSlice } from './legacy/importSlice.ts'
 import { createSlideMakingSlice } from './legacy/slideMakingSlice.ts'
 import { createSlideModeSlice } from './legacy/slideModeSlice.ts'
+import { createLiveTimelineSlice } from './liveTimelineSlice.ts'
+import { createLocalTimersSlice } from './localTimersSlice.ts'
 import { createMaskSlice } from './maskSlice.ts'
 import { createMediaSlice } from './mediaSlice.ts'
 import { createModeSlice } from './modeSlice.ts'
@@ -48,6 +56,10 @@ import type { EditorState, SliceCreator } from './state.ts'
 
 /** One line per slice. */
 export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
+  createAnimationSlice,
+  createAudioSlice,
+  createLiveGuestsSlice,
+  createVideoInputsSlice,
   createAuthSlice,
   createBackgroundSlice,
   createBackgroundTasksSlice,
@@ -57,6 +69,7 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createClipboardSlice,
   createComponentSlice,
   createConversionSlice,
+  createAudienceSlice,
   createConsoleSlice,
   createControlPagesSlice,
   createDesignSlice,
@@ -75,6 +88,8 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createImportSlice,
   createLanguageSlice,
   createLayerSlice,
+  createLiveTimelineSlice,
+  createLocalTimersSlice,
   createMaskSlice,
   createMediaSlice,
   createModeSlice,
@@ -93,5 +108,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSwatchSlice,
   createTextEditSlice,
   createThemesSlice,
+  createTimelineSlice,
   createUiSlice,
 ]

@@ -52,11 +52,14 @@ async function insertPayload(get: EditorGet, payload: SlideClipboardPayload): Pr
     return [key, { ...variant, ...address, layers: withRestoredAssets(layers, restored) }]
   })
   const { name, slideType } = payload.slide
-  get().createSlide({
+  const slideId = get().createSlide({
+    setActive: false,
     name: `${name} (Pasted)`,
     ...(slideType && { slideType }),
     variants: Object.fromEntries(variants),
   })
+  // As any other slide: language, format and snapshot stay, and a variant that it lacks for them is made.
+  if (slideId) await get().setActiveSlide(slideId)
 }
 
 export const createSlideClipboardSlice: SliceCreator<SlideClipboardActions> = (_set, get) => ({

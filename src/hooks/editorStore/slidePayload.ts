@@ -1,11 +1,11 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { isRecord } from '../../services/projectFolder/model/equality.ts'
-import { mapMediaSpots, visitMediaSpots } from '../../services/projectFolder/model/mediaSpots.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import type { VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { isRecord } from '../../model/equality.ts'
+import { mapMediaSpots, visitMediaSpots } from '../../model/mediaSpots.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
 import { toDataUrl } from '../../services/projectFolder/storage/dataUrl.ts'
 
 interface PayloadVariant {

@@ -1,22 +1,18 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { withTriviaSettings } from '../../layers/questionGroups.ts'
-import { normalizeTextFlow } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { remapReferences } from '../../services/projectFolder/model/idReferences.ts'
-import { generateUuid, randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import type {
-  FileKind,
-  SlideFields,
-  StoreSlide,
-  StoreVariant,
-  TextFlow,
-} from '../../services/projectFolder/model/records.ts'
-import { createMainVariant, pickSlidePassthroughFields } from '../../services/projectFolder/model/slides.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
-import { getVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { relinkTexts } from '../../layers/textBinding.ts'
+import { normalizeTextFlow } from '../../model/contentSourceHeals.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { remapReferences } from '../../model/idReferences.ts'
+import { generateUuid, randomBase36 } from '../../model/ids.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
+import type { FileKind, SlideFields, StoreSlide, StoreVariant, TextFlow } from '../../model/records.ts'
+import { createMainVariant, pickSlidePassthroughFields } from '../../model/slides.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
+import { findVariantKey } from '../../model/variantPlaces.ts'
+import { getVariantKey, type VariantKey } from '../../model/variantKeys.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { formatSize, getActiveCanvasSize } from './canvasSize.ts'
 import { fileIdOf as fileOf, mirrorSlides } from './documentMirror.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
@@ -70,14 +66,14 @@ function renumberSlides(slides: readonly StoreSlide[]): StoreSlide[] {
 
 const freshIds = (lists: readonly (readonly Layer[])[]): Map<string, string> =>
   new Map(lists.flat().map((layer) => [layer.id, generateUuid()]))
-const copyLayers = (layers: readonly Layer[], ids: ReadonlyMap<string, string>): Layer[] =>
-  remapLayerIds(structuredClone(layers) as Layer[], ids)
+const copyLayers = (layers: readonly Layer[], ids: ReadonlyMap<string, string>, slideId: string): Layer[] =>
+  relinkTexts(remapLayerIds(structuredClone(layers) as Layer[], ids), ids, slideId)
 
 type NewContent = Pick<StoreSlide, 'variants' | 'layers' | 'primaryLanguage' | 'primaryFormatId'> & {
   ids: ReadonlyMap<string, string>
 }
 
-function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVariant>): NewContent {
+function givenVariants(state: EditorState, slideId: string, given: Record<VariantKey, NewSlideVariant>): NewContent {
   const ids = freshIds(Object.values(given).map((variant) => variant.layers ?? []))
   const variants: StoreSlide['variants'] = {}
   for (const [key, variant] of Object.entries(given)) {
@@ -86,17 +82,21 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
     const formatId = normalizeFormatId(variant.formatId ?? (format || state.activeFormatId))
     const snapshotId = variant.snapshotId ?? (snapshot || 'main')
     const { backgroundColor, backgroundColorRef, backgroundUrl, projection } = variant
+    const { transition, textBuild, autoAdvance } = variant
     variants[getVariantKey(languageCode, formatId, snapshotId)] = {
       languageCode,
       formatId,
       snapshotId,
       snapshotName: variant.snapshotName ?? (snapshotId === 'main' ? 'Main' : snapshotId),
-      layers: copyLayers(variant.layers ?? [], ids),
+      layers: copyLayers(variant.layers ?? [], ids, slideId),
       canvasSize: { ...variant.canvasSize },
       ...(backgroundColor !== undefined && { backgroundColor }),
       ...(backgroundColorRef && { backgroundColorRef }),
       ...(backgroundUrl && { backgroundUrl }),
       ...(projection && { projection }),
+      ...(transition && { transition }),
+      ...(textBuild && { textBuild }),
+      ...(autoAdvance && { autoAdvance }),
       createdAt: variant.createdAt ?? Date.now(),
     }
   }
@@ -105,7 +105,7 @@ function givenVariants(state: EditorState, given: Record<VariantKey, NewSlideVar
   return { variants, layers: lead.layers, primaryLanguage: lead.languageCode, primaryFormatId: lead.formatId, ids }
 }
 
-function emptyOrCopiedVariant(state: EditorState, copyFromSlideId?: string): NewContent {
+function emptyOrCopiedVariant(state: EditorState, slideId: string, copyFromSlideId?: string): NewContent {
   const formatId = normalizeFormatId(state.activeFormatId)
   const languageCode = state.activeLanguageCode
   const key = getVariantKey(languageCode, formatId, 'main')
@@ -114,7 +114,7 @@ function emptyOrCopiedVariant(state: EditorState, copyFromSlideId?: string): New
   const sourceLayers = sourceKey ? getVariantLayers(source, sourceKey) : []
   const size = state.activeSlideId ? getActiveCanvasSize(state) : formatSize(state, formatId)
   const ids = freshIds([sourceLayers])
-  const variant = createMainVariant(languageCode, formatId, copyLayers(sourceLayers, ids), size)
+  const variant = createMainVariant(languageCode, formatId, copyLayers(sourceLayers, ids, slideId), size)
   return {
     variants: { [key]: variant },
     layers: variant.layers,
@@ -144,14 +144,21 @@ function insertSlide(set: EditorSet, get: EditorGet, slide: StoreSlide, options:
 function createSlide(set: EditorSet, get: EditorGet, options: CreateSlideOptions): string {
   if (get().activeSlideId) get().saveCurrentLayersToVariant()
   const state = get()
+  const fileId = options.fileId ?? state.activeFileId
+  // Nobody would save it: without a word it would be gone with the next start.
+  const isDocument = state.files.some((file) => file.id === fileId && file.fileType === 'document')
+  if (isDocument || !(fileId || state.activeSlideId)) {
+    toastService.info('Open or make a presentation for new slides first.')
+    return ''
+  }
+  const id = options.slideId ?? createSlideId()
   const hasVariants = options.variants && Object.keys(options.variants).length > 0
   const { ids, ...content } = hasVariants
-    ? givenVariants(state, options.variants!)
-    : emptyOrCopiedVariant(state, options.copyFromSlideId)
-  const fileId = options.fileId ?? state.activeFileId
+    ? givenVariants(state, id, options.variants!)
+    : emptyOrCopiedVariant(state, id, options.copyFromSlideId)
   const slide: WithLayerRoles = {
     ...pickSlidePassthroughFields(options),
-    id: options.slideId ?? createSlideId(),
+    id,
     ...(fileId && { fileId }),
     name: options.name ?? `Slide ${state.slides.filter((one) => fileOf(state, one) === fileId).length + 1}`,
     order: state.slides.length,
@@ -160,6 +167,7 @@ function createSlide(set: EditorSet, get: EditorGet, options: CreateSlideOptions
     createdAt: Date.now(),
     ...content,
     ...(options.textFlows?.length && { textFlows: remapReferences(options.textFlows, ids) }),
+    ...(options.triggers?.length && { triggers: remapReferences(options.triggers, ids) }),
     ...(options.layerRoles && { layerRoles: remapReferences(options.layerRoles, ids) }),
   }
   withFileMutation(get, fileId, 'Add slide', () => insertSlide(set, get, slide, options))
@@ -205,23 +213,24 @@ function duplicateSlide(set: EditorSet, get: EditorGet, slideId: string, name?: 
   const source = state.slides.find((slide) => slide.id === slideId) as WithLayerRoles | undefined
   if (!source) return ''
   const copy = structuredClone(source)
+  const id = createSlideId()
   const ids = freshIds(Object.keys(copy.variants).map((key) => getVariantLayers(copy, key)))
   const variants = Object.entries(copy.variants).map(([key, variant]) => [
     key,
-    { ...variant, layers: remapLayerIds(getVariantLayers(copy, key), ids) },
+    { ...variant, layers: copyLayers(getVariantLayers(copy, key), ids, id) },
   ])
   const now = Date.now()
   const fileId = fileOf(state, source)
   const slide: WithLayerRoles = {
     ...copy,
-    id: createSlideId(),
+    id,
     ...(fileId && { fileId }),
     name: name ?? `${source.name} Copy`,
     order: state.slides.length,
     createdAt: now,
     updatedAt: now,
     variants: Object.fromEntries(variants) as StoreSlide['variants'],
-    layers: remapLayerIds(copy.layers, ids),
+    layers: copyLayers(copy.layers, ids, id),
     ...(copy.textFlows && { textFlows: remapReferences(copy.textFlows, ids) }),
     ...(copy.triggers && { triggers: remapReferences(copy.triggers, ids) }),
     ...(copy.layerRoles && { layerRoles: remapReferences(copy.layerRoles, ids) }),

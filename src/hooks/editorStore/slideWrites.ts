@@ -1,10 +1,10 @@
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { mirrorSlides } from './documentMirror.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
-/** The slides of the open file; without an open file, every one. */
+/** The slides of the open file; without one, those that belong to no file. */
 export const slidesOfActiveFile = ({ slides, activeFileId }: EditorState): StoreSlide[] =>
-  activeFileId ? slides.filter((slide) => (slide.fileId ?? activeFileId) === activeFileId) : slides
+  slides.filter((slide) => (slide.fileId ?? activeFileId) === activeFileId)
 
 /** Puts changed slides in place of the old ones, in one store update and in the documents of their files. */
 export function writeSlides(

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
+import type { Layer } from '../../layers/layer.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
@@ -89,12 +90,17 @@ it('stays in its own file when the open slide is deleted, and keeps its last one
   ])
 })
 
-it('makes a slide with fresh layers whose references follow', () => {
+it('makes a slide with fresh layers whose references follow, and with the timing that it is given', () => {
   openSlides(three())
   const group = box('g', { type: 'group' })
+  const timing = {
+    transition: { type: 'cut', durationMs: 0 },
+    textBuild: { type: 'lines' },
+    autoAdvance: { enabled: true, afterMs: 9 },
+  }
   const variants = {
     'en.widescreen.main': { canvasSize: { width: 1920, height: 1080 }, layers: [group, box('c', { parentId: 'g' })] },
-    'de.hd.main': { canvasSize: { width: 1920, height: 1080 }, layers: [group] },
+    'de.hd.main': { canvasSize: { width: 1920, height: 1080 }, layers: [group], ...timing },
   }
   const id = getState().createSlide({ name: 'made', variants, insertBeforeSlideId: '2', setActive: false })
   expect(getState().activeSlideId).toBe('1')
@@ -105,6 +111,7 @@ it('makes a slide with fresh layers whose references follow', () => {
   expect(newGroup!.id).not.toBe('g')
   expect(child!.parentId).toBe(newGroup!.id)
   expect(made['de.hd.main']!.layers[0]!.id).toBe(newGroup!.id)
+  expect(made['de.hd.main']).toMatchObject(timing)
 })
 
 it('an unchanged save writes nothing, and a changed one drops the stamp of an old layout', () => {
@@ -132,9 +139,46 @@ it('finds a variant that older files call by another format name, and keeps that
 it('fills a format that a slide lacks with the same words, and an unknown snapshot with the main one', () => {
   openSlides(three())
   setState({ availableFormats: [{ id: 'square', width: 1080, height: 1080 } as never] })
+  getState().updateVariant('1', 'en.hd.main', { backgroundColor: '#ffffff' })
   getState().switchToVariant({ formatId: 'square', snapshotId: 'gone' })
   expect(getState()).toMatchObject({ activeSnapshotId_v2: 'main', baseCanvasSize: { width: 1080, height: 1080 } })
+  expect(getState()).toMatchObject({ backgroundEnabled: true, backgroundColor: '#ffffff' })
   expect(getState().layers.map((layer) => layer.id)).toEqual(['1a'])
+})
+
+it('ends the typing when another format is shown, but not when the same one is read again', () => {
+  const text = { ...createTextLayer(0, 0, 'Amen'), id: 'text' }
+  openSlides([slideOf('1', { 'en.hd': [text], 'en.story': [text] })])
+  getState().beginTextEdit('text')
+  getState().reloadWorkingCopy()
+  expect(getState().textEditTargetId).toBe('text')
+  getState().switchToVariant({ formatId: 'story' })
+  expect(getState()).toMatchObject({ isTextEditing: false, textEditTargetId: null })
+})
+
+it('lets the texts of a copy repeat those of the copy', () => {
+  const text = (id: string, leader?: { layerId: string; formatId?: string }) => {
+    const layer = { ...createTextLayer(0, 0, 'Amen'), id }
+    const dataBinding = { enabled: true, source: 'layer', sourceLayer: { slideId: '1', ...leader } }
+    return leader ? { ...layer, text: { ...layer.text!, dataBinding } } : layer
+  }
+  const title = text('title')
+  const story = text('title', { layerId: 'title', formatId: 'en.hd.main' })
+  openSlides([slideOf('1', { 'en.hd': [title, text('echo', { layerId: 'title' })], 'en.story': [story] })])
+  const leaderOf = (layer: Layer | undefined) =>
+    (layer!.text!['dataBinding'] as { sourceLayer: { layerId: string } }).sourceLayer
+  const id = getState().duplicateSlide('1')
+  const [copied, echo] = slide(id).variants['en.hd.main']!.layers
+  expect(leaderOf(echo)).toEqual({ slideId: id, layerId: copied!.id })
+  const [other] = slide(id).variants['en.story.main']!.layers
+  expect(leaderOf(other)).toEqual({ slideId: id, layerId: copied!.id, formatId: 'en.hd.main' })
+
+  getState().duplicateLayers([copied!.id, echo!.id])
+  const [first, second] = getState().layers.slice(-2)
+  expect(leaderOf(second).layerId).toBe(first!.id)
+  getState().switchToVariant({ formatId: 'story' })
+  getState().duplicateLayers([other!.id])
+  expect(leaderOf(getState().layers.at(-1)).layerId).toBe(copied!.id)
 })
 
 it.each([false, true])('takes back one change after the other, whole slides too, live collaboration %s', (isLive) => {

@@ -1,8 +1,9 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { withVariantLayers } from '../../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
+import { backgroundOf } from './formatVariants.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { removeVariants } from './variantRemoval.ts'
@@ -49,8 +50,7 @@ function createSnapshot(set: EditorSet, get: EditorGet, name: string): string {
     snapshotName: name,
     layers,
     canvasSize: { ...(source?.canvasSize ?? formatSize(get(), place.formatId)) },
-    ...(source?.backgroundColor !== undefined && { backgroundColor: source.backgroundColor }),
-    ...(source?.backgroundUrl !== undefined && { backgroundUrl: source.backgroundUrl }),
+    ...backgroundOf(source),
     createdAt: Date.now(),
   }
   const key = keyOf(get, slide, snapshotId) ?? placeKey(place)

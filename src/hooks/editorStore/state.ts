@@ -1,3 +1,9 @@
+import type { AudienceSlice } from './audienceSlice.ts'
+import type { AnimationSlice } from './animationSlice.ts'
+import type { TimelineSlice } from './timelineSlice.ts'
+import type { VideoInputsSlice } from './videoInputsSlice.ts'
+import type { LiveGuestsSlice } from './liveGuestsSlice.ts'
+import type { AudioSlice } from './audioSlice.ts'
 import type { AuthSlice } from './authSlice.ts'
 import type { BackgroundTasksSlice } from './backgroundTasksSlice.ts'
 import type { BrandsSlice } from './brandsSlice.ts'
@@ -28,6 +34,8 @@ import type { DesignActions } from './legacy/designSlice.ts'
 import type { ImportSlice } from './legacy/importSlice.ts'
 import type { SlideMakingActions } from './legacy/slideMakingSlice.ts'
 import type { SlideModeActions } from './legacy/slideModeSlice.ts'
+import type { LiveTimelineSlice } from './liveTimelineSlice.ts'
+import type { LocalTimersSlice } from './localTimersSlice.ts'
 import type { MaskSlice } from './maskSlice.ts'
 import type { MediaActions } from './mediaSlice.ts'
 import type { ModeSlice } from './modeSlice.ts'
@@ -53,6 +61,10 @@ import type { UiSlice } from './uiSlice.ts'
 export interface EditorState
   extends
     CoreFields,
+    AnimationSlice,
+    AudioSlice,
+    LiveGuestsSlice,
+    VideoInputsSlice,
     AuthSlice,
     BackgroundActions,
     BackgroundTasksSlice,
@@ -62,6 +74,7 @@ export interface EditorState
     ClipboardSlice,
     ComponentActions,
     ConversionActions,
+    AudienceSlice,
     ConsoleSlice,
     ControlPagesSlice,
     DesignActions,
@@ -80,6 +93,8 @@ export interface EditorState
     ImportSlice,
     LanguageActions,
     LayerActions,
+    LiveTimelineSlice,
+    LocalTimersSlice,
     MaskSlice,
     MediaActions,
     ModeSlice,
@@ -98,6 +113,7 @@ export interface EditorState
     SwatchSlice,
     TextEditSlice,
     ThemesSlice,
+    TimelineSlice,
     UiSlice {}
 
 export type EditorSet = (change: Partial<EditorState> | ((state: EditorState) => Partial<EditorState>)) => void

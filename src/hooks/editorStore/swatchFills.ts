@@ -1,7 +1,8 @@
 import type { Fill } from '../../fills/fill.ts'
+import { mapLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { mapSlideLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
@@ -9,23 +10,24 @@ import { withFileMutation } from './withFileMutation.ts'
 interface FillChange {
   /** What undo calls it. */
   label: string
-  slides: (state: EditorState) => StoreSlide[]
+  slides: (state: EditorState) => readonly StoreSlide[]
   /** Only this one. */
   layerId?: string
   /** Answers the fill itself to leave it as it is. */
   change: (fill: Fill) => Fill
 }
 
-/** Changes the layers' own lists of fills in every variant of the slides, and answers how many fills it changed. */
+/** Changes the fills of layers, shapes and texts in every variant of the slides, and answers how many fills it changed. */
 export function changeFills(set: EditorSet, get: EditorGet, options: FillChange): number {
   const { label, layerId, change } = options
   let count = 0
   const changeLayer = (layer: Layer): Layer => {
-    if (!layer.fills || (layerId !== undefined && layer.id !== layerId)) return layer
-    const fills = layer.fills.map(change)
-    const changed = fills.filter((fill, index) => fill !== layer.fills![index]).length
-    count += changed
-    return changed ? { ...layer, fills } : layer
+    if (layerId !== undefined && layer.id !== layerId) return layer
+    return mapLayerFills(layer, (fill) => {
+      const next = change(fill)
+      if (next !== fill) count++
+      return next
+    })
   }
   // The canvas is ahead of its slide's record.
   get().saveCurrentLayersToVariant()

@@ -138,3 +138,22 @@ it('brings a changed colour to stills and outputs of the slides that use it, and
   openSlides([slideOf('b', { 'en.hd': [box('b1')] })])
   expect(markSwatchThumbnailsDirty(getState())).toBeNull()
 })
+
+it('locks a colour in use and edits it in every file, as one step for undo', () => {
+  const painted = (id: string) =>
+    slideOf(id, { 'en.hd': [{ ...box(id), fills: [plain('#ABCDEF'), plain('#000000')] }] })
+  openSlides([painted('here'), painted('there')])
+  useEditorStore.setState(({ slides }) => ({ slides: slides.with(1, { ...slides[1]!, fileId: 'other' }) }))
+  const id = getState().lockLiteralSwatch({ ...blue, id: 'locked', value: '#abcdef' })
+  const colors = () => [
+    getState().swatches[id]!.value,
+    getState().layers[0]!.fills![0]!.color,
+    ...fillsOf(1).map(({ color }) => color),
+  ]
+  getState().editColorSwatch(id, '#ff0000')
+  expect(colors()).toEqual(['#ff0000', '#ff0000', '#ff0000', '#000000'])
+  getState().undo()
+  expect(colors()).toEqual(['#abcdef', '#ABCDEF', '#abcdef', '#000000'])
+  getState().redo()
+  expect(colors()).toEqual(['#ff0000', '#ff0000', '#ff0000', '#000000'])
+})

@@ -14,15 +14,16 @@ import {
   withModeValue,
   type SwatchMap,
 } from '../../fills/swatches.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { slidesInScope } from '../../layers/swatches/swatchPanelLists.ts'
 import { buildResolverContext } from './resolverContext.ts'
-import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
+import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import { createSwatchEdits, type SwatchEdits } from './swatchEdits.ts'
 import { changeFills } from './swatchFills.ts'
 import { markSwatchThumbnailsDirty } from './swatchThumbnails.ts'
 
 type FillKind = 'color' | 'media'
 
-export interface SwatchSlice {
+export interface SwatchSlice extends SwatchEdits {
   /** The open project's, by id. */
   swatches: SwatchMap
   activeThemeMode: string
@@ -75,17 +76,12 @@ function addThemeMode(set: EditorSet, get: EditorGet, given: string): void {
   get().setActiveThemeMode(name)
 }
 
-function selectSlides({ slides, activeSlideId, activeFileId }: EditorState, scope: string): StoreSlide[] {
-  if (scope === 'slide') return slides.filter((slide) => slide.id === activeSlideId)
-  return scope === 'file' ? slides.filter((slide) => slide.fileId === activeFileId) : slides
-}
-
 const replaceRef =
   (set: EditorSet, get: EditorGet): SwatchSlice['replaceRef'] =>
   ({ scope, match, replacement }) => ({
     changed: changeFills(set, get, {
       label: 'Replace swatch',
-      slides: (state) => selectSlides(state, scope),
+      slides: (state) => slidesInScope(state, scope),
       change: (fill) => replaceFillValue(fill, match, replacement),
     }),
   })
@@ -169,6 +165,7 @@ export const createSwatchSlice: SliceCreator<SwatchSlice> = (set, get) => ({
   toggleRoleSlot: (id, slot) => changeSwatch(set, get, id, (swatch) => toggleSlot(swatch, slot)),
   toggleSwatchUnlock: (id) => changeSwatch(set, get, id, (swatch) => ({ ...swatch, unlocked: !swatch.unlocked })),
   ...projectActions(set, get),
+  ...createSwatchEdits(set, get),
   replaceRef: replaceRef(set, get),
   promoteLayerFill: promote(set, get),
   detachLayerFill: ({ layerId, fillKind }) => detach(set, get, layerId, fillKind),

@@ -1,7 +1,7 @@
 import { followedValues, type ResolverContext } from '../../fills/resolveValue.ts'
 import { slideStills } from '../../previews/slideStills.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { buildResolverContext } from './resolverContext.ts'
 import type { EditorState } from './state.ts'
 

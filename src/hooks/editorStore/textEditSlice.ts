@@ -68,7 +68,8 @@ function endTextEdit(set: EditorSet, get: EditorGet, content?: TextValue, struct
     get().pushHistory()
   }
   if (target) get().endEditingLayer(target)
-  set({ isTextEditing: false, textEditTargetId: null, textSelection: null })
+  // A wish that nobody took must not reach the next text.
+  set({ isTextEditing: false, textEditTargetId: null, textSelection: null, editorFormatCommand: null })
 }
 
 function applyTextFormat(set: EditorSet, get: EditorGet, style: TextStyle): void {

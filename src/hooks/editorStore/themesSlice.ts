@@ -2,12 +2,12 @@ import type { PourFields } from '../../content/pour/pourItems.ts'
 import type { SwatchTable } from '../../fills/resolveValue.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { FieldMedia } from '../../services/content/pourMedia.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { recordThemeOrigins } from '../../services/themes/themeContent.ts'
 import { loadThemes } from '../../services/themes/themePersistence.ts'
 import type { TemplateRef, Theme, ThemeCover } from '../../services/themes/themeRecords.ts'
 import type { ApplyThemeOptions } from '../themes/applyTheme.ts'
-import type { AddRoleSlideOptions, RoleTemplates } from '../themes/roleSlides.ts'
+import type { AddRoleSlideOptions, PassageInput, RoleTemplates } from '../themes/roleSlides.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 type NewTheme = Pick<Theme, 'name' | 'projectPath'> & Partial<Theme>
@@ -21,6 +21,13 @@ export interface ThemesSlice {
   slideOverrides: Record<string, { templateRef?: TemplateRef; roleOverride?: string }>
   /** By theme and swatch id. */
   themeSwatchTables: Record<string, SwatchTable>
+  /** The dialog of a theme's colours and fonts. */
+  themeStyle: { open: boolean; mode: 'create' | 'edit'; themeId?: string | undefined }
+  openThemeStyle(request: Omit<ThemesSlice['themeStyle'], 'open'>): void
+  closeThemeStyle(): void
+  setCreationThemeForDocument(documentId: string, themeId: string | null): Promise<void>
+  /** Answers the id of the copy in the theme. */
+  saveSlideAsBroadcastMaskInActiveTheme(slideId: string): Promise<string | null>
   addTheme(theme: NewTheme): Theme
   updateTheme(themeId: string, fields: Partial<Theme>): void
   getActiveTheme(): Theme | null
@@ -46,7 +53,7 @@ export interface ThemesSlice {
   applyActiveThemeToAllSlides(options?: ApplyThemeOptions): Promise<void>
   /** Gives one slide the look of the template that the theme has for it, or of the one named. */
   applyThemeToSlide(slideId: string, themeId: string): Promise<void>
-  applyTemplateToSlide(slideId: string, themeId: string, templateSlideId: string): Promise<void>
+  applyTemplateToSlide(slideId: string, themeId: string, templateSlideId: string): Promise<boolean>
   applyTemplateRefToCurrentSlide(template: TemplateRef): Promise<void>
   resetSlideToTheme(slideId: string): Promise<void>
   setSlideTemplate(slideId: string, template: TemplateRef): void
@@ -60,6 +67,7 @@ export interface ThemesSlice {
     media?: Readonly<Record<string, FieldMedia>>,
     options?: AddRoleSlideOptions,
   ): Promise<string | null>
+  addScriptureSlidesFromPassage(input: PassageInput): Promise<string[]>
   getRoleTemplates(): Promise<RoleTemplates>
 }
 
@@ -137,7 +145,9 @@ function slideActions(set: EditorSet, get: EditorGet) {
   return {
     setSlideTemplate: (slideId, templateRef) => note(slideId, { templateRef }),
     setSlideRoleOverride: (slideId, roleOverride) => note(slideId, { roleOverride }),
-    applyThemeToSlide: async (slideId, themeId) => (await single()).applyTemplate(set, get, slideId, themeId),
+    async applyThemeToSlide(slideId, themeId) {
+      await (await single()).applyTemplate(set, get, slideId, themeId)
+    },
     applyTemplateToSlide: async (slideId, themeId, templateId) =>
       (await single()).applyTemplate(set, get, slideId, themeId, templateId),
     async applyTemplateRefToCurrentSlide(template) {
@@ -148,6 +158,7 @@ function slideActions(set: EditorSet, get: EditorGet) {
     resetSlideToTheme: async (slideId) => (await single()).resetSlideToTheme(set, get, slideId),
     addSlideFromTemplateRef: async (template) => (await single()).addSlideFromTemplate(get, template),
     addSlideWithRole: async (...given) => (await byRole()).addSlideWithRole(get, ...given),
+    addScriptureSlidesFromPassage: async (input) => (await byRole()).addScriptureSlidesFromPassage(get, input),
     getRoleTemplates: async () => (await byRole()).getRoleTemplates(get),
   } satisfies Partial<ThemesSlice>
 }
@@ -158,6 +169,11 @@ export const createThemesSlice: SliceCreator<ThemesSlice> = (set, get) => ({
   recentThemeIds: [],
   slideOverrides: {},
   themeSwatchTables: {},
+  themeStyle: { open: false, mode: 'create' },
+  openThemeStyle: (request) => set({ themeStyle: { ...request, open: true } }),
+  closeThemeStyle: () => set({ themeStyle: { open: false, mode: 'create' } }),
+  setCreationThemeForDocument: async (...given) => (await import('../documents/handoff.ts')).setCreationTheme(...given),
+  saveSlideAsBroadcastMaskInActiveTheme: async (slideId) => (await projects()).saveSlideAsBroadcastMask(get, slideId),
   ...listActions(set, get),
   ...slideActions(set, get),
   newThemeAndOpen: async (name, options = {}) => (await projects()).newTheme(get, name, options),

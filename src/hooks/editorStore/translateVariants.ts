@@ -1,12 +1,15 @@
+import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { LanguageOption } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { parseVariantKey, type VariantKeyParts } from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey, placeKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import type { LanguageOption, StoreSlide, StoreVariant } from '../../model/records.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
+import { parseVariantKey, type VariantKeyParts } from '../../model/variantKeys.ts'
+import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
+import { textEngine } from '../../services/content/textEngine.ts'
 import { translateVariantLayers } from '../../services/translation/translateVariantLayers.ts'
 import { activePlace } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
 import { mirrorFileLists } from './fileLists.ts'
+import { backgroundOf } from './formatVariants.ts'
 import { slidesOfActiveFile } from './slideWrites.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
@@ -23,47 +26,81 @@ interface Job {
   target: VariantKeyParts
 }
 
+/** Where a translation is missing. Who looks at a slide in a language that it lacks leaves an empty variant there. */
+function missingPlace(slide: StoreSlide, sourceKey: string, languageCode: string): VariantKeyParts | null {
+  const place = parseVariantKey(sourceKey)
+  if (!place || place.languageCode !== slide.primaryLanguage) return null
+  const target = { ...place, languageCode }
+  const key = findVariantKey(slide, placeKey(target))
+  if (!key) return target
+  const isLeftEmpty = !getVariantLayers(slide, key).length && getVariantLayers(slide, sourceKey).length > 0
+  return isLeftEmpty ? parseVariantKey(key) : null
+}
+
 /** What exists only in the primary language of its slide. Other open files have languages of their own. */
 export const listUntranslated = (state: EditorState, languageCode: string): Job[] =>
   slidesOfActiveFile(state).flatMap((slide) =>
     Object.keys(slide.variants).flatMap((sourceKey) => {
-      const place = parseVariantKey(sourceKey)
-      if (!place || place.languageCode !== slide.primaryLanguage) return []
-      const target = { ...place, languageCode }
-      if (findVariantKey(slide, placeKey(target))) return []
-      return [{ slideId: slide.id, slideName: slide.name, sourceKey, target }]
+      const target = missingPlace(slide, sourceKey, languageCode)
+      return target ? [{ slideId: slide.id, slideName: slide.name, sourceKey, target }] : []
     }),
   )
 
-async function translateVariant(get: EditorGet, { slideId, sourceKey, target }: Job): Promise<void> {
+/** The next save takes what is open from the canvas, so that has to show the translation too. */
+function writeTranslation(get: EditorGet, { slideId, target }: Job, patch: Partial<StoreVariant>): void {
+  get().updateVariant(slideId, placeKey(target), patch)
+  const { activeSlideId, slides } = get()
+  const slide = slides.find((one) => one.id === slideId)
+  const openKey = slide && slideId === activeSlideId && findVariantKey(slide, placeKey(activePlace(get())))
+  if (openKey && openKey === findVariantKey(slide, placeKey(target))) get().reloadWorkingCopy()
+}
+
+async function translateVariant(get: EditorGet, job: Job, known: Map<string, string>): Promise<void> {
+  const { slideId, sourceKey, target } = job
   const slide = get().slides.find((one) => one.id === slideId)
   const source = slide?.variants[sourceKey]
   if (!slide || !source) return
   const copy = structuredClone(getVariantLayers(slide, sourceKey)) as Layer[]
   const languages = [slide.primaryLanguage, target.languageCode] as const
-  const layers = await translateVariantLayers(copy, ...languages, { mode: 'reviewed' })
-  // The slide may have been deleted in the meantime.
-  if (!get().slides.some((one) => one.id === slideId)) return
-  const { canvasSize, backgroundColor, backgroundUrl } = source
-  get().updateVariant(slideId, placeKey(target), {
+  const layers = await translateVariantLayers(copy, ...languages, { mode: 'reviewed', known })
+  if (get().activeSlideId === slideId) get().saveCurrentLayersToVariant()
+  // In the meantime the slide may have been deleted, or translated by hand.
+  const now = get().slides.find((one) => one.id === slideId)
+  if (!now || !missingPlace(now, sourceKey, target.languageCode)) return
+  writeTranslation(get, job, {
     layers,
     ...target,
     snapshotName: source.snapshotName || 'Main',
-    canvasSize,
-    ...(backgroundColor !== undefined && { backgroundColor }),
-    ...(backgroundUrl !== undefined && { backgroundUrl }),
+    canvasSize: source.canvasSize,
+    ...backgroundOf(source),
   })
 }
 
 async function runJobs(get: EditorGet, jobs: readonly Job[], onProgress?: TranslationProgress): Promise<void> {
+  const known = new Map<string, string>()
   for (const [index, job] of jobs.entries()) {
     if (!get().slides.some((slide) => slide.id === job.slideId)) continue
     const message = `Translating "${job.slideName}"...`
     onProgress?.(index, jobs.length, message)
-    await translateVariant(get, job)
+    const asked = known.size
+    await translateVariant(get, job, known)
     onProgress?.(index + 1, jobs.length, message)
     // Public translation services refuse callers that come too fast.
-    if (index < jobs.length - 1) await new Promise((resolve) => setTimeout(resolve, editorTuning.translationPauseMs))
+    if (index < jobs.length - 1 && known.size > asked)
+      await new Promise((resolve) => setTimeout(resolve, editorTuning.translationPauseMs))
+  }
+}
+
+/** Translated lines have other lengths, and so need a size of their own. */
+function keepTranslatedLinesWhole(get: EditorGet, jobs: readonly Job[]): void {
+  if (get().activeSlideId) get().saveCurrentLayersToVariant()
+  const slides = get().slides.filter(({ id }) => jobs.some(({ slideId }) => slideId === id))
+  const whole = keepLinesWhole(slides, textEngine.measure)
+  for (const job of jobs) {
+    const { slideId, target } = job
+    const at = slides.findIndex(({ id }) => id === slideId)
+    const [before, after] = [slides[at], whole[at]].map((slide) => slide?.variants[placeKey(target)]?.layers)
+    if (after && after !== before) writeTranslation(get, job, { layers: after })
   }
 }
 
@@ -96,6 +133,7 @@ export async function translateAllVariants(
   onProgress?.(0, jobs.length, `Translating to ${language.name}...`)
   try {
     await runJobs(get, jobs, onProgress)
+    keepTranslatedLinesWhole(get, jobs)
   } catch (error) {
     console.error('[translateAllVariants] Translation failed:', error)
     return { ok: false, reason: 'error', message: error instanceof Error ? error.message : String(error) }

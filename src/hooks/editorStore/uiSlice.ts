@@ -1,5 +1,7 @@
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
+import { slidesPanelWidthPx } from './constants.ts'
+import { outputDiagnosticsKey } from '../../services/app/outputDiagnostics.ts'
 
 const aidsKey = 'hesk-editor-view-aids'
 /** What a person draws over the canvas to place things by. Kept over restarts. */
@@ -16,7 +18,7 @@ const defaultAids = {
 type ViewAids = typeof defaultAids
 const switchKeys = {
   showDeveloperInfo: 'hesk-editor-developer-info',
-  showOutputDiagnostics: 'hesk-editor-output-diagnostics',
+  showOutputDiagnostics: outputDiagnosticsKey,
   timelineEditModeEnabled: 'hesk-editor-timeline-edit-mode',
 }
 type Switches = Record<keyof typeof switchKeys, boolean>
@@ -65,7 +67,8 @@ export interface CloudDestination {
 }
 const initialFields = {
   rightPanelOpen: true,
-  leftPanelWidth: 240,
+  rightPanelWidth: 300,
+  leftPanelWidth: slidesPanelWidthPx,
   /** Raised to ask the account menu to open. */
   accountMenuOpenRequestId: 0,
   exportModalOpen: false,

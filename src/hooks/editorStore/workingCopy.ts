@@ -1,19 +1,24 @@
 import type { Layer } from '../../layers/layer.ts'
-import { sameFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { findVariantKey, placeKey, type VariantPlace } from '../../services/projectFolder/model/variantPlaces.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { sameFormat } from '../../model/canvasFormats.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { findVariantKey, placeKey, type VariantPlace } from '../../model/variantPlaces.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { formatSize } from './canvasSize.ts'
 import { fileIdOf, mirrorSlides } from './documentMirror.ts'
-import { leaveHistory } from './historyPlaces.ts'
+import { backgroundOf } from './formatVariants.ts'
+import { currentPlace, leaveHistory, samePlace } from './historyPlaces.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
+import { withoutTextEditing } from './textEditing.ts'
 
-/** The main variant that a slide lacks: the same language's layers as they are, since words must not get lost. */
+/**
+ * The main variant that a slide lacks: the same language's layers as they are, since words must not get lost, on the same
+ * background, since dark words would vanish on black.
+ */
 function createMissingVariant(state: EditorState, slide: StoreSlide, place: VariantPlace): StoreVariant {
   const variants = Object.entries(slide.variants)
   const donor = variants.find(([, variant]) => variant.languageCode === place.languageCode)
@@ -27,7 +32,8 @@ function createMissingVariant(state: EditorState, slide: StoreSlide, place: Vari
     )
   }
   const layers = donor ? getVariantLayers(slide, donor[0]) : []
-  return createMainVariant(place.languageCode, place.formatId, layers, formatSize(state, place.formatId))
+  const variant = createMainVariant(place.languageCode, place.formatId, layers, formatSize(state, place.formatId))
+  return donor ? { ...variant, ...backgroundOf(donor[1]) } : variant
 }
 
 function reportMissingSources(layers: readonly Layer[]): void {
@@ -64,7 +70,7 @@ const addressOf = (place: VariantPlace, key: VariantKey): Partial<EditorState> =
   }
 }
 
-function backgroundOf(variant: StoreVariant): Partial<EditorState> {
+function shownBackground(variant: StoreVariant): Partial<EditorState> {
   const { backgroundColor, backgroundUrl = null } = variant
   if (!backgroundColor || backgroundColor === 'transparent') return { backgroundEnabled: false, backgroundUrl }
   return { backgroundColor, backgroundEnabled: true, backgroundUrl }
@@ -92,20 +98,24 @@ export function enterVariant(
     ? projected.cdoc.getLayers({ slideId: slide.id, variantKey: key })
     : [...getVariantLayers(slide, key)]
   reportMissingSources(layers)
+  const historyPlace = { ...place, ...parseVariantKey(key) }
+  const isElsewhere = !samePlace(currentPlace(get()), historyPlace)
   set((state) => ({
     ...left,
+    // The text has the same id in other formats, where an undo of the typing would put this one's look.
+    ...(isElsewhere && withoutTextEditing(state)),
     ...(options.setAddress && {
       activeSlideId: place.slideId,
       activeLanguageCode: place.languageCode,
       activeFormatId: place.formatId,
     }),
     ...addressOf(place, key),
-    ...backgroundOf(variant),
+    ...shownBackground(variant),
     layers,
     selectedLayerIds: [],
     historyStack: [layers],
     historyIndex: 0,
-    historyPlace: { ...place, ...parseVariantKey(key) },
+    historyPlace,
     baseCanvasSize: variant.canvasSize,
     // The projection raises it when it applies these layers.
     renderVersion: state.renderVersion + (isProjected ? 0 : 1),

@@ -1,6 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { DocumentEdits, EditOrigin } from '../../services/collabDocument/documentEdits.ts'
-import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import { getCollabWriteTarget } from '../collabDocument/editorStoreBridge.ts'
 import { quietOrigin } from './documentSteps.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'

@@ -67,8 +67,13 @@ export const resizeSplit = (root: LayoutNode, key: string, ratio: number): Layou
       : node,
   )
 
+export const configureZone = (
+  root: LayoutNode,
+  zoneId: string,
+  patch: Partial<Omit<Zone, 'type' | 'id' | 'components'>>,
+): LayoutNode => changeZone(root, zoneId, (zone) => ({ ...zone, ...patch }))
 export const setZoneBackground = (root: LayoutNode, zoneId: string, showBackground: boolean): LayoutNode =>
-  changeZone(root, zoneId, (zone) => ({ ...zone, showBackground }))
+  configureZone(root, zoneId, { showBackground })
 
 export const addWidget = (root: LayoutNode, zoneId: string, widget: Widget, index = Infinity): LayoutNode =>
   changeWidgets(root, zoneId, (widgets) => widgets.toSpliced(Math.max(0, index), 0, widget))

@@ -1,15 +1,15 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { fillsOfLayer } from '../../layers/fillLists.ts'
-import { canGenerateBackgrounds } from '../../renderer/ports.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { subscribeRenditionProgress } from '../../services/transcode/renditionProgress.ts'
 import { onScreenRenditionWanted } from '../../services/transcode/screenRendition.ts'
 import { startVideoRenditions } from '../../services/transcode/startVideoRenditions.ts'
+import { startVideoInputWatcher } from '../liveInputs/videoInputWatcher.ts'
 import { savingPorts } from '../saving/savingPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
@@ -21,7 +21,7 @@ async function refreshPosters(): Promise<void> {
   })
   const fills = getState().layers.flatMap(fillsOfLayer)
   const isWanted = fills.some(({ video }) => video?.source?.kind === 'generative')
-  if (!isWanted || !canGenerateBackgrounds() || getProjectFileService().isReadOnly()) return
+  if (!isWanted || getProjectFileService().isReadOnly()) return
   try {
     await (await import('./posterClipOnSave.ts')).refreshGenerativePostersOnSave()
   } catch (error) {
@@ -48,6 +48,7 @@ Object.assign(savingPorts.media, {
   refreshPosters,
   healOpenedSlides,
 } satisfies Partial<typeof savingPorts.media>)
+startVideoInputWatcher()
 
 // Until it is ready such a clip may show nothing, and whoever dropped it must know why.
 subscribeRenditionProgress(({ assetHash, name, percent, isRemux }, end) => {

@@ -1,10 +1,16 @@
+import type { ChangeEvent } from 'react'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { replaceLayerMedia } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { resolveMediaForPlacement, type MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
+import {
+  importDroppedMediaFile,
+  resolveMediaForPlacement,
+  type MediaDragItem,
+} from '../../services/projectFolder/assets/readDroppedMedia.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { changedFields } from '../editorStore/write.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { hydrateRemoteClip } from './remoteClipHydration.ts'
@@ -22,26 +28,35 @@ const takes = (layer: Layer, { kind }: PlaceableMedia) =>
   !layer.locked && (layer.type === 'image' ? kind === 'image' : ['shape', 'vector', 'text'].includes(layer.type))
 const selectedLayers = () => getState().layers.filter(({ id }) => getState().selectedLayerIds.includes(id))
 
+/** A layer that nobody named is called after the file that it shows. */
+const named = (layer: Layer, { name }: PlaceableMedia) =>
+  name && /\.\w{2,4}$/.test(layer.name) ? { ...layer, name } : layer
+
 /** One step for undo. Answers the layers that changed. */
 export function applyMediaToSelectedLayers(media: PlaceableMedia): string[] {
   const changes = selectedLayers()
     .filter((layer) => takes(layer, media))
-    .map((layer) => ({ id: layer.id, patch: changedFields(layer, replaceLayerMedia(layer, media)) }))
+    .map((layer) => ({ id: layer.id, patch: changedFields(layer, named(replaceLayerMedia(layer, media), media)) }))
     .filter(({ patch }) => Object.keys(patch).length > 0)
   for (const { id, patch } of changes) getState().updateLayer(id, patch)
   if (changes.length) getState().pushHistory()
   return changes.map(({ id }) => id)
 }
 
+/** False, with nothing done, unless one layer is selected that shows media; with `anyLayer`, unless one can show them. */
+export function replaceSelectedMedia(slideId: string, media: PlaceableMedia, { anyLayer = false } = {}): boolean {
+  const selected = getState().activeSlideId === slideId ? selectedLayers() : []
+  const isMeant = anyLayer || (selected.length === 1 && showsMedia(selected[0]!))
+  if (!isMeant || !selected.some((layer) => takes(layer, media))) return false
+  applyMediaToSelectedLayers(media)
+  void hydrateRemoteClip(media, slideId)
+  return true
+}
+
 async function place(slideId: string, media: PlaceableMedia, mode: PlacementMode, assets: AssetService | null) {
   const naturalSize = media.assetHash && (await assets?.getAssetEntry(media.assetHash))?.dimensions
-  const selected = getState().activeSlideId === slideId ? selectedLayers() : []
-  const isReplacing = mode === 'replace' || (mode === 'auto' && selected.length === 1 && showsMedia(selected[0]!))
-  if (isReplacing && selected.some((layer) => takes(layer, media))) {
-    applyMediaToSelectedLayers(media)
-    void hydrateRemoteClip(media, slideId)
+  if ((mode === 'replace' || mode === 'auto') && replaceSelectedMedia(slideId, media, { anyLayer: mode === 'replace' }))
     return 'apply'
-  }
   if (mode === 'background') getState().setSlideBackground(slideId, media)
   else getState().placeMediaLayers(slideId, [{ media, ...(naturalSize && { naturalSize }) }])
   return mode === 'background' ? 'background' : 'layer'
@@ -72,4 +87,18 @@ export async function addMediaToOpenSlide(
   }
   toastService.success(said[outcome])
   return outcome
+}
+
+/** For a file field: the picture or clip becomes a slide that it fills. */
+export async function addMediaFileAsSlide({ target }: Pick<ChangeEvent<HTMLInputElement>, 'target'>): Promise<void> {
+  const file = target.files?.[0]
+  if (!file) return
+  // Else the same file could not be picked again.
+  target.value = ''
+  const media = await importDroppedMediaFile(file, getCurrentProjectService()?.assetService ?? null)
+  if (!media) return
+  const state = useEditorStore.getState()
+  if (!state.slidesEnabled) state.enableSlidesSystem()
+  state.insertSlidesWithMedia(null, [{ ...media, name: `Media - ${file.name}` }])
+  toastService.success(`Added "${file.name}" as a new slide`)
 }

@@ -8,11 +8,12 @@ import { enqueueThumbnailRender } from '../../previews/renderQueue.ts'
 import { digest } from '../../renderer/hash.ts'
 import { resolveColor } from '../../renderer/resolveColor.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { isRecord } from '../../services/projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { encodeStillClip } from '../../services/transcode/frameFilms.ts'
 import { writeLayersQuietly } from '../editorStore/write.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { recipeOf, stackStillTime } from '../../fills/motionFills.ts'
 
 type PosterClip = Required<Pick<VideoFill, 'src' | 'assetHash' | 'assetRef' | 'posterRecipeHash'>>
 
@@ -20,10 +21,8 @@ const { getState, setState } = useEditorStore
 const clip = { fps: 30, durationSec: 2, mostWidth: 1920 }
 const baking = new Set<string>()
 
-const recipeOf = ({ type, video }: Fill) =>
-  type === 'video' && video?.source?.kind === 'generative' ? video.source.recipe : undefined
 function colorsOf(fill: Fill): string[] {
-  const colors = (recipeOf(fill)?.colors ?? []) as { color: string; colorRef?: unknown }[]
+  const colors = recipeOf(fill)?.colors ?? []
   const resolving = { resolver: previewPorts.resolverContext(), resolveScope: undefined }
   return colors.map(({ color, colorRef }) => resolveColor(resolving, colorRef, color))
 }
@@ -41,7 +40,8 @@ const recipeHashOf = (layer: Layer, fill: Fill) => {
 const needsClip = (layer: Layer, fill: Fill) =>
   Boolean(recipeOf(fill)) && (!fill.video!.assetHash || fill.video!.posterRecipeHash !== recipeHashOf(layer, fill))
 
-function renderFrame({ id, width, height }: Layer, fill: Fill, targetSize: Size): Promise<Blob> {
+function renderFrame(layer: Layer, fill: Fill, targetSize: Size): Promise<Blob> {
+  const { id, width, height } = layer
   const fills: Fill[] = [{ ...fill, visible: true, opacity: 1, blendMode: 'normal' }]
   const poster: Layer = {
     ...createShapeLayer(0, 0, 'rect'),
@@ -51,7 +51,9 @@ function renderFrame({ id, width, height }: Layer, fill: Fill, targetSize: Size)
     height,
     shape: { type: 'rect', fills },
   }
-  const look = { backgroundEnabled: true, backgroundColor: colorsOf(fill)[0] ?? '#000000', motionTimeMs: 0 }
+  // One fill's still moment holds for all that lie with it.
+  const motionTimeMs = (stackStillTime(fillsOfLayer(layer)) ?? 0) * 1000
+  const look = { backgroundEnabled: true, backgroundColor: colorsOf(fill)[0] ?? '#000000', motionTimeMs }
   return enqueueThumbnailRender(() =>
     previewPorts.render({
       layers: [poster],

@@ -1,6 +1,4 @@
-import { getValidBearerToken } from '../../services/account/index.ts'
-import { contentSiteBase } from '../../services/app/makerServices.ts'
-import { fetchCatalogGuarded, type CatalogPack } from '../../services/packs/catalogClient.ts'
+import type { CatalogPack } from '../../services/packs/catalogClient.ts'
 import type { MirrorOptions } from '../../services/packs/mirrorPackFiles.ts'
 import { findPackFolder, notifyPackInstalled, packFolderPath, packProjectId } from '../../services/packs/packFolder.ts'
 import { stampPackOrigin, type PackOrigin } from '../../services/packs/packManifest.ts'
@@ -8,19 +6,14 @@ import { entryOf, isNewerThanCopy, type InstalledPackEntry } from '../../service
 import { syncPackToLibrary } from '../../services/packs/packSync.ts'
 import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { catalogTimeLimitMs, findCatalogPack, refreshInstalledPacks } from './catalog.ts'
+import { findCatalogPack, readLatestCatalog, refreshInstalledPacks } from './catalog.ts'
 import { hydratePack, runPackTask, type HydrationLevel } from './packHydration.ts'
 
 export type PackUpdateStatus = 'current' | 'update-available' | 'offline'
 const { getState } = useEditorStore
 
-/** From the site itself: its copy may lag behind. */
-async function readLatest(slug: string): Promise<CatalogPack | undefined> {
-  const options = { force: true, timeoutMs: catalogTimeLimitMs }
-  const { packs } = await fetchCatalogGuarded(contentSiteBase(), await getValidBearerToken(), options)
-  if (packs.length) getState().setCatalogPacks(packs)
-  return packs.find((pack) => pack.slug === slug)
-}
+const readLatest = async (slug: string): Promise<CatalogPack | undefined> =>
+  (await readLatestCatalog()).find((pack) => pack.slug === slug)
 
 function levelOf({ hydration, items }: InstalledPackEntry): HydrationLevel {
   const chosen = Object.entries(items).map(([relPath, { size }]) => ({ relPath, sizeBytes: size }))

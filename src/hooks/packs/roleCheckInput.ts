@@ -8,5 +8,5 @@ export const roleCheckInputFromSlides = ({
   layers,
 }: Pick<EditorState, 'slides' | 'activeFileId' | 'activeSlideId' | 'layers'>) =>
   slides
-    .filter((slide) => slide.fileId === activeFileId)
+    .filter((slide) => (slide.fileId ?? activeFileId) === activeFileId)
     .map((slide) => ({ ...slide, layers: slide.id === activeSlideId ? layers : (slide.layers ?? []) }))

@@ -2,7 +2,7 @@ import { getWorkspaceRoot, onWorkspaceRootChanged } from '../../services/app/wor
 import { attachRef, insertAfter, newPresentationItem, updateItemById } from '../../services/playlists/items.ts'
 import { getPlaylistFileStore, type PlaylistFileStore } from '../../services/playlists/PlaylistFileStore.ts'
 import type { HeskRef, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
-import { jsonValuesEqual } from '../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import {
   initialPlaylistFields,

@@ -1,5 +1,11 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { isPendingRef } from '../../services/playlists/items.ts'
+import {
+  statusOfItem,
+  toLivePlaylistItem,
+  type ItemStatus,
+  type LivePlaylistItem,
+} from '../../services/playlists/liveItems.ts'
 import type { ItemsChange, Playlist, PlaylistItem, PlaylistRef } from '../../services/playlists/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -48,12 +54,17 @@ export function playlistThemeContext(state: EditorState, item = loadedPlaylistIt
   }
 }
 
+let failures = 0
+/** Rises with every change that could not be written. */
+export const failedPlaylistChanges = (): number => failures
+
 /** False when the change was not saved; the person was told. */
 export async function changePlaylist(id: string | undefined, change: (playlist: Playlist) => Playlist) {
   try {
     if (id && (await getState().mutatePlaylist('', id, change))) return true
     toastService.error('Playlist is no longer loaded — change not saved.')
   } catch (error) {
+    failures++
     console.error('[playlistSlice] playlist update failed:', error)
     toastService.error('Playlist change could not be saved.')
   }
@@ -66,3 +77,8 @@ export const changePlaylistItems = (id: string | undefined, change: ItemsChange)
   })
 export const changeRunningItems = (change: ItemsChange): Promise<boolean> =>
   changePlaylistItems(runningPlaylist(getState())?.id, change)
+
+export const ovcRunsheetItems = (state: EditorState): LivePlaylistItem[] =>
+  runningPlaylist(state)?.items.map(toLivePlaylistItem) ?? []
+export const getItemStatus = ({ openPlaylistFile: open }: EditorState, itemId: string): ItemStatus | null =>
+  open && statusOfItem(open, itemId)

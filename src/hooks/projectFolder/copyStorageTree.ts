@@ -21,6 +21,7 @@ export async function copyStorageTree(
         continue
       }
       const bytes = await source.readFile(from)
+      if (!bytes && (await source.fileExists(from))) throw new Error(`${from} can't be read right now`)
       if (!bytes) continue
       await target.writeFile(to, bytes)
       copied++

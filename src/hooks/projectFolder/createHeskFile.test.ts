@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { HeskFile, ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, ProjectManifest } from '../../model/records.ts'
 import { createWebProject } from '../../services/projectFolder/project/webProjects.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'

@@ -1,7 +1,7 @@
 import type { Size } from '../../layers/mask.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import type { FileKind } from '../../services/projectFolder/model/records.ts'
+import type { FileKind } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { renameProjectFolder } from '../../services/projectFolder/project/renameProjectFolder.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -148,8 +148,10 @@ export async function executeFileCreation(
   }
   await close(deps)
   const library = await getDefaultSaveTargetProject()
-  if (library && (await deps.openProjectByDesktopPath(library.folderPath)))
+  if (library && (await deps.openProjectByDesktopPath(library.folderPath))) {
+    deps.enableAutoSync(autoSyncMs)
     return addToOpenProject(placedAt(result, library.folderPath), deps)
+  }
   const path = await deps.createProjectFolder(name)
   if (!(await deps.openProjectByDesktopPath(path))) throw new Error(`The new project "${name}" could not be opened`)
   deps.enableAutoSync(autoSyncMs)

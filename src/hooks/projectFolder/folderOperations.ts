@@ -3,7 +3,7 @@ import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { packAddress } from '../../services/packs/packAddresses.ts'
 import { foldName, toProjectFolderName, toSlug } from '../../services/projectFolder/fileNames.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { createNewProjectFolder } from '../../services/projectFolder/project/createNewProjectFolder.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
@@ -15,6 +15,7 @@ import {
   initLibraryFolder,
   listFolder,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
+import { getManifestStore, manifestPlace } from '../../services/projectFolder/project/manifestStore.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { claimFolder, inUseMessage } from '../../services/projectFolder/project/projectClaim.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
@@ -34,6 +35,7 @@ import {
   listDropboxProjectManifests,
 } from '../../services/projectFolder/storage/dropbox/DropboxStorageBackend.ts'
 import { FilesystemBackend } from '../../services/projectFolder/storage/filesystemBackend.ts'
+import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
 import { S3StorageBackend } from '../../services/projectFolder/storage/s3StorageBackend.ts'
 import { normalizeStoragePath } from '../../services/projectFolder/storage/storageBackend.ts'
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
@@ -42,6 +44,7 @@ import { copyStorageTree } from './copyStorageTree.ts'
 import { folderState, openProject } from './folderState.ts'
 import { listAllProjects } from './listAllProjects.ts'
 import { enableAutoSync, inProjectTurn, leaveOpenProject, openPlace, Refusal } from './openProject.ts'
+import { readOrMendManifest } from '../../services/projectFolder/project/damagedManifest.ts'
 
 type Opened = Promise<ProjectService | null>
 type Progress = (message: string, percent: number) => void
@@ -69,9 +72,7 @@ async function openHostFolder(path: string): Opened {
   // Everything that opens or closes a project would wait behind this one.
   if (!(await reachFolder(path))) return refuse(silentDriveMessage(path))
   const backend = new DesktopStorageBackend(path)
-  const manifest =
-    (await backend.readJSON<ProjectManifest>('project.hesk')) ??
-    (await globalThis.desktopAPI!.project.readManifest(path).catch(() => null))
+  const manifest = await readOrMendManifest(path).catch((error: Error) => refuse(error.message))
   if (!manifest) {
     console.warn(`[useProjectFolderV2] No project.hesk found at: ${path}`)
     return refuse('Not a valid project folder')
@@ -174,6 +175,17 @@ export const createProjectInDropbox = (name: string): Opened =>
     return openDropboxFolder(undefined, created.getProjectPath(), name)
   })
 
+/** Names in most scripts have the same slug: a folder that holds another project must not get this one's files. */
+async function findDropboxFolder(target: DropboxStorageBackend, project: ProjectManifest): Promise<string> {
+  const slug = slugOf(project)
+  for (let folder = slug, count = 2; ; folder = `${slug}-${count++}`) {
+    const found = await readRecord<ProjectManifest>(target, `${folder}/project.hesk`)
+    if (found.state === 'unreadable') return refuse(`"${folder}" in your Dropbox can't be read right now`)
+    // One of the same name is replaced: the user was asked.
+    if (found.state === 'missing' || found.value.id === project.id || found.value.name === project.name) return folder
+  }
+}
+
 async function copyOpenProject(folder: string, onProgress: Progress): Opened {
   const { project, projectService } = folderState.getState()
   const source = openProject.backend!
@@ -183,8 +195,11 @@ async function copyOpenProject(folder: string, onProgress: Progress): Opened {
   await openProject.sync?.syncToProjectFolder().catch(() => {})
   onProgress('Uploading files...', 10)
   const target = new DropboxStorageBackend(folder)
-  const slug = slugOf(project!)
+  const slug = await findDropboxFolder(target, project!)
   const copied = await copyStorageTree(source, target, projectService!.getProjectPath(), slug, 8)
+  // By it the copy is found again.
+  if (slug !== project!.slug)
+    await getManifestStore(manifestPlace(target, slug)).change((manifest) => ({ ...manifest, slug }))
   console.log(`[useProjectFolderV2] Copied ${copied} files to Dropbox at ${folder}/${slug}`)
   onProgress('Opening Dropbox project...', 80)
   const opened = await openDropboxFolder(folder, slug, project!.name)

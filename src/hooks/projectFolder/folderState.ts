@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import type { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import type { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
 import type { ProjectClaim } from '../../services/projectFolder/project/projectClaim.ts'

@@ -1,7 +1,7 @@
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { isPackCopy } from '../../services/projectFolder/library/libraryEntries.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import {
   getLibrarySubfolderPath,
@@ -37,7 +37,6 @@ export async function getDefaultSaveTargetProject(): Promise<SaveTargetProject |
     return null
   }
 }
-export const getLibraryProject = getDefaultSaveTargetProject
 
 interface OpenSource {
   id?: string
@@ -84,6 +83,8 @@ export interface ImportProjectDeps {
   /** False when the user keeps the open project. */
   closeProject(): Promise<unknown>
   openProjectByDesktopPath(path: string): Promise<unknown>
+  /** Saves the opened project's own settings from then on. */
+  enableAutoSync(): void
 }
 /** Makes sure that a project is open which imports may go into: never a pack, a theme or the playlists. */
 export async function ensureSafeImportProject(deps: ImportProjectDeps): Promise<boolean> {
@@ -95,5 +96,7 @@ export async function ensureSafeImportProject(deps: ImportProjectDeps): Promise<
   const target = decision.targetFolderPath ?? (await bootstrapLibrary())
   if (!target) return false
   if (decision.reason !== 'no-project' && (await deps.closeProject()) === false) return false
-  return Boolean(await deps.openProjectByDesktopPath(target))
+  if (!(await deps.openProjectByDesktopPath(target))) return false
+  deps.enableAutoSync()
+  return true
 }

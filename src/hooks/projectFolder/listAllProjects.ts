@@ -1,5 +1,5 @@
 import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { buildProjectPackage } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
@@ -70,6 +70,25 @@ it('saves files that were never opened, with their films and their own fields, a
   expect(back).toMatchObject({ arrangements, slides: [{ id: 'b1' }] })
   expect(JSON.stringify(back)).toContain('../assets/Waves.mov')
   expect(await disk.fileExists(`${path}/assets/Waves.mov`)).toBe(true)
+})
+
+it('saves what the disk refuses with all that belongs to it', async () => {
+  const arrangements = [{ id: 'short', name: 'Short', slideIds: ['a1'] }]
+  await openProject(disk, [storedFile('a', { a1: 'one' }, { arrangements })])
+  await getState().setActiveFile('a')
+  disk.failingWrites = [/./]
+  type('typed on a full disk')
+  let saved = new Uint8Array()
+  const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
+  vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
+  choose(saved)
+  expect(await getState().saveProjectToFileAs()).toBe(true)
+  disk.failingWrites = []
+  choose(saved)
+  expect(await getState().loadProjectFromFile()).toBe(true)
+  const back = await disk.json<HeskFile>(`${getState().currentProjectPath}/files/a.hesk`)
+  expect(back).toMatchObject({ type: 'presentation', arrangements })
+  expect(Object.values(wordsOf(back))).toEqual(['typed on a full disk'])
 })
 
 it('makes slides of the designs that older packages hold', async () => {

@@ -1,6 +1,6 @@
 import { slideStills } from '../../previews/slideStills.ts'
 import { loadBrandSubscriptions } from '../../services/brands/brandSubscriptions.ts'
-import type { ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
+import type { ProjectManifest, ProjectSettings } from '../../model/records.ts'
 import {
   buildSignatureMap,
   clearConsolidationSnapshot,
@@ -17,7 +17,7 @@ import { endsInTime } from '../../services/projectFolder/project/silentDrives.ts
 import { ProjectService, setCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { folderKey } from '../../services/projectFolder/storage/scopeBackend.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
-import { EditorProjectSync, toLanguageOptions } from '../saving/editorProjectSync.ts'
+import { EditorProjectSync, projectStateOf, toLanguageOptions } from '../saving/editorProjectSync.ts'
 import { forgetProject, saveBeforeLeaving } from '../saving/leaveProject.ts'
 import { listStoreFiles } from '../saving/projectFiles.ts'
 import { loadProjectSwatches } from '../saving/projectSwatches.ts'
@@ -57,6 +57,7 @@ async function hydrateStyles(project: ProjectService): Promise<void> {
   try {
     await loadProjectSwatches(project)
     if (!isOpen()) return
+    store.setIsThemeProject(folderState.getState().project?.role === 'theme')
     setConsolidationSnapshot(buildSignatureMap(useEditorStore.getState().slides))
     await store.hydrateActiveBrandFromConfig()
     await store.ensureThemeSwatchTables()
@@ -167,6 +168,7 @@ async function openClaimed(place: ProjectPlace): Promise<ProjectService> {
   const languages = toLanguageOptions((manifest.settings as Partial<ProjectSettings> | undefined) ?? {})
   saveState.withoutMarks(() =>
     useEditorStore.setState({
+      ...projectStateOf(manifest),
       currentProjectPath: projectPath,
       currentProjectId: projectPath,
       currentProjectName: manifest.name,

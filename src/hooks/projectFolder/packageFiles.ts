@@ -1,18 +1,11 @@
 import type { Layer } from '../../layers/layer.ts'
 import { fileNameForName } from '../../services/projectFolder/fileNames.ts'
-import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
-import { buildFileManifest, slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type {
-  DocumentFile,
-  EditorDocument,
-  FileKind,
-  HeskFile,
-  StoreFile,
-  StoreSlide,
-} from '../../services/projectFolder/model/records.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
+import { buildDocumentFile } from '../../model/documentRecords.ts'
+import { buildFileManifest, slideBearingKinds } from '../../model/fileBuilders.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { DocumentFile, EditorDocument, FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { slidesFromImportedPresentation } from '../editorStore/legacy/importedSlides.ts'
 import type { LegacyFields } from '../saving/legacyAutoSave.ts'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { confirmService } from '../../services/app/confirmService.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { driveTiming } from '../../services/projectFolder/project/silentDrives.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { clearDropboxAuth, saveDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
@@ -201,6 +201,44 @@ it('copies a folder with everything in it, and fails when a file does not arrive
   expect(await target.json('copy/morning/project.hesk')).toMatchObject({ id: 'morning' })
   target.failingWrites = [/evening/]
   await expect(copyStorageTree(disk, target, 'projects', 'copy')).rejects.toThrow('write refused')
+  target.failingWrites = []
+  disk.unreadable = [/morning.files/]
+  await expect(copyStorageTree(disk, target, 'projects', 'copy')).rejects.toThrow("can't be read right now")
+})
+
+it('keeps the guides of each project its own, also of one that only takes an import', async () => {
+  const guidesOf = async (name: string) =>
+    (await disk.json<{ settings: { guides?: object } }>(`projects/${name}/project.hesk`)).settings.guides
+  await folder.openProjectByDesktopPath('projects/morning')
+  getState().addGuide('hd', 'x', 100)
+  await folder.syncToFolder()
+  await folder.openProjectByDesktopPath('projects/evening')
+  await folder.syncToFolder()
+  expect(await guidesOf('evening')).toEqual({})
+  await folder.openProjectByDesktopPath('projects/morning')
+  await folder.syncToFolder()
+  expect(await guidesOf('morning')).toMatchObject({ hd: [{ position: 100 }] })
+})
+
+it('never saves a project to Dropbox over another one whose name has the same slug', async () => {
+  const other = JSON.stringify({ type: 'project', id: 'other', name: 'Пасха', slug: 'morning', files: [] })
+  const files = new Map([['/Hesk Editor/morning/project.hesk', other]])
+  vi.stubGlobal('fetch', async (address: string, { body, headers }: RequestInit) => {
+    const argument = new Headers(headers).get('Dropbox-API-Arg') ?? (body as string)
+    const { path } = JSON.parse(argument) as { path: string }
+    if (address.endsWith('/upload')) files.set(path, new TextDecoder().decode(body as Uint8Array))
+    if (address.endsWith('/list_folder')) return Response.json({ entries: [], cursor: '', has_more: false })
+    return files.has(path) ? new Response(files.get(path)) : new Response('not_found', { status: 409 })
+  })
+  await saveDropboxAuth({ access_token: 't', account_id: 'a', account_email: 'a', account_name: 'a' })
+  await folder.openProjectByDesktopPath('projects/morning')
+  expect(await folder.copyProjectToDropbox('/Hesk Editor')).toBe(true)
+  expect(files.get('/Hesk Editor/morning/project.hesk')).toBe(other)
+  const copy = JSON.parse(files.get('/Hesk Editor/morning-2/project.hesk')!) as object
+  expect(copy).toMatchObject({ id: 'morning', slug: 'morning-2' })
+  await folder.closeProject()
+  await clearDropboxAuth()
+  vi.unstubAllGlobals()
 })
 
 it('finds the last project again after it was saved to Dropbox', async () => {

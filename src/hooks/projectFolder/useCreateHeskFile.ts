@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { Size } from '../../layers/mask.ts'
 import { getLibraryPath } from '../../services/app/config.ts'
-import type { FileKind } from '../../services/projectFolder/model/records.ts'
+import type { FileKind } from '../../model/records.ts'
 import { createWorkspaceProject } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import {

@@ -1,11 +1,12 @@
 import type { Layer } from '../../layers/layer.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, StoreFile } from '../../model/records.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorGet } from '../editorStore/state.ts'
+import { manifestFromStore, slidesOfFile } from '../saving/fileContent.ts'
 import { restoreLayerAssets } from '../saving/layerAssets.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { saveState } from '../saving/saveState.ts'
@@ -28,8 +29,12 @@ export async function wholePackageData(get: EditorGet): Promise<PackageProjectDa
   const storedFiles: Record<string, ProjectFile> = {}
   // What the disk refused is in the editor alone, and is taken from there.
   const isBehind = (file: StoreFile) => saveState.isDirty(file.id) && isFileContentConfirmed(file.id)
-  for (const file of get().files.filter((one) => !one.isDraft && !isBehind(one)))
-    storedFiles[file.id] = await readWithAddresses(get, file)
+  for (const file of get().files) {
+    if (!file.isDraft && !isBehind(file)) storedFiles[file.id] = await readWithAddresses(get, file)
+    // Its slides alone would come without arrangements, song and timeline. Documents travel whole.
+    else if (slidesOfFile(get(), file.id).length)
+      storedFiles[file.id] = { ...manifestFromStore(get(), file), type: file.fileType } as HeskFile
+  }
   const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
   return { ...get()._getProjectDataForSave(), storedFiles, swatches }
 }

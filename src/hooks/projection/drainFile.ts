@@ -8,10 +8,11 @@ import {
   type ProjectionWrite,
 } from '../../content/projection/projectionScheduler.ts'
 import { streamKeyOf, withOrigin } from '../../content/projection/streams.ts'
+import { countSectionSlides } from '../../content/songs/sectionCounts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import { crossThemeAssetBoundary } from '../../services/themes/themeBoundary.ts'
 import { mirrorSlides } from '../editorStore/documentMirror.ts'
 import type { DrainOptions } from '../editorStore/projectionSlice.ts'
@@ -20,7 +21,7 @@ import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { versionedPathOf } from '../saving/restoreVersion.ts'
 import { withLentSwatches } from '../themes/applyTheme.ts'
 import { currentProjectPath } from '../themes/currentProject.ts'
-import { refreshThemes } from '../themes/followThemes.ts'
+import { waitForThemes } from '../themes/followThemes.ts'
 import { buildProjectionDeps, themeIdOfFile } from './projectionDeps.ts'
 import { setOfFile, slidesOfFile } from './projectedSlides.ts'
 
@@ -90,7 +91,12 @@ function writeResult(set: EditorSet, get: EditorGet, fileId: string, result: Pro
     retyped
       .filter(({ slideId }) => slideId === slide.id)
       .reduce((next, { variantKey }) => withOrigin(next, variantKey, 'detached'), slide)
-  const slides = applyProjectionWrites(before.map(detach), writes)
+  const written = applyProjectionWrites(before.map(detach), writes)
+  const counted = countSectionSlides(
+    written.filter(({ id }) => !removedSlideIds.includes(id)),
+    before,
+  )
+  const slides = written.map((slide) => counted.find(({ id }) => id === slide.id) ?? slide)
   set((state) => ({
     slides: state.slides.flatMap((slide) => (slide === before[0] ? slides : before.includes(slide) ? [] : slide)),
     isDirty: true,
@@ -151,7 +157,7 @@ export async function drainFile(
   trigger: ProjectionTrigger,
   options: DrainOptions,
 ): Promise<void> {
-  if (!get().themes.length) await refreshThemes().catch(() => {})
+  await waitForThemes()
   for (let attempt = 0; attempt < maxAttempts; attempt++) {
     const stand = standOf(get, fileId)
     const result = await compute(get, fileId, trigger, options)

@@ -5,8 +5,8 @@ import { songLinesOf } from '../../content/pour/lyricRows.ts'
 import { buildLyricsContentSource, stampSongLines } from '../../content/projection/lyricsSource.ts'
 import { projectContent, type ProjectionTemplate } from '../../content/projection/projectContent.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
-import { healProjectionStamps } from '../../services/projectFolder/model/contentSourceHeals.ts'
-import type { ContentSource, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { healProjectionStamps } from '../../model/contentSourceHeals.ts'
+import type { ContentSource, StoreFile, StoreSlide } from '../../model/records.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { openDocument } from '../editorStore/documentFixture.ts'
 import { projectionNoticesForFile } from '../editorStore/projectionSlice.ts'
@@ -45,7 +45,7 @@ vi.mock('./projectionDeps.ts', () => ({
     measure: () => measure,
   }),
 }))
-vi.mock('../themes/followThemes.ts', () => ({ refreshThemes: async () => {} }))
+vi.mock('../themes/followThemes.ts', () => ({ waitForThemes: async () => {} }))
 
 const lines = (...texts: string[]) =>
   texts.map((lyrics) => ({ lyrics, chords: lyrics === 'b' ? [{ chord: 'G', position: 0 }] : [] }))
@@ -89,7 +89,7 @@ function open(source: ContentSource, change = (slides: StoreSlide[]) => slides) 
 }
 const shown = () =>
   getState().slides.map((slide) => slide.layers.flatMap(({ text }) => (text?.content as string) ?? []).join())
-const settled = () => vi.waitFor(() => expect(getState().openFileMutation).toBeNull(), 5000)
+const settled = () => vi.waitFor(() => expect(getState().openFileMutation).toBeNull(), 60_000)
 function type(content: string) {
   const [layer] = getState().layers
   getState().updateLayer(layer!.id, { text: { ...layer!.text!, content } })

@@ -1,19 +1,23 @@
 import { roleSchemaFor } from '../../content/pour/roleSchemas.ts'
 import type { ProjectionTemplate } from '../../content/projection/projectContent.ts'
 import type { ProjectionDeps } from '../../content/projection/projectionScheduler.ts'
+import { programLookId } from '../../content/projection/streams.ts'
+import { getProgramDefaultTemplates } from '../../layers/templates/builtInThemes.ts'
 import { nearestTemplateVariant, templateLayersAtSize } from '../../layers/templates/lendTemplate.ts'
 import { applyableTemplateSlides } from '../../layers/templates/themeApplyPlan.ts'
 import { findRoleTemplate } from '../../services/content/templateChoice.ts'
-import { collectPourFontFaces, createTextMeasurer, readyFaces } from '../../services/content/textEngine.ts'
-import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
 import {
-  canvasContentText,
-  fingerprintOf,
-  layersContentText,
-} from '../../services/projectFolder/model/contentFingerprints.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+  collectPourFontFaces,
+  createTextMeasurer,
+  ensurePourFontsReady,
+  readyFaces,
+} from '../../services/content/textEngine.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
+import { canvasContentText, fingerprintOf, layersContentText } from '../../model/contentFingerprints.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { heskSlideToStoreSlide } from '../../model/slideConversion.ts'
+import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { loadThemeSlides } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import type { EditorGet } from '../editorStore/state.ts'
@@ -22,8 +26,13 @@ import { lendingBrand } from '../themes/roleSlides.ts'
 type Asker = Parameters<ProjectionDeps['resolveTemplate']>[0]
 type Lender = Pick<Theme, 'id' | 'projectPath' | 'groupTemplates'>
 
+const programLook: Lender = { id: programLookId, projectPath: '' }
+/** For words without a theme. */
+export const programDefaultSlides = (): StoreSlide[] =>
+  getProgramDefaultTemplates().map((slide) => heskSlideToStoreSlide(slide, '', 'design'))
+
 /** The template for a slide's words, at the size of its variant. */
-function resolveRoleTemplate(
+export function resolveRoleTemplate(
   slide: Asker,
   key: VariantKey,
   themeSlides: readonly StoreSlide[],
@@ -65,16 +74,17 @@ export function themeIdOfFile(get: EditorGet, fileId: string): string | undefine
  * `appliedThemeId` names another: a corrected word must not change the look of its song.
  */
 export function buildProjectionDeps(get: EditorGet, fileId: string, appliedThemeId?: string): ProjectionDeps {
-  const usable = (id: string | null | undefined) =>
-    get().themes.find((one) => one.id === id && one.projectPath && !one.missing)
+  const usable = (id: string | null | undefined): Lender | undefined =>
+    id === programLookId ? programLook : get().themes.find((one) => one.id === id && one.projectPath && !one.missing)
   const themeFor = (slide: Asker, key: VariantKey) =>
     [appliedThemeId, slide.variants?.[key]?.projection?.themeId, themeIdOfFile(get, fileId), get().activeThemeId]
       .map(usable)
       .find(Boolean)
   const brand = lendingBrand(get)
   const ofBrand = brand?.templates.map(({ slide, designRole }) => ({ ...slide, designRole })) ?? []
-  const templatesOf = async (theme: Theme | undefined): Promise<StoreSlide[]> => {
+  const templatesOf = async (theme: Lender | undefined): Promise<StoreSlide[]> => {
     try {
+      if (theme === programLook) return [...ofBrand, ...programDefaultSlides()]
       return theme ? [...ofBrand, ...(await loadThemeSlides(theme.projectPath))] : []
     } catch (error) {
       console.warn('[projection] theme templates unavailable; slides keep their bakes', error)
@@ -102,3 +112,5 @@ export function buildProjectionDeps(get: EditorGet, fileId: string, appliedTheme
     newSlideId: () => `slide_${Date.now()}_${randomBase36(9)}`,
   }
 }
+export const createThemeProjectionContext = buildProjectionDeps
+export const ensureTemplateFontsReady = ensurePourFontsReady

@@ -1,7 +1,8 @@
 import { routeTextToSource } from '../../content/projection/routeText.ts'
+import type { SongWriteBack } from '../../content/projection/songSource.ts'
 import { isRetyped, projectedKeysOf, streamKeyOf, withOrigin, withoutSlice } from '../../content/projection/streams.ts'
-import type { ContentSource, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import type { VariantAddress } from '../../services/projectFolder/model/variantKeys.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import type { DrainOptions } from '../editorStore/projectionSlice.ts'
 import { writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
@@ -10,13 +11,6 @@ import { findPlace, slidesOfFile } from './projectedSlides.ts'
 export interface ContentEdit extends VariantAddress {
   slot: string
   text: string
-}
-export interface SongWriteBack {
-  /** The stream's id, or that of a slide without one. */
-  runKey: string
-  slideIds: readonly string[]
-  fileId: string | null
-  source: ContentSource
 }
 export type CommitOutcome = 'unchanged' | 'blocked' | 'unroutable' | 'routed'
 
@@ -94,15 +88,15 @@ export function commitSongSourceWriteBacks(
   runs: readonly SongWriteBack[],
 ): Exclude<CommitOutcome, 'unroutable'> {
   if (!runs.every(({ slideIds }) => slideIds.every((id) => get().canEditContentSource(id)))) return 'blocked'
-  const changed = runs.flatMap(({ runKey, fileId, source }) =>
+  const changed = runs.flatMap(({ runKey, fileId, source, slideIds, slices }) =>
     (fileId ? slidesOfFile(get(), fileId) : get().slides)
       .filter((slide) => slide.contentSource && streamKeyOf(slide) === runKey)
       .map((slide) => {
-        const { slice } = slide.contentSource!
+        const slice = slices?.[slideIds.indexOf(slide.id)] ?? slide.contentSource!.slice
         return { ...slide, contentSource: { ...withoutSlice(source), ...(slice && { slice }) } }
       }),
   )
   if (!changed.length) return 'unchanged'
-  commitSources(set, get, changed, {})
+  commitSources(set, get, changed, { slicesHold: runs.every(({ slices }) => slices) })
   return 'routed'
 }

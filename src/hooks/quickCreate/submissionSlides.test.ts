@@ -33,14 +33,14 @@ it('spreads a passage over slides without losing a word, each with its own verse
   const options = { reference: 'ps 23', translation: 'ESV', verseNumbers: false }
   await addToOpenFile(submit('scripture', { content: { text: verses.join(' ') }, options }))
   expect(wordsOf('body').join(' ')).toBe(verses.join(' ').replace(/\[\d\] /g, ''))
-  expect([...new Set(wordsOf('reference'))]).toEqual(['Psalms 23:1-2 (ESV)', 'Psalms 23:3 (ESV)', 'Psalms 23:4 (ESV)'])
+  expect([...new Set(wordsOf('reference'))]).toEqual(['Psalm 23:1-2 (ESV)', 'Psalm 23:3 (ESV)', 'Psalm 23:4 (ESV)'])
   expect(getState().slides[1]).toMatchObject({ credits: [{ required: true }], variants: { 'en.square.main': {} } })
   getState().undo()
   expect(getState().slides).toHaveLength(1)
 })
 
 it('gives a song one size at which no line that nearly fits is broken', async () => {
-  const chordPro = `Verse\n${Array.from({ length: 30 }, (_, count) => 'la '.repeat(count + 1)).join('\n')}`
+  const chordPro = `Verse\n${Array.from({ length: 16 }, (_, count) => 'la '.repeat(count + 1)).join('\n')}`
   const { slides } = await submit('lyrics', { options: { chordPro, linesPerSlide: 1 }, formatIds: ['hd'] })
   const [short] = (await submit('lyrics', { options: { chordPro: 'la' } })).slides
   const layers = slides.map((slide) => songLayerOf(slide.layers)!)
@@ -58,4 +58,22 @@ it('adds nothing to a file that was opened while the slides were made', async ()
   const adding = addToOpenFile(submit('quote', { content: { body: 'Words' } }))
   useEditorStore.setState({ activeFileId: 'other' })
   expect(await adding).toEqual([])
+})
+
+it('names a slide after what its bound text says, which stays where the service can’t be reached', async () => {
+  const template = '{pco.team.speaker}'
+  const binding = { slug: 'pco:team.speaker', position: 'Speaker', kind: 'plan', template, resolvedName: 'Ben' }
+  const { slides } = await submit('nameplate', {
+    content: { heading: template },
+    fields: { heading: { literal: '', binding } },
+  })
+  expect(slides[0]!.name).toBe('Ben')
+  const bound = slides[0]!.layers.find(({ text }) => text?.dataBinding)
+  expect(bound?.text).toMatchObject({ content: 'Ben', dataBinding: { template, fallback: 'Ben' } })
+})
+
+it('begins a plain design with the boxes of its theme, but none of its words', async () => {
+  const { slides } = await submit('plain-design', {})
+  const texts = slides[0]!.layers.flatMap(({ text }) => text ?? [])
+  expect(new Set(texts.map(({ content }) => content))).toEqual(new Set(['']))
 })

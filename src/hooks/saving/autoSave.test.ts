@@ -7,6 +7,7 @@ import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
+import { saveState } from './saveState.ts'
 import {
   fileOnDisk,
   forgetEverything,
@@ -54,6 +55,16 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'edit 9', a2: 'two' })
     await vi.advanceTimersByTimeAsync(10_000)
     expect(writesOf('a')).toBe(1)
+  })
+
+  it('is never more than ten seconds behind somebody who types without a pause', async () => {
+    await getState().setActiveFile('a')
+    for (let word = 1; word <= 36; word++) {
+      type(String(word))
+      await vi.advanceTimersByTimeAsync(800)
+    }
+    await vi.waitFor(async () => expect(Number(wordsOf(await fileOnDisk(disk, 'a')).a1)).toBeGreaterThan(23))
+    expect(writesOf('a')).toBeLessThan(5)
   })
 
   it('writes every file that was edited, also the one that is no longer open', async () => {
@@ -136,6 +147,21 @@ it('does not pass a write into a folder that was moved away for a save', async (
   await vi.advanceTimersByTimeAsync(7100)
   await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
   expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('for the new place')
+})
+
+it('writes what was refused while a slow drive counted as read-only, without another edit', async () => {
+  const isReadOnly = vi.spyOn(getProjectFileService(), 'isReadOnly').mockReturnValue(true)
+  await getState().setActiveFile('a')
+  type('precious')
+  const id = getState().addFile('New', 'presentation', { width: 1920, height: 1080 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(getState()).toMatchObject({ isDirty: true, saveStatus: 'error' })
+  expect([saveState.isDirty('a'), saveState.isDirty(id)]).toEqual([true, true])
+  isReadOnly.mockReturnValue(false)
+  await vi.advanceTimersByTimeAsync(7100)
+  await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
+  expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('precious')
+  expect(await fileOnDisk(disk, 'New')).toMatchObject({ id })
 })
 
 it('changes fields of a file that was never opened without touching its slides', async () => {

@@ -1,8 +1,8 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { writeCollabSidecar } from '../../services/collabDocument/sidecar.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import type { HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
-import { healManifestSlides } from '../../services/projectFolder/model/slideHeals.ts'
+import type { HeskFile, StoreFile } from '../../model/records.ts'
+import { healManifestSlides } from '../../model/slideHeals.ts'
 import {
   getProjectFileService,
   type ProjectFileService,
@@ -23,6 +23,8 @@ import { savingPorts } from './savingPorts.ts'
 export const saveTiming = {
   /** After the last change. */
   delayMs: 2000,
+  /** After the first unsaved change, however many follow it. */
+  longestWaitMs: 9000,
   retryMs: 5000,
   /** After a write, so that pictures are made once for a series of saves. */
   previewsMs: 4000,
@@ -46,7 +48,9 @@ const laterFields = (state: EditorState) => state as EditorState & LaterFields
 function retryLater(get: EditorGet, target: SaveTarget): void {
   clearTimeout(retryTimer)
   retryTimer = setTimeout(() => {
-    if (get().isDirty && saveState.hasFailed(target)) get().triggerAutoSave()
+    if (!get().isDirty || !saveState.hasFailed(target)) return
+    if (getProjectFileService().isReadOnly()) retryLater(get, target)
+    else get().triggerAutoSave()
   }, saveTiming.retryMs)
 }
 
@@ -148,6 +152,7 @@ function schedulePreviews(get: EditorGet, fileId: string): void {
       ...(file.themeId && { fileThemeId: file.themeId }),
     }
     void Promise.resolve(savingPorts.media.generatePreviews(slidesOfFile(state, fileId), options)).catch(() => {})
+    void Promise.resolve(savingPorts.media.refreshExports(fileId)).catch(() => {})
   }, saveTiming.previewsMs)
   timers.set(fileId, timer)
 }
@@ -182,6 +187,8 @@ export async function autoSaveFile(get: EditorGet, service: ProjectFileService, 
   try {
     await createIfMissing(file.id)
     await inTurnOfFile(get, service, file.id, () => writeInTurn(get, service, session, file.id))
+    // A shared drive that is slow for a moment counts as one that can only be read.
+    if (service.session === session && service.isReadOnly()) retryLater(get, file.id)
   } catch (error) {
     // Its words were given up with the project, or are in the one that was opened since.
     if (service.session !== session) return
@@ -215,13 +222,22 @@ async function saveAll(get: EditorGet): Promise<void> {
   for (const file of filesToSave(get)) if (service.session === session) await autoSaveFile(get, service, file)
 }
 
+let dueAtTheLatest: Timer | undefined
+function clearDueSave(): void {
+  clearTimeout(globalThis.__heskAutoSaveTimer)
+  clearTimeout(dueAtTheLatest)
+  globalThis.__heskAutoSaveTimer = dueAtTheLatest = undefined
+}
+
 function scheduleAutoSave(): void {
   const get = getEditorStore().getState
-  clearTimeout(globalThis.__heskAutoSaveTimer)
-  globalThis.__heskAutoSaveTimer = setTimeout(() => {
-    globalThis.__heskAutoSaveTimer = undefined
+  const save = () => {
+    clearDueSave()
     if (!isWriteBackHeld() && get().autoSaveEnabled) void saveAll(get)
-  }, saveTiming.delayMs)
+  }
+  clearTimeout(globalThis.__heskAutoSaveTimer)
+  globalThis.__heskAutoSaveTimer = setTimeout(save, saveTiming.delayMs)
+  dueAtTheLatest ??= setTimeout(save, saveTiming.longestWaitMs)
 }
 
 const isProjectOpen = () => getProjectFileService().projectPath !== null
@@ -251,8 +267,7 @@ export function triggerAutoSave(get: EditorGet): void {
 export async function flushAutoSaveNow(get: EditorGet): Promise<void> {
   const typed = savingPorts.documents.flushEdits()
   if (typed) await typed
-  clearTimeout(globalThis.__heskAutoSaveTimer)
-  globalThis.__heskAutoSaveTimer = undefined
+  clearDueSave()
   await legacyAutoSave.flush()
   if (isWriteBackHeld() || !isProjectOpen()) return
   const { activeFileId } = get()
@@ -266,9 +281,8 @@ export async function flushAutoSaveNow(get: EditorGet): Promise<void> {
 
 /** When the project closes: nothing that is due may run against the next one. */
 export function cancelAutoSave(): void {
-  clearTimeout(globalThis.__heskAutoSaveTimer)
+  clearDueSave()
   clearTimeout(retryTimer)
-  globalThis.__heskAutoSaveTimer = undefined
   for (const timer of previewTimers().values()) clearTimeout(timer)
   previewTimers().clear()
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { describeUnsaved } from './leaveProject.ts'

@@ -1,4 +1,4 @@
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 
 type FileId = string | null | undefined
 /** Whether closing a document, with the file that it drives, would drop a draft that was never saved. */

@@ -1,4 +1,4 @@
-import type { EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { EditorState, EditorStore } from '../editorStore/state.ts'
 import { isFileContentConfirmed } from './loadedFiles.ts'

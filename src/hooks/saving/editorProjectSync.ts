@@ -1,14 +1,15 @@
 import type { Layer } from '../../layers/layer.ts'
-import { collectAssetPaints } from '../../services/projectFolder/model/mediaSpots.ts'
-import type { LanguageOption, ProjectManifest, ProjectSettings } from '../../services/projectFolder/model/records.ts'
-import { normalizeCanvasFormat, normalizeFormatList } from '../../services/projectFolder/model/formatLists.ts'
-import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { collectAssetPaints } from '../../model/mediaSpots.ts'
+import type { LanguageOption, ProjectManifest, ProjectSettings } from '../../model/records.ts'
+import { normalizeCanvasFormat, normalizeFormatList } from '../../model/formatLists.ts'
+import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
-import { normalizeHandoffFileIdMap } from '../../services/projectFolder/model/handoffMap.ts'
+import { normalizeHandoffFileIdMap } from '../../model/handoffMap.ts'
+import { usualThemeId } from '../../services/themes/themeRecords.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
@@ -52,6 +53,24 @@ export const toLanguageOptions = (settings: Partial<ProjectSettings>): LanguageO
     const { code, label, name, nativeName } = language as typeof language & Partial<LanguageOption>
     return { code, name: name ?? label ?? code, nativeName: nativeName ?? label ?? code }
   })
+
+/**
+ * What the next save of the project's settings writes of the store. A project that opens without it would get that of the
+ * one before.
+ */
+export function projectStateOf(manifest: ProjectManifest): Partial<EditorState> {
+  // A folder that lost its manifest has none.
+  const settings: Partial<ProjectSettings> = (manifest.settings as ProjectSettings | undefined) ?? {}
+  const theme = laterState().themes.find(({ id }) => id === manifest.activeThemeId)
+  const fields: Partial<EditorState & LaterFields> = {
+    ...(theme && { activeThemeId: theme.id }),
+    ...(settings.defaultLanguage && { defaultLanguageCode: settings.defaultLanguage }),
+    slideOverrides: (manifest.slideOverrides as EditorState['slideOverrides'] | undefined) ?? {},
+    handoffFileIdByDocumentId: normalizeHandoffFileIdMap(manifest.handoffFileIdByDocumentId),
+    guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
+  }
+  return fields
+}
 
 /** Carries what belongs to the project itself between the store and `project.hesk`. Slides travel with their files. */
 export class EditorProjectSync {
@@ -221,24 +240,20 @@ export class EditorProjectSync {
     if (slide) await laterState().setActiveSlide(slide.id)
   }
   private fieldsOf(manifest: ProjectManifest): Partial<EditorState> {
-    // A folder that lost its manifest has none.
     const settings: Partial<ProjectSettings> = (manifest.settings as ProjectSettings | undefined) ?? {}
     const { themes } = laterState()
     const themeId = manifest.activeThemeId as string | undefined
     const languages = toLanguageOptions(settings)
-    const fields: Partial<EditorState & LaterFields> = {
+    return {
+      ...projectStateOf(manifest),
       availableFormats: normalizeFormatList(settings.availableFormats?.filter((format) => format?.id) as never).map(
         normalizeCanvasFormat,
       ),
       ...(languages.length && { availableLanguages: languages }),
-      ...(settings.defaultLanguage && { defaultLanguageCode: settings.defaultLanguage }),
       currentProjectName: manifest.name,
-      activeThemeId: themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : null,
-      slideOverrides: (manifest.slideOverrides as EditorState['slideOverrides'] | undefined) ?? {},
-      handoffFileIdByDocumentId: normalizeHandoffFileIdMap(manifest.handoffFileIdByDocumentId),
-      guidesByFormat: (settings.guides as EditorState['guidesByFormat'] | undefined) ?? {},
+      activeThemeId:
+        themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : usualThemeId(themes),
     }
-    return fields
   }
 
   /** Makes every media address anew, after those of this window were freed or went stale. */

@@ -1,20 +1,14 @@
 import type { Size } from '../../layers/mask.ts'
 import { fileNameForName, fileNameInSameFolder, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import {
-  createEmptyDocumentFile,
-  documentFileToEditorDocument,
-} from '../../services/projectFolder/model/documentRecords.ts'
-import {
-  createEmptyDesignManifest,
-  createEmptyPresentationManifest,
-} from '../../services/projectFolder/model/fileBuilders.ts'
-import { remapReferences, renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import type { FileKind, HeskFile, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { heskFileToStoreSlides } from '../../services/projectFolder/model/slideConversion.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { createEmptyDocumentFile, documentFileToEditorDocument } from '../../model/documentRecords.ts'
+import { createEmptyDesignManifest, createEmptyPresentationManifest } from '../../model/fileBuilders.ts'
+import { remapReferences, renewSlideIds } from '../../model/idReferences.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import type { FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
+import { heskFileToStoreSlides } from '../../model/slideConversion.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { forgetCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'

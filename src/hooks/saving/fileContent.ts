@@ -1,10 +1,10 @@
 import { createBreather } from '../../services/app/pageTime.ts'
 import { readSlidesAhead } from '../../services/collabDocument/manifest.ts'
 import { captureCollabState, captureStateAhead } from '../../services/collabDocument/sidecar.ts'
-import { buildDocumentFile } from '../../services/projectFolder/model/documentRecords.ts'
-import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
-import { fileKeys, inKeyOrder } from '../../services/projectFolder/model/keyOrder.ts'
-import { stripRuntimeLayerFields } from '../../services/projectFolder/model/legacyLayers.ts'
+import { buildDocumentFile } from '../../model/documentRecords.ts'
+import { buildFileManifest } from '../../model/fileBuilders.ts'
+import { fileKeys, inKeyOrder } from '../../model/keyOrder.ts'
+import { stripRuntimeLayerFields } from '../../model/legacyLayers.ts'
 import type {
   DocumentFile,
   EditorDocument,
@@ -13,15 +13,11 @@ import type {
   HeskSlideVariant,
   StoreFile,
   StoreSlide,
-} from '../../services/projectFolder/model/records.ts'
-import { storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
-import {
-  buildThemeRegistry,
-  evictStyleOverrideBuckets,
-  type ThemeRegistry,
-} from '../../services/projectFolder/model/styleOverrides.ts'
+} from '../../model/records.ts'
+import { storeSlideToHeskSlide } from '../../model/slideConversion.ts'
+import { buildThemeRegistry, evictStyleOverrideBuckets, type ThemeRegistry } from '../../model/styleOverrides.ts'
 import { isInMemorySource } from '../../services/projectFolder/assets/assetSources.ts'
-import { collectAssetPaints } from '../../services/projectFolder/model/mediaSpots.ts'
+import { collectAssetPaints } from '../../model/mediaSpots.ts'
 import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'

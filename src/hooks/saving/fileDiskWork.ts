@@ -1,6 +1,7 @@
 import { deleteCollabSidecar, moveCollabSidecar } from '../../services/collabDocument/sidecar.ts'
 import { freeName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import type { DocumentFile, HeskFile, StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { DocumentFile, HeskFile, StoreFile } from '../../model/records.ts'
+import { fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import {
   getProjectFileService,
   type ProjectFileService,
@@ -98,12 +99,18 @@ const showName = (store: Store, fileId: string, place: Place, filename: string) 
   if (place.jobs === 1) setFilename(store, fileId, filename)
 }
 
+/** There the service passes over every write without a word, and the file would count as saved. */
+function refuseReadOnly(service: ProjectFileService): void {
+  if (service.isReadOnly()) throw new Error('This project can only be read')
+}
+
 async function createFile(store: Store, fileId: string, place: Place, readContent: ReadContent): Promise<void> {
   const service = getProjectFileService()
   const { session } = service
   const file = store.get().files.find((one) => one.id === fileId)
   if (!file) return
   await refuseGoneFolder(service)
+  refuseReadOnly(service)
   const filename = await findFreeFilename(store.get, service, file)
   if (filename !== file.filename) showName(store, fileId, place, filename)
   const content = await readContent()
@@ -148,6 +155,12 @@ export async function createIfMissing(fileId: string): Promise<void> {
   await creations.get(fileId)?.()
 }
 
+/** What the operator changes in a presentation that the console has loaded is saved by its path. */
+function followInConsole({ get, set }: Store, folder: string, from: string, to: string): void {
+  const { ovcActivePresentationFilePath: path } = get()
+  if (path && fileWriteKey(path) === fileWriteKey(folder + from)) set({ ovcActivePresentationFilePath: folder + to })
+}
+
 /** Moves a file to the name that the store gives it already. When that fails, the store takes the old name back. */
 export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string): void {
   const service = getProjectFileService()
@@ -157,9 +170,11 @@ export function renameOnDisk(store: Store, file: StoreFile, oldFilename: string)
     if (from === null) return
     let filename = from
     try {
+      refuseReadOnly(service)
       filename = await findFreeFilename(store.get, service, file, from)
       await inTurnOfPath(service, from, () => service.renameFile(from, filename))
       place.filename = filename
+      followInConsole(store, `${service.projectPath}/files/`, from, filename)
     } catch (error) {
       console.warn(`[renameFile] "${from}" keeps its name on disk:`, error)
       return showName(store, file.id, place, from)
@@ -182,6 +197,7 @@ export function deleteOnDisk(file: StoreFile): void {
   const work = changePlace(file, storeFileFilename(file), async ({ filename }) => {
     creations.delete(file.id)
     if (filename === null) return
+    refuseReadOnly(service)
     await inTurnOfPath(service, filename, async () => {
       // First: a file that the list lacks comes back with the next opening, one that only the list has can't be opened.
       service.removeFileFromManifest(filename)

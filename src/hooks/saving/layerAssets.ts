@@ -3,7 +3,7 @@ import { findSwatch, type ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { AssetUrls } from '../../services/projectFolder/assets/assetUrls.ts'
 import { assetHashOf } from '../../services/projectFolder/assets/mediaSwatches.ts'
-import { collectAssetPaints, mapMediaSpots, type MediaSpot } from '../../services/projectFolder/model/mediaSpots.ts'
+import { collectAssetPaints, mapMediaSpots, type MediaSpot } from '../../model/mediaSpots.ts'
 
 export const collectLayerAssetHashes = (layer: Layer): string[] =>
   collectAssetPaints(layer).flatMap((media) => media.assetHash || [])

@@ -2,17 +2,11 @@ import { normalizeSongPresentation } from '../../content/songs/normalizeSongPres
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
-import { documentFileToEditorDocument } from '../../services/projectFolder/model/documentRecords.ts'
-import { renewSlideIds } from '../../services/projectFolder/model/idReferences.ts'
-import type {
-  DocumentFile,
-  EditorDocument,
-  HeskFile,
-  StoreFile,
-  StoreSlide,
-} from '../../services/projectFolder/model/records.ts'
-import { loadFileSlidesInSteps, toStoredSlides } from '../../services/projectFolder/model/slideConversion.ts'
-import { variantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { documentFileToEditorDocument } from '../../model/documentRecords.ts'
+import { renewSlideIds } from '../../model/idReferences.ts'
+import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
+import { loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
+import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import {
   getProjectFileService,
   type ProjectFileService,
@@ -162,7 +156,12 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
   })
 }
 
-async function loadFile(store: Store, fileId: string, filename: string, options: SetActiveFileOptions): Promise<void> {
+async function loadFile(
+  store: Store,
+  fileId: string,
+  filename: string,
+  optionsNow: () => SetActiveFileOptions,
+): Promise<void> {
   const service = getProjectFileService()
   const { session } = service
   // A slower, earlier opening must not put its slides under the file that was chosen since.
@@ -175,7 +174,7 @@ async function loadFile(store: Store, fileId: string, filename: string, options:
   if (!isWanted()) return
   if (file.fileType === 'document' || json.type === 'document') {
     const document = { ...documentFileToEditorDocument(json as DocumentFile), id: fileId }
-    saveState.withoutMarks(() => showDocument(store, fileId, options, document))
+    saveState.withoutMarks(() => showDocument(store, fileId, optionsNow(), document))
     confirmFileLoaded(fileId, ownIdOf(store.get(), fileId, json.id))
     noteFileLoad(fileId, 'loaded')
     return
@@ -185,7 +184,7 @@ async function loadFile(store: Store, fileId: string, filename: string, options:
   if (!isWanted()) return
   await loadCollabDocument(fileId, service.getProjectBackend(), `files/${filename}`, held)
   if (!isWanted()) return
-  showReadFile(store, read, options)
+  showReadFile(store, read, optionsNow())
   void prepareForSaving(fileId, service).catch((error: unknown) => console.warn('[setActiveFile] not prepared:', error))
 }
 
@@ -204,6 +203,10 @@ let wantedFileId: string | null = null
 export async function setActiveFile(store: Store, fileId: string, options: SetActiveFileOptions = {}): Promise<void> {
   const { set, get } = store
   wantedFileId = fileId
+  const wasPresenting = get().editorMode === 'control'
+  // Who went on to the console while the file was being read must not be taken back from it.
+  const optionsNow = () =>
+    !wasPresenting && get().editorMode === 'control' ? { ...options, keepEditorMode: true } : options
   const service = getProjectFileService()
   // Slides that were made while the file could not be read are not its content.
   const isHeld = service.projectPath === null || isFileContentConfirmed(fileId)
@@ -237,7 +240,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   await inTurnOfFile(get, service, fileId, async (known) => {
     const filename = options.diskFilename ?? known
     try {
-      await loadFile(store, fileId, filename, options)
+      await loadFile(store, fileId, filename, optionsNow)
     } catch (error) {
       if (get().activeFileId !== fileId) return
       noteFileLoad(fileId, 'unreadable')

@@ -1,13 +1,8 @@
 import type { Size } from '../../layers/mask.ts'
-import { addressingForVariant } from '../../services/projectFolder/model/activeVariant.ts'
-import {
-  DEFAULT_CANVAS_SIZE,
-  normalizeFormatId,
-  sameFormat,
-  type CanvasFormat,
-} from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { parseVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { addressingForVariant } from '../../model/activeVariant.ts'
+import { DEFAULT_CANVAS_SIZE, normalizeFormatId, sameFormat, type CanvasFormat } from '../../model/canvasFormats.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
 import { activateCollabProjection, deactivateCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { initialHistoryFields, leaveHistory } from '../editorStore/historyPlaces.ts'
 import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'

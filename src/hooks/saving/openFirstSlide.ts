@@ -5,14 +5,14 @@ import {
   registerFontReplacementScope,
   replaceFontFamilyInLayers,
 } from '../../services/fonts/fontReplacement.ts'
-import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { normalizeCanvasFormat } from '../../services/projectFolder/model/formatLists.ts'
-import { guessSlideFormat } from '../../services/projectFolder/model/formatOfSize.ts'
-import { normalizeLegacyLayers } from '../../services/projectFolder/model/legacyLayers.ts'
-import type { HeskFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
+import { normalizeCanvasFormat } from '../../model/formatLists.ts'
+import { guessSlideFormat } from '../../model/formatOfSize.ts'
+import { normalizeLegacyLayers } from '../../model/legacyLayers.ts'
+import type { HeskFile, StoreSlide } from '../../model/records.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { withVariantLayers } from '../../model/variantLayers.ts'
 import type { EditorSet, EditorState } from '../editorStore/state.ts'
 import { saveState } from './saveState.ts'
 

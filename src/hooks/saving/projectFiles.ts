@@ -1,12 +1,6 @@
-import { slideBearingKinds } from '../../services/projectFolder/model/fileBuilders.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import type {
-  FileKind,
-  HeskFile,
-  ProjectFileEntry,
-  ProjectManifest,
-  StoreFile,
-} from '../../services/projectFolder/model/records.ts'
+import { slideBearingKinds } from '../../model/fileBuilders.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import type { FileKind, HeskFile, ProjectFileEntry, ProjectManifest, StoreFile } from '../../model/records.ts'
 import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 
 const kinds: ReadonlySet<string> = new Set<FileKind>([...slideBearingKinds, 'document', 'playlist'])

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { canvas, fileOnDisk, forgetEverything, getState, openProject, storedFile, wordsOf } from './savingFixture.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 
 let disk: TroubledBackend
 beforeEach(async () => {
@@ -39,6 +41,17 @@ it.each([true, false])('takes the same name in other capitals, on a disk that ig
   await settled()
   expect([namesOnDisk(), filenameOf('Song')]).toEqual([[ignoreCase ? 'Song' : 'SONG'], 'SONG.hesk'])
   expect(wordsOf(await fileOnDisk(disk, 'SONG'))).toEqual({ s: 'song' })
+})
+
+it('tells the console where the presentation that it has loaded lies now', async () => {
+  const folder = `${getProjectFileService().projectPath}/files`
+  useEditorStore.setState({ ovcActivePresentationFilePath: `${folder}/Song.hesk` })
+  getState().renameFile('Taken', 'Other')
+  await settled()
+  expect(getState().ovcActivePresentationFilePath).toBe(`${folder}/Song.hesk`)
+  getState().renameFile('Song', 'New')
+  await settled()
+  expect(getState().ovcActivePresentationFilePath).toBe(`${folder}/New.hesk`)
 })
 
 it('renames a new file whose first name was taken', async () => {

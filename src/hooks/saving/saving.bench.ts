@@ -1,5 +1,5 @@
 import { captureCollabState } from '../../services/collabDocument/sidecar.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'

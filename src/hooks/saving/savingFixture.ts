@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'

@@ -1,5 +1,6 @@
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { setProjectStateWriter } from './autoSave.ts'
+import { saveTiming, setProjectStateWriter } from './autoSave.ts'
 import type { EditorProjectSync, SyncResult } from './editorProjectSync.ts'
 import { projectTarget, saveState } from './saveState.ts'
 
@@ -29,6 +30,7 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
   const { debounceMs, activeOnly = true, onSyncComplete } = options
   const { getState } = useEditorStore
   let timer: ReturnType<typeof setTimeout> | undefined
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
   let isStopped = false
   const write = async () => {
     clearTimeout(timer)
@@ -38,7 +40,7 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
       // The store may be empty by now, or hold the next project.
       if (isStopped) return
       // Only the place is new: to tell that as "Saved" would promise it of files that are still being written.
-      const isUnsaved = saveState.isDirty(projectTarget)
+      const isUnsaved = saveState.isDirty(projectTarget) || saveState.hasFailed(projectTarget)
       const result = await (isUnsaved ? sync.save({ activeOnly }) : sync.syncToProjectFolder({ activeOnly }))
       onSyncComplete?.(result)
     } catch (error) {
@@ -48,6 +50,12 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
   const schedule = () => {
     timer ??= setTimeout(() => void write(), debounceMs)
   }
+  // Whoever tried last: a failure that nothing tries again would stand in the bar for good, and hide the next one.
+  const retry = () => {
+    clearTimeout(retryTimer)
+    retryTimer = setTimeout(() => void (hasFailed() && write().then(retry)), saveTiming.retryMs)
+  }
+  const hasFailed = () => !isStopped && saveState.hasFailed(projectTarget) && !getProjectFileService().isReadOnly()
   const leave = async () => {
     await getState().flushAutoSaveNow()
     await write()
@@ -62,10 +70,12 @@ export function startAutoSave(sync: EditorProjectSync, options: AutoSaveOptions)
     const isElsewhere = placeFields.some((key) => state[key] !== previous[key])
     if (isChanged && !saveState.isQuiet()) saveState.markDirty(projectTarget)
     if (isChanged || isElsewhere || (state.isDirty && !previous.isDirty)) schedule()
+    if (state.lastAutoSaveError !== previous.lastAutoSaveError && hasFailed()) retry()
   })
   setProjectStateWriter(write)
   return () => {
     isStopped = true
+    clearTimeout(retryTimer)
     clearTimeout(timer)
     globalThis.removeEventListener?.('blur', onBlur)
     globalThis.document?.removeEventListener('visibilitychange', onVisibility)

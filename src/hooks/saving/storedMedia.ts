@@ -6,7 +6,7 @@ import { isInMemorySource, toDataUrl } from '../../services/projectFolder/assets
 import { storedAssetSource } from '../../services/projectFolder/assets/assetRecords.ts'
 import { getExtensionFromMimeType } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
-import { collectAssetPaints, mapMediaSpots } from '../../services/projectFolder/model/mediaSpots.ts'
+import { collectAssetPaints, mapMediaSpots } from '../../model/mediaSpots.ts'
 import type { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 
 type Importer = Pick<ProjectFileService, 'getProjectBackend'>

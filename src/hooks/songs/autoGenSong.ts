@@ -1,7 +1,7 @@
 import { ensureSlidePreviews } from '../../previews/ensureSlidePreviews.ts'
 import { fileNameForName, freeName } from '../../services/projectFolder/fileNames.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { getDefaultSaveTargetProject } from '../projectFolder/importTarget.ts'
 import { buildSongPresentationFile, type SongFileRequest } from './songFile.ts'

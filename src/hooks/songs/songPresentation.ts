@@ -1,11 +1,17 @@
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
-import { rebindArrangements } from '../../content/songs/rebindArrangements.ts'
+import { playOrderOf, rebindArrangements } from '../../content/songs/rebindArrangements.ts'
 import { buildSongBlock, sequenceOf, withSongCredit, type SongFacts } from '../../content/songs/songFacts.ts'
+import { isSongPresentation, toSongLineSlides } from '../../content/songs/songSlides.ts'
+import { buildChordProFromSlides } from '../../content/songs/writeChordPro.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { DEFAULT_CANVAS_SIZE, normalizeFormatId } from '../../model/canvasFormats.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import { songSlideGenerator } from '../../services/songs/songSlideGenerator.ts'
+import type { Theme } from '../../services/themes/themeRecords.ts'
+import { formatSize } from '../editorStore/canvasSize.ts'
 import { mirrorSlides } from '../editorStore/documentMirror.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { enterVariant } from '../editorStore/workingCopy.ts'
@@ -13,10 +19,11 @@ import { patchFile } from '../saving/fileActions.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
+import { versionedPathOf } from '../saving/restoreVersion.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
 import { currentProjectPath } from '../themes/currentProject.ts'
 import { useEditorStore } from '../useEditorStore.ts'
-import { inProgramLook, styleSongSlides } from './songTheme.ts'
+import { carryThemeAssetsIntoProject, inProgramLook, resolveSongProjection, styleSongSlides } from './songTheme.ts'
 
 export interface SongBuildRequest extends SongFacts {
   /** The presentation whose slides are replaced. */
@@ -27,6 +34,7 @@ export interface SongBuildRequest extends SongFacts {
   legacyLayout?: boolean
   /** In place of the file's own; null for the program's look. */
   themeId?: string | null
+  streamId?: string | undefined
   linesPerSlide?: number | undefined
   sequence?: readonly string[] | null | undefined
   arrangementName?: string | null | undefined
@@ -35,23 +43,35 @@ export interface SongBuildRequest extends SongFacts {
 const { getState: get, setState: set } = useEditorStore
 const fileOf = (fileId: string) => get().files.find(({ id }) => id === fileId)
 
-async function generateSlides({ fileId, chordProSource, linesPerSlide = 2, legacyLayout, themeId }: SongBuildRequest) {
+/** Sections without words are not poured, but a song keeps one look. */
+async function styleWordless(slides: StoreSlide[], theme: Theme | null): Promise<StoreSlide[]> {
+  const plain = slides.filter(({ contentSource }) => !contentSource)
+  if (!plain.length) return slides
+  const templates = theme && (await loadTemplates(theme).catch(() => []))
+  const styled = templates
+    ? styleSongSlides(plain, await prepareTemplates(get, theme, templates), theme)
+    : await inProgramLook(plain)
+  return slides.map((slide) => styled[plain.indexOf(slide)] ?? slide)
+}
+
+async function generateSlides({
+  fileId,
+  chordProSource,
+  linesPerSlide = 2,
+  legacyLayout,
+  themeId,
+  streamId,
+}: SongBuildRequest) {
   const place = { languageCode: get().activeLanguageCode || 'en', formatId: normalizeFormatId(get().activeFormatId) }
-  const { slides } = await songSlideGenerator({
-    chordProSource,
-    canvasSize: DEFAULT_CANVAS_SIZE,
-    linesPerSlide,
-    ...place,
-  })
-  const theme = get().getThemeById(themeId === undefined ? (fileOf(fileId)?.themeId ?? get().activeThemeId) : themeId)
-  if (legacyLayout) return slides
-  if (!theme?.projectPath) return inProgramLook(slides)
-  try {
-    return styleSongSlides(slides, await prepareTemplates(get, theme, await loadTemplates(theme)), theme)
-  } catch (error) {
-    console.warn('[song] no theme resolved for this import; pouring plain', error)
-    return slides
-  }
+  const request = { chordProSource, canvasSize: formatSize(get(), place.formatId), linesPerSlide, ...place }
+  if (legacyLayout) return (await songSlideGenerator(request)).slides
+  const chosen = get().getThemeById(themeId === undefined ? (fileOf(fileId)?.themeId ?? get().activeThemeId) : themeId)
+  const theme = chosen?.projectPath && !chosen.missing ? chosen : null
+  const variantKey = getVariantKey(place.languageCode, place.formatId, 'main')
+  const projection = await resolveSongProjection({ fileId, variantKey, getState: get, theme, streamId })
+  const canvasSize = projection.template?.canvasSize ?? request.canvasSize
+  const { slides } = await songSlideGenerator({ ...request, canvasSize, projection })
+  return styleWordless(await carryThemeAssetsIntoProject(get, slides, projection.template?.themeProjectPath), theme)
 }
 
 function replaceSlides(fileId: string, slides: StoreSlide[]): void {
@@ -95,6 +115,54 @@ async function build(request: SongBuildRequest): Promise<void> {
 export const buildSongPresentationInMemory = (request: SongBuildRequest): Promise<void> =>
   withKeyLock(`build the song ${request.fileId}`, () => build(request))
 
+/** Writes what is unsaved, a song that was just made included. Saving itself tells of a failure, and tries again. */
+export async function flushPresentationToDisk(): Promise<void> {
+  await filesPlaced()
+  await get().flushAutoSaveNow()
+}
+
+/**
+ * Makes a song's slides anew from their own words. What was designed on single slides goes, so the file is kept as a
+ * version first. False when the file is no song.
+ */
+export async function regenerateSongSlides({
+  fileId,
+  linesPerSlide,
+  key,
+}: {
+  fileId: string
+  linesPerSlide?: number
+  key?: string
+}): Promise<boolean> {
+  leaveOpenSlide(get)
+  const [file, slides] = [fileOf(fileId), inSlideOrder(slidesOfFile(get(), fileId))]
+  if (file?.fileType !== 'presentation' || !isSongPresentation(slides)) {
+    console.info('[regenerateSongSlides] file is not a song-presentation', { fileId })
+    return false
+  }
+  const path = versionedPathOf(fileId)
+  await flushPresentationToDisk()
+  if (path)
+    await fileVersions
+      .snapshot(path)
+      .catch((error: unknown) => console.warn('[regenerateSongSlides] no version was kept:', error))
+  const song = { source: { kind: 'chordpro' as const }, ...file.song, ...(key && { key }), title: file.name }
+  const chordProSource = buildChordProFromSlides({ ...song, slides: toSongLineSlides(slides) })
+  const sequence = file.arrangements?.[0] && playOrderOf(file.arrangements[0], slides)
+  const streamId = slides.find(({ contentSource }) => contentSource?.streamId)?.contentSource!.streamId
+  const worn = get().getThemeById(slides.find(({ themeRef }) => themeRef)?.themeRef!.themeId ?? null)
+  await buildSongPresentationInMemory({
+    ...song,
+    fileId,
+    chordProSource,
+    sequence,
+    streamId,
+    linesPerSlide,
+    ...(worn && { themeId: worn.id }),
+  })
+  return true
+}
+
 /** A new song of the open project, saved and shown as a chart. Answers its id. */
 export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeId: string | null): Promise<string> {
   const fileId = get().addFile(song.title, 'presentation', DEFAULT_CANVAS_SIZE, { targetMode: get().editorMode })
@@ -105,8 +173,7 @@ export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeI
   })
   get().clearFileHistory(fileId)
   get().setEditorMode('document')
-  await filesPlaced()
-  await get().flushAutoSaveNow()
+  await flushPresentationToDisk()
   const folder = currentProjectPath(get())
   // Searches find it at once, not when the folder is next looked at.
   if (folder)

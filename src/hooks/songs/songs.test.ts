@@ -1,11 +1,18 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { resolveArrangementSlides } from '../../content/songs/arrangements.ts'
-import { songLayerOf } from '../../content/songs/songSlides.ts'
+import { parseLyricLine } from '../../content/songs/parseChordPro.ts'
+import { readSongSlide, songLayerOf } from '../../content/songs/songSlides.ts'
+import { lineToChordPro } from '../../content/songs/writeChordPro.ts'
+import { healProjectionStamps } from '../../model/contentSourceHeals.ts'
 import { _resetCache, setConfigPath } from '../../services/app/config.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
+import { applySongDocumentToSlides } from '../../services/document/song/applySongDocument.ts'
+import { segmentsOfSlides, type SongSegment } from '../../services/document/song/songSheet.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
+import { holderOfSong } from '../documents/songHolders.ts'
 import { openSlides, slideOf } from '../editorStore/storeFixture.ts'
+import { loadTemplates } from '../themes/applyTheme.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { buildSongHeskFile, buildSongPresentationFile } from './songFile.ts'
 import { buildSongPresentationInMemory } from './songPresentation.ts'
@@ -102,4 +109,83 @@ it('keeps words, chords, arrangements and timing when the slides are made anew, 
 
   getState().undo()
   expect(played('Short')).toEqual(['Verse 1 (1/2)', 'Verse 1 (2/2)'])
+})
+
+const shown = () =>
+  getState().slides.map((slide) => `${slide.name}: ${readSongSlide(slide)!.lines.map(lineToChordPro).join(' / ')}`)
+const settled = () => vi.waitFor(() => expect(getState().openFileMutation).toBeNull())
+async function editSheet(change: (segments: SongSegment[]) => SongSegment[]) {
+  const holder = holderOfSong('f')
+  const held = holder.read()
+  holder.write({
+    ...held,
+    slides: applySongDocumentToSlides(held.slides, change(segmentsOfSlides(held.slides)), (layer) => layer),
+  })
+  await settled()
+}
+async function retheme(key: string) {
+  const { id } = getState().themes.find(({ foundationalKey }) => foundationalKey === key)!
+  getState().setActiveTheme(id)
+  await getState().requestThemeApplyToFile()
+  return id
+}
+
+it('follows the sheet with its words, chords and breaks, also through another theme, which undo takes back', async () => {
+  await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource: `${chordProSource}\n[D] [Em]` })
+  expect(getState().slides.map(({ contentSource }) => contentSource?.role)).toEqual([
+    undefined,
+    ...Array<string>(4).fill('lyrics'),
+  ])
+  const segment = (slideId: string | null, sectionName: string, ...lines: string[]) => ({
+    slideId,
+    sectionName,
+    lines: lines.map(parseLyricLine),
+  })
+  await editSheet(([intro, first, second, chorus, last]) => [
+    intro!,
+    segment(first!.slideId, 'Verse 1', '[G|ox9]Once'),
+    segment(second!.slideId, 'Verse 1', 'Two', '', 'Three'),
+    chorus!,
+    segment('made', 'Bridge'),
+    last!,
+  ])
+  const expected = [
+    'Intro: [G][C]',
+    'Verse 1 (1/2): [G|ox9]Once',
+    'Verse 1 (2/2): Two /  / Three',
+    'Chorus: [C]Four',
+    'Bridge: ',
+    'Verse 2: Five / [D][Em]',
+  ]
+  const plain = (lines: string[]) => lines.map((line) => line.replaceAll('] [', ']['))
+  expect(plain(shown())).toEqual(expected)
+  const paper = themeId()
+  const stage = await retheme('stage')
+  expect(plain(shown())).toEqual(expected)
+  const stamps = () =>
+    getState()
+      .slides.slice(1)
+      .map(({ variants }) => variants['en.hd.main']!.projection)
+  expect(stamps()).toMatchObject(Array(5).fill({ origin: 'projected', themeId: stage }))
+  expect([file().themeId, healProjectionStamps(getState().slides).staleVariantKeys]).toEqual([stage, []])
+  getState().undo()
+  expect([file().themeId, stamps()[0]!.themeId]).toEqual([paper, paper])
+})
+
+it('pours a song without a theme in the program’s look, which is missing nowhere, and a chorus in its own template', async () => {
+  await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource, themeId: null })
+  await getState().runProjectionDrain('f', 'load')
+  expect(getState().projectionNotices['f']!.filter(({ kind }) => kind === 'stale')).toEqual([])
+  const quote = (await loadTemplates(getState().getThemeById(themeId())!)).find(
+    ({ designRole }) => designRole === 'quote',
+  )!
+  getState().updateTheme(themeId(), { groupTemplates: { chorus: { slideId: quote.id } } })
+  await retheme('paper')
+  expect(getState().slides.map(({ themeRef }) => themeRef?.['templateSlideId'] === quote.id)).toEqual([
+    false,
+    false,
+    false,
+    true,
+    false,
+  ])
 })

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toastService } from '../../services/app/toastService.ts'
 import { templateLibraryStore } from './templateLibraryStore.ts'
 
 const library = templateLibraryStore.getState
@@ -29,6 +30,27 @@ it('keeps own templates for the next start, and what it holds when the stored te
   stored.set('hesk-editor-templates', '[{')
   library().loadTemplates()
   expect(library()).toMatchObject({ userTemplates: [{ id }], isLoading: false })
+})
+
+it('puts damaged templates aside and still reads the packs, and says when nothing can be stored', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const pack = library().createTemplatePack({ name: 'Pack', description: '' })
+  stored.set('hesk-editor-templates', '[{')
+  templateLibraryStore.setState({ userTemplates: [], templatePacks: [] })
+  library().initialize()
+  library().createTemplate(given)
+  expect(library().templatePacks).toEqual([pack])
+  expect(stored.get('hesk-editor-templates-damaged')).toBe('[{')
+  const notes: string[] = []
+  const stop = toastService.subscribe(({ severity }) => notes.push(severity))
+  vi.stubGlobal('localStorage', {
+    setItem: () => {
+      throw new Error('full')
+    },
+  })
+  library().createTemplate(given)
+  stop()
+  expect(notes).toEqual(['error'])
 })
 
 it('adds to what an earlier start stored, also when nobody has opened the library yet', async () => {

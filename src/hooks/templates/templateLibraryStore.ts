@@ -1,7 +1,8 @@
 import { create } from 'zustand'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { broadcastTemplates, slideTemplates } from './platformTemplates.ts'
 
 export interface LibraryTemplate {
@@ -12,6 +13,8 @@ export interface LibraryTemplate {
   ownerType: 'user' | 'organization' | 'platform'
   layers: Layer[]
   canvasSize: Size
+  /** Behind the layers, where the slide had one. */
+  backgroundColor?: string | undefined
   roleSlots: unknown[]
   applicationMode: 'replace'
   category?: string | undefined
@@ -23,7 +26,9 @@ export interface LibraryTemplate {
   updatedAt: number
 }
 export type NewTemplate = Pick<LibraryTemplate, 'name' | 'description' | 'layers' | 'canvasSize'> &
-  Partial<Pick<LibraryTemplate, 'roleSlots' | 'category' | 'tags' | 'suggestedSlideTypes' | 'thumbnail'>>
+  Partial<
+    Pick<LibraryTemplate, 'roleSlots' | 'backgroundColor' | 'category' | 'tags' | 'suggestedSlideTypes' | 'thumbnail'>
+  >
 export interface TemplatePack {
   id: string
   name: string
@@ -105,18 +110,27 @@ const readFirst = (get: Get) => {
   if (!isRead) get().loadFromStorage()
 }
 
+function readStored(key: string): unknown {
+  const text = localStorage.getItem(key)
+  try {
+    return text && JSON.parse(text)
+  } catch (error) {
+    // The next save writes over what can't be read.
+    localStorage.setItem(`${key}-damaged`, text!)
+    throw error
+  }
+}
+
 const storage = (set: Set, get: Get) => ({
   loadFromStorage: () => {
     isRead = true
-    try {
-      for (const [list, key] of Object.entries(storageKeys)) {
-        const text = localStorage.getItem(key)
-        const stored: unknown = text && JSON.parse(text)
+    for (const [list, key] of Object.entries(storageKeys))
+      try {
+        const stored = readStored(key)
         if (Array.isArray(stored)) set({ [list]: stored })
+      } catch (error) {
+        console.error('Failed to load templates from storage:', error)
       }
-    } catch (error) {
-      console.error('Failed to load templates from storage:', error)
-    }
   },
   saveToStorage: () => {
     try {
@@ -124,6 +138,7 @@ const storage = (set: Set, get: Get) => ({
         localStorage.setItem(key, JSON.stringify(get()[list as keyof typeof storageKeys]))
     } catch (error) {
       console.error('Failed to save templates to storage:', error)
+      toastService.error('The templates could not be stored. What changed is lost when the program closes.')
     }
   },
   loadTemplates: () => {

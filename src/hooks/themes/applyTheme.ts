@@ -1,22 +1,28 @@
 import { decideProjectionAction } from '../../content/projection/projectionAction.ts'
+import { projectedKeysOf, projectorOwnsSlide } from '../../content/projection/streams.ts'
 import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
 import { mergeTemplateIntoTarget } from '../../layers/templates/mergeTemplate.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
-import { applyableTemplateSlides, planThemeApply, type ThemeApplyPlan } from '../../layers/templates/themeApplyPlan.ts'
+import {
+  applyableTemplateSlides,
+  planThemeApply,
+  templateCandidates,
+  type ThemeApplyPlan,
+} from '../../layers/templates/themeApplyPlan.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { pickOptions } from '../../services/content/templateChoice.ts'
 import { ensurePourFontsReady, textEngine } from '../../services/content/textEngine.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
 import { restoreLayerAssetUrls } from '../../services/projectFolder/assets/assetRefs.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getPrimaryKey } from '../../services/projectFolder/model/variantKeys.ts'
-import { variantLayers } from '../../services/projectFolder/model/variantLayers.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getPrimaryKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import { copyAssetsForSlides } from '../../services/themes/themeAssets.ts'
 import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
-import { lendThemeSwatches } from '../../services/themes/themeSwatches.ts'
+import { lendThemeSwatches, newerThemeSwatches } from '../../services/themes/themeSwatches.ts'
 import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
@@ -45,17 +51,18 @@ function projectedNote(slide: StoreSlide): string | null {
   return decisions.find(({ impossible }) => impossible)?.note ?? null
 }
 
-function targetSlides(get: EditorGet, fileId?: string): StoreSlide[] {
-  if (fileId) return get().slides.filter((slide) => slide.fileId === fileId)
-  const own = slidesOfActiveFile(get())
-  return own.length ? own : get().slides
-}
+/** Never those of every file, also while a document without slides is open: undo brings back one file's. */
+const targetSlides = (get: EditorGet, fileId?: string): StoreSlide[] =>
+  fileId ? get().slides.filter((slide) => slide.fileId === fileId) : slidesOfActiveFile(get())
 /** The slides as they are on the canvas. */
 function currentTargets(get: EditorGet, fileId?: string): StoreSlide[] {
   if (get().activeSlideId) get().saveCurrentLayersToVariant()
   return targetSlides(get, fileId)
 }
 
+/** Overlays and stage layouts too. */
+export const loadAllTemplates = async ({ projectPath }: Theme): Promise<StoreSlide[]> =>
+  (await loadThemeSlides(projectPath)).filter(({ variants }) => Object.keys(variants).length)
 export const loadTemplates = async (theme: Theme): Promise<StoreSlide[]> =>
   applyableTemplateSlides(await loadThemeSlides(theme.projectPath))
 
@@ -88,6 +95,7 @@ async function withAddresses(template: StoreSlide, projectPath: string): Promise
 /** A theme's records, once the swatches that they follow are in the open project. */
 export async function withLentSwatches<T>(get: EditorGet, themePath: string, records: T): Promise<T> {
   const swatches = await loadThemeSwatches(themePath).catch(() => ({}))
+  get().takeSwatchValues(newerThemeSwatches(swatches, get().swatches))
   const { value, added } = lendThemeSwatches(records, swatches, get().swatches)
   for (const swatch of Object.values(added)) get().addSwatch(swatch)
   return value
@@ -140,6 +148,17 @@ export function restyle(slide: StoreSlide, template: StoreSlide, themeId: string
   }
 }
 
+/** Of a slide that follows its words: the formats and languages that were made from it, and so are designs. */
+function restyleCopies(slide: StoreSlide, template: StoreSlide, themeId: string): StoreSlide[] {
+  const projected = projectedKeysOf(slide)
+  if (projected.length === Object.keys(slide.variants).length) return []
+  const variants = {
+    ...restyle(slide, template, themeId).variants,
+    ...Object.fromEntries(projected.map((key) => [key, slide.variants[key]!])),
+  }
+  return [{ ...slide, variants, layers: variants[getPrimaryKey(slide)]?.layers ?? slide.layers }]
+}
+
 /** Restyles the slides of the open file after the plan that holds at that moment. */
 async function applyTemplatesNow(
   set: EditorSet,
@@ -148,25 +167,40 @@ async function applyTemplatesNow(
   found: readonly StoreSlide[],
   options: ApplyThemeOptions,
 ): Promise<void> {
-  const templates = await prepareTemplates(get, theme, found)
-  const { rows } = planFor(get, theme, templates, options.fileId)
-  const chosen = new Map(rows.map((row) => [row.slideId, row.templateSlideId]))
-  const restyled = (slides: readonly StoreSlide[]) =>
-    slides.flatMap((slide) => {
-      const template = templates.find(({ id }) => id === chosen.get(slide.id))
-      return template ? restyle(slide, template, theme.id, options.stampThemeRef) : []
-    })
-  const merge = (slides: readonly StoreSlide[]) => keepLinesWhole(restyled(slides), textEngine.measure)
   const label = `Apply theme “${theme.name}”`
   const fileId = options.fileId ?? get().activeFileId
-  if (!fileId || !rows.some(({ effect }) => effect === 'reproject'))
-    return mergeInOneStep(set, get, label, merge, options.fileId)
-  get().beginFileMutation(fileId, label)
+  const templates = await prepareTemplates(get, theme, found)
+  const { rows } = planFor(get, theme, templates, options.fileId)
+  const restyled = (slide: StoreSlide) => {
+    const bound = theme.groupTemplates?.[slide.groupId ?? '']?.slideId
+    const isProjected = projectorOwnsSlide(slide)
+    const wanted = isProjected
+      ? pickTemplateForSlide(slide, templateCandidates(templates), 0, bound, pickOptions)?.slideId
+      : rows.find(({ slideId }) => slideId === slide.id)?.templateSlideId
+    const template = templates.find(({ id }) => id === wanted)
+    if (!template) return []
+    return isProjected
+      ? restyleCopies(slide, template, theme.id)
+      : restyle(slide, template, theme.id, options.stampThemeRef)
+  }
+  if (fileId) get().beginFileMutation(fileId, label)
   try {
-    mergeInOneStep(set, get, label, merge, options.fileId)
-    await get().runProjectionDrain(fileId, 'edit', { themeChangeConsented: true, themeId: theme.id })
+    if (fileId && rows.some(({ effect }) => effect === 'reproject'))
+      await get().runProjectionDrain(fileId, 'edit', { themeChangeConsented: true, themeId: theme.id })
+    mergeInOneStep(
+      set,
+      get,
+      label,
+      (slides) => keepLinesWhole(slides.flatMap(restyled), textEngine.measure),
+      options.fileId,
+    )
+    // New slides of a song take the file's theme before the active one.
+    const isFileThemed = get().files.some(
+      (file) => file.id === fileId && (file.themeId || rows.some(({ effect }) => effect === 'reproject')),
+    )
+    if (isFileThemed) get().setFileThemeId(fileId!, theme.id)
   } finally {
-    get().commitFileMutation()
+    if (fileId) get().commitFileMutation()
   }
 }
 

@@ -6,10 +6,10 @@ import type { Size } from '../../layers/mask.ts'
 import { packFolderPath, packProjectId } from '../../services/packs/packFolder.ts'
 import { isBackgroundLayer, withBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers, withVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -18,15 +18,18 @@ import { themeOfRef } from './slideTemplates.ts'
 
 const { getState, setState } = useEditorStore
 
-function withCopies(existing: readonly Layer[], copied: readonly Layer[], name: string, size: Size): Layer[] {
+function withCopies(existing: readonly Layer[], copied: readonly Layer[], name: string): Layer[] {
   const zIndex = nextZIndex(existing)
+  const tops = copied.filter(({ parentId }) => !parentId)
+  const [x, y] = [Math.min(...tops.map((top) => top.x)), Math.min(...tops.map((top) => top.y))]
   const group: Layer = {
     id: generateUuid(),
     type: 'group',
     name,
-    x: 0,
-    y: 0,
-    ...size,
+    x,
+    y,
+    width: Math.max(...tops.map((top) => top.x + top.width)) - x,
+    height: Math.max(...tops.map((top) => top.y + top.height)) - y,
     rotation: 0,
     visible: true,
     opacity: 1,
@@ -44,18 +47,27 @@ function withCopies(existing: readonly Layer[], copied: readonly Layer[], name: 
   return [...existing, group, ...members]
 }
 
+const ASPECT_TOLERANCE = 0.02
+/** That of the format, else one of the same size, else of the same shape, else the primary one. */
+function pickSourceVariantForFormat(source: StoreSlide, formatId: string | undefined, { width, height }: Size) {
+  const picked = pickVariantEntry(source, formatId)
+  if (!picked || picked[1].formatId === formatId) return picked
+  const entries = [picked, ...Object.entries(source.variants)]
+  return (
+    entries.find(([, { canvasSize: own }]) => own.width === width && own.height === height) ??
+    entries.find(([, { canvasSize: own }]) => Math.abs(own.width / own.height - width / height) < ASPECT_TOLERANCE) ??
+    picked
+  )
+}
+
 /** Each variant gets the source's layers of its own format, else those of another, whole and in the middle. */
 export function copySlideOntoTarget(source: StoreSlide, target: StoreSlide): StoreSlide {
   return Object.entries(target.variants).reduce((slide, [key, { formatId, canvasSize }]) => {
-    const [sourceKey, from] = pickVariantEntry(source, formatId) ?? []
+    const [sourceKey, from] = pickSourceVariantForFormat(source, formatId, canvasSize) ?? []
     const layers = sourceKey ? getVariantLayers(source, sourceKey) : []
     if (!from || !layers.length) return slide
     const scaled = fitLayersIntoCanvas(layers, from.canvasSize, canvasSize)
-    return withVariantLayers(
-      slide,
-      key,
-      withCopies(getVariantLayers(slide, key), scaled, source.name || 'Slide', canvasSize),
-    )
+    return withVariantLayers(slide, key, withCopies(getVariantLayers(slide, key), scaled, source.name || 'Slide'))
   }, target)
 }
 

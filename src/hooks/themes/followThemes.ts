@@ -1,5 +1,6 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
+import { usualThemeId } from '../../services/themes/themeRecords.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { themeWorkspace } from './themeProjects.ts'
 
@@ -19,6 +20,8 @@ async function load(workspacePath: string): Promise<void> {
   // Two windows at once would each make their own.
   if (!readPageSettings(location.search).isSecondEditor) await seed(workspacePath)
   await getState().loadThemesFromStorage(workspacePath)
+  const { themes, activeThemeId } = getState()
+  if (!activeThemeId && usualThemeId(themes)) getState().setActiveTheme(usualThemeId(themes))
   await getState().ensureThemeSwatchTables()
 }
 
@@ -30,14 +33,15 @@ export function refreshThemes(): Promise<void> {
   return loading
 }
 
+/** Slides that are made right after the very first start would have no theme. */
+export async function waitForThemes(): Promise<void> {
+  if (loading || !getState().themes.length) await refreshThemes().catch(() => {})
+}
+
 async function followNewWorkspace(): Promise<void> {
   getState().setActiveTheme(null)
   await loading?.catch(() => {})
   await refreshThemes()
-  const { themes, activeThemeId } = getState()
-  const usual =
-    themes.find((theme) => theme.foundationalKey === 'stage') ?? themes.find((one) => one.source === 'default')
-  if (!activeThemeId && usual) getState().setActiveTheme(usual.id)
 }
 const tell = (error: unknown) => console.warn('[themes] the themes could not be read:', error)
 

@@ -1,9 +1,11 @@
 import type { PourFields } from '../../content/pour/pourItems.ts'
 import { setRoleFieldText } from '../../content/pour/roleFields.ts'
+import type { PassageOptions } from '../../content/scripture/passageChunks.ts'
 import type { MediaFields } from '../../services/content/pourMedia.ts'
 import { pourSlide, type PourRequest, type PourResult } from '../../services/content/pourSlide.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { buildScriptureSlides } from '../../services/content/contentSlides.ts'
 import { loadThemeSlides } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
@@ -64,8 +66,16 @@ export async function getRoleTemplates(get: EditorGet): Promise<RoleTemplates> {
   }
 }
 
-function withAddedFields(slide: StoreSlide, added: PourFields, { templateSlide }: PourResult): StoreSlide {
-  const theme = { slides: templateSlide ? [templateSlide] : [slide], templateSlideId: templateSlide?.id }
+function withAddedFields(
+  slide: StoreSlide,
+  added: PourFields,
+  { templateSlide, siblingTemplates }: PourResult,
+): StoreSlide {
+  const theme = {
+    slides: templateSlide ? siblingTemplates : [slide],
+    templateSlideId: templateSlide?.id,
+    designRole: slide.designRole,
+  }
   return Object.entries(added).reduce(
     (next, [role, value]) => (value?.trim() ? setRoleFieldText({ slide: next, role, value, theme }).slide : next),
     slide,
@@ -111,7 +121,9 @@ export async function addPouredSlides(
   const slides = lender ? await prepareTemplates(get, { projectPath: lender }, poured) : poured
   if (get().activeFileId !== fileId) return []
   return withFileMutation(get, fileId, 'Add slide', () =>
-    slides.map((slide, at) => get().createSlide({ ...slide, insertBeforeSlideId, setActive: at === 0 })),
+    slides
+      .map((slide, at) => get().createSlide({ ...slide, insertBeforeSlideId, setActive: at === 0 }))
+      .filter(Boolean),
   )
 }
 
@@ -131,4 +143,13 @@ export async function addSlideWithRole(
   const slides = poured.slides.map((slide) => ({ ...slide, name: mediaName ?? slide.name }))
   const [first] = await addPouredSlides(get, slides, { fileId, lender: lenderOf(setting, poured), insertBeforeSlideId })
   return first ?? null
+}
+
+export type PassageInput = Parameters<typeof buildScriptureSlides>[0] & PassageOptions
+/** In the active theme and in every format of the open file. Answers the new slides' ids. */
+export async function addScriptureSlidesFromPassage(get: EditorGet, input: PassageInput): Promise<string[]> {
+  const fileId = get().activeFileId
+  const setting = pourSettingOf(get, get().getActiveTheme())
+  const poured = await buildScriptureSlides(input, { ...setting, theme: setting.theme ?? 'program-default' }, input)
+  return addPouredSlides(get, poured.slides, { fileId, lender: lenderOf(setting, poured) })
 }

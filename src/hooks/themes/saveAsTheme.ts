@@ -40,7 +40,7 @@ export async function saveSlidesAsTheme(name: string, choices: readonly Template
     groupId ? [[groupId, { projectId: theme.id, fileId, slideId: id }] as const] : [],
   )
   if (bindings.length) {
-    const groupTemplates = Object.fromEntries(bindings)
+    const groupTemplates = { ...theme.groupTemplates, ...Object.fromEntries(bindings) }
     getState().updateTheme(theme.id, { groupTemplates })
     await persistGroupTemplatesOnProject(theme.projectPath, groupTemplates)
   }

@@ -1,16 +1,17 @@
-import { startFromTemplate } from '../../layers/templates/lendTemplate.ts'
+import { findTemplateVariant, lendTextFlows, startFromTemplate } from '../../layers/templates/lendTemplate.ts'
 import { pickTemplateForSlide } from '../../layers/templates/pickTemplate.ts'
 import { partitionDeckForTheming, templateCandidates } from '../../layers/templates/themeApplyPlan.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
 import { pickOptions } from '../../services/content/templateChoice.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { resolveThemeForContent } from '../../services/projectFolder/model/themeResolution.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { resolveThemeForContent } from '../../model/themeResolution.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import type { TemplateRef, Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
 import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
-import { loadTemplates, mergeInOneStep, prepareTemplates, restyle } from './applyTheme.ts'
+import { loadAllTemplates, loadTemplates, mergeInOneStep, prepareTemplates, restyle } from './applyTheme.ts'
 
 const projectedMessage =
   'This slide is flowed from its words, so a single template cannot be merged onto it. Apply the theme to the whole file, or edit it as a design first.'
@@ -21,31 +22,62 @@ export const themeOfRef = (get: EditorGet, { projectId }: TemplateRef): Theme | 
     ? (get().themes.find((theme) => theme.projectPath === projectId || theme.id === projectId) ?? null)
     : get().getCreationTheme()
 
-function pickFor(slide: StoreSlide, theme: Theme, templates: readonly StoreSlide[], wantedId?: string) {
-  if (wantedId) return templates.find(({ id }) => id === wantedId)
+/** Whoever names a template can mean any: an overlay and a stage layout too. */
+const findTemplate = async (theme: Theme, slideId: string): Promise<StoreSlide | undefined> =>
+  (await loadAllTemplates(theme)).find(({ id }) => id === slideId)
+
+async function pickFor(slide: StoreSlide, theme: Theme) {
+  const templates = await loadTemplates(theme)
   const bound = slide.groupId ? theme.groupTemplates?.[slide.groupId]?.slideId : undefined
   const picked = pickTemplateForSlide(slide, templateCandidates(templates), 0, bound, pickOptions)
   return templates.find(({ id }) => id === picked?.slideId)
 }
 
-/** One step for undo. Without a template's id, the theme's own choice for the slide. */
+function refuse(reason: string, ...ids: unknown[]): false {
+  console.warn(`[themes:apply-to-slide] ${reason}`, ...ids)
+  return false
+}
+
+/** One step for undo. */
+async function applyTemplateToOneSlide(
+  set: EditorSet,
+  get: EditorGet,
+  slideId: string,
+  projectPath: string,
+  found: StoreSlide,
+  themeId: string,
+): Promise<void> {
+  const [template] = await prepareTemplates(get, { projectPath }, [found])
+  const merge = (slides: readonly StoreSlide[]) =>
+    slides.flatMap((one) => (one.id === slideId ? restyle(one, template!, themeId) : []))
+  mergeInOneStep(set, get, 'Apply template', merge, get().slides.find(({ id }) => id === slideId)?.fileId)
+}
+
+/** Without a template's id, the theme's own choice for the slide. False when nothing was applied. */
 export async function applyTemplate(
   set: EditorSet,
   get: EditorGet,
   slideId: string,
   themeId: string,
   templateSlideId?: string,
-): Promise<void> {
+): Promise<boolean> {
   const theme = get().getThemeById(themeId)
   const slide = get().slides.find(({ id }) => id === slideId)
-  if (!theme?.projectPath || !slide) return console.warn('[themes:apply-to-slide] theme or slide not found', themeId)
-  if (partitionDeckForTheming([slide]).projected.length) return toastService.info(projectedMessage)
-  const found = pickFor(slide, theme, await loadTemplates(theme), templateSlideId)
-  if (!found) return console.warn('[themes:apply-to-slide] template not found', themeId, templateSlideId)
-  const [template] = await prepareTemplates(get, theme, [found])
-  const merge = (slides: readonly StoreSlide[]) =>
-    slides.flatMap((one) => (one.id === slideId ? restyle(one, template!, theme.id) : []))
-  mergeInOneStep(set, get, 'Apply template', merge, slide.fileId)
+  if (!theme?.projectPath || !slide) return refuse('theme or slide not found', themeId)
+  if (partitionDeckForTheming([slide]).projected.length) {
+    toastService.info(projectedMessage)
+    return false
+  }
+  const found = await (templateSlideId ? findTemplate(theme, templateSlideId) : pickFor(slide, theme))
+  if (!found) return refuse('template not found', themeId, templateSlideId)
+  if (
+    !Object.keys(slide.variants).some((key) => findTemplateVariant(found, key) || !getVariantLayers(slide, key).length)
+  ) {
+    toastService.info(`“${found.name}” has no layout for this slide’s screen format, so the slide is left as it is.`)
+    return false
+  }
+  await applyTemplateToOneSlide(set, get, slideId, theme.projectPath, found, theme.id)
+  return true
 }
 
 /** Forgets what the user chose for the slide and gives it the theme that governs it. */
@@ -73,6 +105,7 @@ export function slideFromTemplate(state: EditorState, theme: Theme, template: St
     name: template.name.replace(/ Template$/, '') || 'New slide',
     ...(template.designRole && { designRole: template.designRole }),
     variants: startFromTemplate(template, wanted, theme.id),
+    ...lendTextFlows(template),
     themeRef: { themeId: theme.id, templateSlideId: template.id },
   }
 }
@@ -84,9 +117,8 @@ export async function addSlideFromTemplate(
   const { insertBeforeSlideId } = ref
   const place = insertBeforeSlideId ? { insertBeforeSlideId } : {}
   const theme = themeOfRef(get, ref)
-  const templates = theme?.projectPath ? await loadTemplates(theme).catch(() => []) : []
-  const found = templates.find(({ id }) => id === ref.slideId)
-  if (!theme || !found) return get().createSlide({ name: 'New slide', ...place })
+  const found = theme?.projectPath ? await findTemplate(theme, ref.slideId).catch(() => undefined) : undefined
+  if (!theme || !found) return get().createSlide({ name: 'New slide', ...place }) || null
   const [template] = await prepareTemplates(get, theme, [found])
-  return get().createSlide({ ...slideFromTemplate(get(), theme, template!), ...place })
+  return get().createSlide({ ...slideFromTemplate(get(), theme, template!), ...place }) || null
 }

@@ -4,7 +4,9 @@ import type { Size } from '../../layers/mask.ts'
 import { deleteProjectFolder, initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { getThemesPath } from '../../services/projectFolder/project/workspaceFolders.ts'
-import { storeSlideToHeskSlide } from '../../services/projectFolder/model/slideConversion.ts'
+import { storeSlideToHeskSlide } from '../../model/slideConversion.ts'
+import { addSlideToThemeProject } from '../../services/projectFolder/project/folderReaders.ts'
+import { broadcastMaskRole } from '../../services/themes/broadcastMasks.ts'
 import {
   designateProjectAsTheme,
   renameThemeDesignation,
@@ -22,6 +24,7 @@ import {
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { currentProjectPath } from './currentProject.ts'
+import { generateThemePreviews } from './templatePictures.ts'
 
 const noHostMessage = 'The theme library lives in the desktop app — get it there to save and manage themes.'
 /** The workspace's folder, complete, also before the person has chosen one. */
@@ -62,6 +65,9 @@ export async function createThemeFromBase(
     swatches: Object.values(swatches),
   })
   await copyAssetsForSlides(base.projectPath, created.projectPath, wanted)
+  generateThemePreviews(created.projectPath).catch((error: unknown) =>
+    console.warn('[themeProjectService] createTheme: generateThemePreviews failed', error),
+  )
   return get().addTheme({
     id: created.themeId,
     name,
@@ -126,4 +132,16 @@ export async function deleteTheme(set: EditorSet, get: EditorGet, themeId: strin
     ...(state.activeThemeId === themeId && { activeThemeId: null }),
   }))
   return true
+}
+
+export async function saveSlideAsBroadcastMask(get: EditorGet, slideId: string): Promise<string | null> {
+  if (get().activeSlideId === slideId) get().saveCurrentLayersToVariant()
+  const [path, slide] = [get().getActiveTheme()?.projectPath, get().slides.find(({ id }) => id === slideId)]
+  if (!path || !slide) {
+    console.warn(`[themes] saveSlideAsBroadcastMask: ${path ? 'slide not found' : 'no active theme with projectPath'}`)
+    return null
+  }
+  const source = currentProjectPath(get())
+  if (source) await copyAssetsForSlides(source, path, [slide])
+  return addSlideToThemeProject(path, slide, broadcastMaskRole)
 }

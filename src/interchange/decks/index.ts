@@ -1,1 +1,10 @@
 export { DeckImportDialogs } from './DeckImportDialogs.tsx'
+export { withImportProgress } from './importProgress.ts'
+export {
+  chordProEnding,
+  deckEndings,
+  deckName,
+  importChordProFile,
+  requestDeckImport,
+  showsImportSheet,
+} from './importRequest.ts'

@@ -10,7 +10,6 @@ export interface DeckReader<Result> {
 }
 export interface DeckImportProps<Result> {
   initialFile?: File
-  /** The dialog stays until this has ended. */
   onImportComplete: (result: Result, file: File) => Promise<void> | void
   onClose: () => void
 }

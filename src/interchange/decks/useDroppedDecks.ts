@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import { deckEndings, requestDeckImport, useImportRequest, type DeckKind } from './importRequest.ts'
+import { deckEndings, requestDeckImport, showsImportSheet, useImportRequest, type DeckKind } from './importRequest.ts'
 
 function takeDeck(event: DragEvent): void {
   const { dataTransfer, target } = event
   // An open import dialog has a drop zone of its own.
-  if (useImportRequest.getState().kind) return
+  if (useImportRequest.getState().kind || showsImportSheet()) return
   for (const [kind, ending] of Object.entries(deckEndings)) {
     const file = Array.from(dataTransfer?.files ?? []).find(({ name }) => ending.test(name))
     if (!file) continue

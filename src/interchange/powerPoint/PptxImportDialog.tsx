@@ -1,12 +1,13 @@
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import LinearProgress from '@mui/material/LinearProgress'
 import Typography from '@mui/material/Typography'
 import { ExportDialogFrame } from '../../exports/dialogs/index.ts'
 import { BusyZone, DropZone, Quiet } from '../decks/DropZone.tsx'
 import { useDeckImport, type DeckImportProps, type DeckReader } from '../decks/useDeckImport.ts'
-import { parsePptx, type SlideImportResult } from './parsePptx.ts'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
+import type { SlideImportResult } from '../decks/slideImport.ts'
+import { parsePptx } from './parsePptx.ts'
 
 const reader: DeckReader<SlideImportResult> = {
   ending: /\.pptx$/i,
@@ -18,9 +19,9 @@ const reader: DeckReader<SlideImportResult> = {
 export function PptxImportDialog(props: DeckImportProps<SlideImportResult>) {
   const { work, error, start } = useDeckImport(reader, props)
   const cancel = (
-    <Button color="inherit" disabled={work !== null} onClick={props.onClose}>
+    <QuietButton disabled={work !== null} onClick={props.onClose}>
       Cancel
-    </Button>
+    </QuietButton>
   )
   return (
     <ExportDialogFrame
@@ -48,7 +49,10 @@ export function PptxImportDialog(props: DeckImportProps<SlideImportResult>) {
         </DropZone>
       )}
       {error && <Alert severity="error">{error}</Alert>}
-      <Quiet>Imports text, images, and basic shapes. Theme colors, gradients, and complex fills are coming soon.</Quiet>
+      <Quiet>
+        Imports text, pictures and common shapes with the deck’s layouts and colors. Tables, charts, videos and notes
+        are left out.
+      </Quiet>
     </ExportDialogFrame>
   )
 }

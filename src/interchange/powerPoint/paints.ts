@@ -1,8 +1,9 @@
 import { createFill } from '../../fills/createFill.ts'
 import type { Fill } from '../../fills/fill.ts'
+import type { Size } from '../../layers/mask.ts'
 import type { DeckPart } from './deckPackage.ts'
 import type { SlideContext } from './slideContext.ts'
-import { childrenOf, degreesOf, find, inherited, numberOf, shareOf, type Maybe } from './xml.ts'
+import { childrenOf, degreesOf, find, inherited, isOn, numberOf, shareOf, type Maybe } from './xml.ts'
 
 interface Color {
   color: string
@@ -80,7 +81,24 @@ export const pictureFill = (src: string, fill: Maybe): Fill =>
     opacity: shareOf(find(fill, 'a:blip', 'a:alphaModFix'), 'amt', 1),
   })
 
-function gradientFill(fill: Maybe, context: SlideContext): Fill[] {
+/** The deck's angles turn clockwise, and ours in a box that is drawn out to a square. */
+function angleIn({ width, height }: Size, line: Maybe): number {
+  const angle = (-degreesOf(line, 'ang') * Math.PI) / 180
+  if (isOn(line?.attributes['scaled'])) return (angle * 180) / Math.PI
+  return (Math.atan2(Math.sin(angle) / height, Math.cos(angle) / width) * 180) / Math.PI
+}
+/** From where it starts to the farthest corner. */
+function discIn({ width, height }: Size, path: Maybe) {
+  const middle = (before: string, after: string) => {
+    const start = find(path, 'a:fillToRect')
+    return (shareOf(start, before) + 1 - shareOf(start, after)) / 2
+  }
+  const [centerX, centerY] = [middle('l', 'r'), middle('t', 'b')]
+  const reach = Math.hypot(Math.max(centerX, 1 - centerX) * width, Math.max(centerY, 1 - centerY) * height)
+  return { centerX, centerY, radius: reach / Math.max(width, height) }
+}
+
+function gradientFill(fill: Maybe, box: Size, context: SlideContext): Fill[] {
   const colorStops = childrenOf(find(fill, 'a:gsLst'), 'a:gs')
     .flatMap((stop) => {
       const color = colorIn(stop, context)
@@ -88,14 +106,16 @@ function gradientFill(fill: Maybe, context: SlideContext): Fill[] {
     })
     .toSorted((a, b) => a.offset - b.offset)
   if (!colorStops.length) return []
-  // The deck's angles turn clockwise.
-  const angle = (360 - degreesOf(find(fill, 'a:lin'), 'ang')) % 360
-  const type = find(fill, 'a:path') ? 'radial' : 'linear'
-  return [createFill('gradient', { gradient: { enabled: true, type, angle, colorStops } })]
+  const path = find(fill, 'a:path')
+  const form = path
+    ? { type: 'radial' as const, ...discIn(box, path) }
+    : { type: 'linear' as const, angle: (Math.round(angleIn(box, find(fill, 'a:lin'))) + 360) % 360 }
+  return [createFill('gradient', { gradient: { enabled: true, ...form, colorStops } })]
 }
 
-export function fillsOf(fill: Maybe, part: DeckPart, context: SlideContext): Fill[] {
-  if (fill?.tag === 'a:gradFill') return gradientFill(fill, context)
+/** `box`: what it fills. */
+export function fillsOf(fill: Maybe, box: Size, part: DeckPart, context: SlideContext): Fill[] {
+  if (fill?.tag === 'a:gradFill') return gradientFill(fill, box, context)
   const pictureId = pictureIdOf(fill)
   if (pictureId) {
     const src = context.resolvePicture(part, pictureId)

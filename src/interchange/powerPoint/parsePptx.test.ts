@@ -85,3 +85,57 @@ it('tells an archive that is no deck from a file that is no archive', async () =
   })
   await expect(parsePptx(new Blob(['words']))).rejects.toThrow("can't be opened")
 })
+
+it('keeps a fill behind white words, and names what differs', async () => {
+  const words = `<a:p>${run('Hope')}</a:p>`
+  const style = '<p:style><a:fillRef idx="1"><a:srgbClr val="2255AA"/></a:fillRef></p:style><p:txBody>'
+  const styled = (place: string) => shape(place, words).replace('<p:txBody>', style)
+  const clip = picture('p').replace('</p:nvPicPr>', '<p:nvPr><a:videoFile/></p:nvPr></p:nvPicPr>')
+  const logo = '<p:graphicFrame><a:graphic><a:graphicData uri="x/ole"/></a:graphic></p:graphicFrame>'
+  const { slides, losses } = await parsePptx(
+    deckOf(styled(`${box(0, 0, 400, 100)}<a:prstGeom prst="homePlate"/>`) + clip + logo),
+  )
+  expect(slides[0]!.layers[1]).toMatchObject({
+    shape: { type: 'rect', fills: [{ color: expect.stringMatching(/#2255aa/i) }] },
+  })
+  expect([...losses!.keys()]).toEqual([
+    'special shapes behind words are rectangles',
+    'videos are still pictures',
+    'embedded objects are left out',
+  ])
+})
+
+it('draws a shape of a kind that it lacks only where words would be lost without it', async () => {
+  const solid = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`
+  const special = (x: number) => shape(`${box(x, 0, 400, 400)}<a:custGeom/>${solid('2255AA')}`, '')
+  const framed = shape(`${box(1000, 0, 9, 9)}<a:custGeom/><a:blipFill><a:blip r:embed="p"/></a:blipFill>`, '')
+  const words = (x: number, color: string) =>
+    shape(box(x, 100, 300, 100), `<a:p><a:r><a:rPr>${solid(color)}</a:rPr><a:t>Hope</a:t></a:r></a:p>`)
+  const { slides, losses } = await parsePptx(
+    deckOf(special(0) + special(500) + framed + words(50, 'FFFFFF') + words(550, '000000')),
+  )
+  expect(slides[0]!.layers.slice(1).map(({ type, x }) => [type, x])).toEqual([
+    ['shape', 0],
+    ['shape', 1000],
+    ['text', 50],
+    ['text', 550],
+  ])
+  expect([...losses!.keys()]).toEqual([
+    'pictures in special shapes are rectangles',
+    'special shapes behind words are rectangles',
+    'special shapes are left out',
+  ])
+})
+
+it('numbers slides, and runs gradients as the deck does', async () => {
+  const number = '<a:p><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>'
+  const stops = '<a:gsLst><a:gs pos="0"><a:srgbClr val="000000"/></a:gs></a:gsLst>'
+  const filled = (form: string) => shape(`${box(0, 0, 1600, 900)}<a:gradFill>${stops}${form}</a:gradFill>`, '')
+  const corner = '<a:path path="circle"><a:fillToRect l="100000" t="100000"/></a:path>'
+  const [, words, line, disc] = await layersOf(
+    shape(box(0, 0, 9, 9), number) + filled('<a:lin ang="2700000"/>') + filled(corner),
+  )
+  expect(words!.text!.content).toBe('1')
+  expect(line!.shape!.fills![0]!.gradient).toMatchObject({ type: 'linear', angle: 299 })
+  expect(disc!.shape!.fills![0]!.gradient).toMatchObject({ type: 'radial', centerX: 1, centerY: 1 })
+})

@@ -1,17 +1,13 @@
 import type { ImportedSlide } from '../../hooks/editorStore/legacy/importedSlides.ts'
+import type { Layer } from '../../layers/layer.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { openArchive } from '../../services/projectFolder/packages/archive.ts'
 import { DeckPackage, type DeckPart } from './deckPackage.ts'
 import type { SlideContext } from './slideContext.ts'
 import { mapSlideToLayers } from './slideLayers.ts'
-import { childrenOf, find, numberOf } from './xml.ts'
+import { childrenOf, find, isOff, numberOf, type Maybe } from './xml.ts'
+import { noteLoss, type Losses, type SlideImportResult } from '../decks/slideImport.ts'
 
-export interface SlideImportResult {
-  slides: ImportedSlide[]
-  /** By their path in the package, which is what layers have as their picture's `src`. */
-  assets: Map<string, Blob>
-  warnings?: string[]
-}
 const shorterSide = 1080
 
 function measure({ root }: DeckPart) {
@@ -30,17 +26,31 @@ function slidePaths({ root, relationships }: DeckPart, warnings: string[]): stri
   })
 }
 
+const hasWords = (element: Maybe): boolean =>
+  element?.tag === 'a:t' ? element.text.trim() !== '' : (element?.children.some(hasWords) ?? false)
+/** Page numbers and the like, which every page of notes has. */
+const furniture = ['sldNum', 'dt', 'hdr', 'ftr']
+const hasNotes = (notes: DeckPart | undefined) =>
+  childrenOf(find(notes?.root, 'p:cSld', 'p:spTree'), 'p:sp').some((shape) => {
+    const { type = '' } = find(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')?.attributes ?? {}
+    return !furniture.includes(type) && hasWords(shape)
+  })
+
 async function readSlide(
   deck: DeckPackage,
   [presentation, slide]: [DeckPart, DeckPart],
-  calls: Pick<SlideContext, 'resolvePicture' | 'warn'>,
+  calls: Pick<SlideContext, 'slideNumber' | 'resolvePicture' | 'warn'>,
 ): Promise<ImportedSlide> {
   const { scale, canvasSize } = measure(presentation)
+  if (isOff(slide.root.attributes['show'])) calls.warn('is hidden in the deck', 'hidden slides are shown')
+  if (hasNotes(await deck.related(slide, 'notesSlide'))) calls.warn('has notes; skipped', 'notes are left out')
   const layout = await deck.related(slide, 'slideLayout')
   const master = await deck.related(layout, 'slideMaster')
   const theme = find((await deck.related(master, 'theme'))?.root, 'a:themeElements')
   const defaultTextStyle = find(presentation.root, 'p:defaultTextStyle')
-  const layers = mapSlideToLayers(canvasSize, { slide, layout, master, theme, defaultTextStyle, scale, ...calls })
+  const standIns = new Set<Layer>()
+  const parts = { slide, layout, master, theme }
+  const layers = mapSlideToLayers(canvasSize, { ...parts, defaultTextStyle, scale, standIns, ...calls })
   const color = layers.find(({ tier }) => tier === 'background')?.shape?.fill
   return { canvasSize, layers, backgroundColor: color ?? '#000000' }
 }
@@ -54,6 +64,7 @@ export async function parsePptx(file: Blob): Promise<SlideImportResult> {
   const [slides, assets, warnings] = [[] as ImportedSlide[], new Map<string, Blob>(), [] as string[]]
   const presentation = await deck.part('ppt/presentation.xml')
   if (!presentation) return { slides, assets, warnings: ['ppt/presentation.xml not found — file is not a valid .pptx'] }
+  const losses: Losses = new Map()
   const [names, pictures] = [new Set(archive.names), new Set<string>()]
   const resolvePicture = ({ relationships }: DeckPart, id: string) => {
     const path = relationships.get(id)?.path
@@ -63,17 +74,22 @@ export async function parsePptx(file: Blob): Promise<SlideImportResult> {
   }
   for (const [index, path] of slidePaths(presentation, warnings).entries()) {
     const slide = await deck.part(path)
-    const warn = (warning: string) => void warnings.push(`slide ${index + 1}: ${warning}`)
-    if (!slide) warnings.push(`slide part not found: ${path}`)
-    else
+    const warn = (warning: string, loss = 'damaged elements are left out') => {
+      warnings.push(`slide ${index + 1}: ${warning}`)
+      noteLoss(losses, loss, index + 1)
+    }
+    if (!slide) {
+      warnings.push(`slide part not found: ${path}`)
+      noteLoss(losses, 'damaged slides are left out', index + 1)
+    } else
       slides.push({
         name: `Slide ${index + 1}`,
-        ...(await readSlide(deck, [presentation, slide], { resolvePicture, warn })),
+        ...(await readSlide(deck, [presentation, slide], { slideNumber: index + 1, resolvePicture, warn })),
       })
   }
   for (const path of pictures) {
     const bytes = await archive.read(path).catch(() => null)
     if (bytes) assets.set(path, new Blob([bytes as Uint8Array<ArrayBuffer>], { type: getMimeTypeFromFilename(path) }))
   }
-  return { slides, assets, ...(warnings.length && { warnings }) }
+  return { slides, assets, ...(warnings.length && { warnings, losses }) }
 }

@@ -1,9 +1,11 @@
+import type { Layer } from '../../layers/layer.ts'
 import type { DeckPart } from './deckPackage.ts'
 import type { Maybe } from './xml.ts'
 
 /** What the elements of one slide are read against. */
 export interface SlideContext {
   slide: DeckPart
+  slideNumber: number
   layout: DeckPart | undefined
   master: DeckPart | undefined
   /** Its `a:themeElements`. */
@@ -13,5 +15,10 @@ export interface SlideContext {
   scale: number
   /** The reference to a part's picture; undefined when the package lacks it. */
   resolvePicture(part: DeckPart, relationshipId: string): string | undefined
-  warn(warning: string): void
+  /**
+   * Plain rectangles for shapes that can't be drawn. They stay only where words would be lost on what lies behind them.
+   */
+  standIns: Set<Layer>
+  /** `loss`: how the person is told of it. */
+  warn(warning: string, loss?: string): void
 }

@@ -3,10 +3,11 @@ import { applyMatrix, combineMatrices, getLayerMatrix, type Matrix } from '../..
 import type { Layer, ShapeRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { createBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { DeckPart } from './deckPackage.ts'
 import { fillElementOf, fillsOf, pictureFill, pictureIdOf, plainColorOf, styleReference } from './paints.ts'
 import type { SlideContext } from './slideContext.ts'
+import { withNeededStandIns } from './standIns.ts'
 import { textOfShape } from './textBody.ts'
 import { degreesOf, find, inherited, isOff, isOn, numberOf, shareOf, type Maybe, type XmlElement } from './xml.ts'
 
@@ -124,17 +125,23 @@ function straightLine({ flipX, flipY, ...box }: Layer, line: NonNullable<ReturnT
   return { ...box, x, y, width, height, rotation: box.rotation + slope, shape: { type: 'line', ...line, fills: [] } }
 }
 
-function figureOf(shapes: XmlElement[], box: Layer, { part, context }: Place): Layer[] {
+function figureOf(shapes: XmlElement[], box: Layer, { part, context }: Place, hasWords: boolean): Layer[] {
   const properties = shapes.map((shape) => find(shape, 'p:spPr'))
-  const fill = properties.map(fillElementOf).find(Boolean) ?? styleReference(shapes[0], 'a:fillRef')
-  const [fills, line] = [fillsOf(fill, part, context), lineOf(shapes[0]!, properties, context)]
+  const [own, ...ofPlaceholders] = properties.map(fillElementOf)
+  const fill = own ?? styleReference(shapes[0], 'a:fillRef') ?? ofPlaceholders.find(Boolean)
+  const [fills, line] = [fillsOf(fill, box, part, context), lineOf(shapes[0]!, properties, context)]
   if (!fills.length && !line) return []
   const preset = inherited(properties, 'a:prstGeom')?.attributes['prst']
   if (preset === 'line' || preset === 'straightConnector1') return line ? [straightLine(box, line)] : []
-  if (preset ? preset in shapeKinds : !inherited(properties, 'a:custGeom'))
-    return [{ ...box, shape: { ...geometryOf(properties, box), ...(line ?? withoutLine), fills } }]
-  context.warn(`shape "${box.name}" has a geometry that is not supported (${preset ?? 'custom'}); skipped`)
-  return []
+  const figure = { ...box, shape: { ...geometryOf(properties, box), ...(line ?? withoutLine), fills } }
+  if (preset ? preset in shapeKinds : !inherited(properties, 'a:custGeom')) return [figure]
+  const reason = `shape "${box.name}" has a geometry that is not supported (${preset ?? 'custom'})`
+  if (!fills.length) return skip(context, reason, 'special shapes are left out')
+  const holdsPicture = fills.some(({ type }) => type === 'image')
+  const what = holdsPicture ? 'pictures in special shapes' : 'special shapes behind words'
+  if (hasWords || holdsPicture) context.warn(`${reason}; drawn as a rectangle`, `${what} are rectangles`)
+  else context.standIns.add(figure)
+  return [figure]
 }
 
 /** A filled shape with words gives two layers: without its fill they might not be readable. */
@@ -155,11 +162,11 @@ function mapShape(shape: XmlElement, place: Place): Layer[] {
   const box = placed(name, transform, place.matrix)
   const { flipX: _flipX, flipY: _flipY, ...unmirrored } = box
   const words: Layer[] = text ? [{ ...unmirrored, id: generateUuid(), type: 'text', text }] : []
-  return [...figureOf(shapes, box, place), ...words]
+  return [...figureOf(shapes, box, place, words.length > 0), ...words]
 }
 
-function skip(context: SlideContext, reason: string): Layer[] {
-  context.warn(`${reason}; skipped`)
+function skip(context: SlideContext, reason: string, loss?: string): Layer[] {
+  context.warn(`${reason}; skipped`, loss)
   return []
 }
 
@@ -182,9 +189,20 @@ function mapPicture(picture: XmlElement, { part, matrix, context }: Place): Laye
   if (!id) return skip(context, `picture "${name}" has no r:embed`)
   const src = context.resolvePicture(part, id)
   if (!src) return skip(context, `picture "${name}" references ${id} which was not found in .rels`)
+  const played = (tag: string) => find(factsOf(picture), 'p:nvPr', tag)
+  if (played('a:videoFile')) context.warn(`"${name}" is a video`, 'videos are still pictures')
+  if (played('a:audioFile')) context.warn(`"${name}" is a sound`, 'sounds are left out')
   const box = placed(name, transform, matrix)
   const fills = [cropped(pictureFill(src, fill), find(fill, 'a:srcRect'))]
   return [{ ...box, shape: { ...geometryOf(properties, box), ...withoutLine, fills } }]
+}
+
+/** By the last word of the address that says what a frame holds. */
+const framedKinds: Record<string, string> = { table: 'table', chart: 'chart', diagram: 'SmartArt graphic' }
+function skipFramed(frame: XmlElement, context: SlideContext): Layer[] {
+  const address = find(frame, 'a:graphic', 'a:graphicData')?.attributes['uri'] ?? ''
+  const kind = framedKinds[address.split('/').at(-1)!] ?? 'embedded object'
+  return skip(context, `${kind} "${nameOf(frame) ?? ''}" is not supported`, `${kind}s are left out`)
 }
 
 function mapElement(element: XmlElement, place: Place): Layer[] {
@@ -194,7 +212,7 @@ function mapElement(element: XmlElement, place: Place): Layer[] {
   if (isOn(find(factsOf(element), 'p:cNvPr')?.attributes['hidden'])) return []
   if (tag === 'p:sp' || tag === 'p:cxnSp') return mapShape(element, place)
   if (tag === 'p:pic') return mapPicture(element, place)
-  if (tag === 'p:graphicFrame') return skip(place.context, `table or chart "${nameOf(element) ?? ''}" is not supported`)
+  if (tag === 'p:graphicFrame') return skipFramed(element, place.context)
   if (!['p:spTree', 'p:grpSp', 'mc:AlternateContent', 'mc:Fallback'].includes(tag)) return []
   const inside = tag === 'p:grpSp' ? inGroup(element, place) : place
   return children.flatMap((child) => mapElement(child, inside))
@@ -206,7 +224,7 @@ function backgroundOf(canvasSize: Size, context: SlideContext): Layer[] {
   const background = find(part?.root, 'p:cSld', 'p:bg')
   const fill =
     fillElementOf(find(background, 'p:bgPr')) ?? find(background, 'p:bgRef') ?? (context.theme && themeBackground)
-  const fills = fillsOf(fill, part ?? context.slide, context)
+  const fills = fillsOf(fill, canvasSize, part ?? context.slide, context)
   const color = fills[0]?.color
   const layer = createBackgroundLayer({ kind: 'color', color, canvasSize })
   if (color) return [layer]
@@ -232,5 +250,7 @@ export function mapSlideToLayers(canvasSize: Size, context: SlideContext): Layer
     const tree = treeOf(part)
     return tree ? mapElement(tree, { part: part!, matrix: [scale, 0, 0, scale, 0, 0], context }) : []
   })
-  return [...backgroundOf(canvasSize, context), ...layers.map((layer, zIndex) => ({ ...layer, zIndex }))]
+  const background = backgroundOf(canvasSize, context)
+  const shown = withNeededStandIns(layers, background, context)
+  return [...background, ...shown.map((layer, zIndex) => ({ ...layer, zIndex }))]
 }

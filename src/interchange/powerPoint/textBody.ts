@@ -70,7 +70,9 @@ function markerOf(levels: Maybe[], counts: number[]): string {
 function runsOf(paragraph: XmlElement, body: Body, counts: number[]): Run[] {
   const levels = paragraphProperties(paragraph, body)
   const runs = paragraph.children.flatMap((child) => {
-    const text = child.tag === 'a:br' ? '\n' : find(child, 'a:t')?.text
+    const isNumber = child.tag === 'a:fld' && child.attributes['type'] === 'slidenum'
+    const written = isNumber ? String(body.context.slideNumber) : find(child, 'a:t')?.text
+    const text = child.tag === 'a:br' ? '\n' : written
     if (!text) return []
     const { isInCapitals, ...style } = styleOf(child, levels, body)
     return { text: isInCapitals ? text.toUpperCase() : text, style }

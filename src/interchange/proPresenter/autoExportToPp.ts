@@ -1,5 +1,6 @@
+import { isSongPresentation } from '../../content/songs/songSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { materializePresentationAssets } from '../../presenting/console/index.ts'
+import { materializePresentationAssets } from '../../hooks/deck/deckMedia.ts'
 import { locateLibraryFile, readLibraryPresentation } from '../../services/playlists/libraryFiles.ts'
 import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
@@ -10,6 +11,7 @@ import { findProPresenterFileByUuid } from '../../services/proPresenter/libraryF
 import { writeToProPresenterLibrary } from '../../services/proPresenter/writing/writeToLibrary.ts'
 import { createDesignPainter } from '../../exports/proPresenter/index.ts'
 import { designSourcesOf } from './designSources.ts'
+import { buildStoredSongProFile } from './songProFile.ts'
 
 export interface AutoExportRequest {
   projectId: string
@@ -34,9 +36,12 @@ export async function autoExportHeskToPp({
   if (!found) throw new Error(`"${name}" is no longer in the library.`)
   const [stored, projectPath] = [await readLibraryPresentation(found.entry), found.projectFolderPath]
   // Picked again without a change, it is the same presentation there.
-  const uuid = asUuid(digestText(JSON.stringify([fileId, stored.slides])))
+  const uuid = asUuid(digestText(JSON.stringify([fileId, stored.slides, stored.song, stored.arrangements])))
   const exported = !(await findProPresenterFileByUuid(uuid))
-  if (exported) {
+  if (exported && isSongPresentation(stored.slides)) {
+    const { bytes, filename } = await buildStoredSongProFile(stored, name, uuid)
+    await writeToProPresenterLibrary(new Blob([bytes as Uint8Array<ArrayBuffer>]), filename, folder)
+  } else if (exported) {
     const { slides, presentationSettings } = await materializePresentationAssets(stored, projectPath)
     const sources = designSourcesOf(
       slides.toSorted((a, b) => a.order - b.order),

@@ -1,18 +1,17 @@
-import { canvasFormatForSize } from '../../services/projectFolder/model/formatOfSize.ts'
-import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { canvasFormatForSize } from '../../model/formatOfSize.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import { findProPresenterFileByUuid, readPresentationFile } from '../../services/proPresenter/libraryFiles.ts'
-import { cuesInArrangementOrder, cuesInGroupOrder } from '../../services/proPresenter/reading/cueOrder.ts'
+import { cuesInGroupOrder, playedArrangement } from '../../services/proPresenter/reading/cueOrder.ts'
 import { importCueSlide, type ProPresenterSlide } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
 import {
   mediaInMemory,
   resolveImportedSlideMedia,
 } from '../../services/proPresenter/reading/resolveImportedSlideMedia.ts'
 import type { Presentation } from '../../services/proPresenter/schema/presentation.ts'
-import { groupsOfImportedSlides } from './sectionGroups.ts'
+import { asEditorSlides } from './editorSlides.ts'
 
-/** The one arrangement of a decoded deck: the order that was asked for. */
-const playedArrangementName = 'ProPresenter'
+const unnamed = 'ProPresenter'
 
 /** A screen may still show what an earlier deck loaded, so nothing is released; and no file is in memory twice. */
 const mediaAddresses = new Map<string, string>()
@@ -31,12 +30,7 @@ function deckSlide(id: string, order: number, slide: ProPresenterSlide & { group
   return { id, name, order, notes, groupId, primaryFormatId, primaryLanguage: 'en', variants }
 }
 
-async function deckOf(
-  presentation: Presentation,
-  id: string,
-  name: string,
-  arrangement?: string,
-): Promise<HeskFile | null> {
+async function deckOf(presentation: Presentation, id: string, name: string): Promise<HeskFile | null> {
   const cues = cuesInGroupOrder(presentation)
   const { updatedSlides } = await resolveImportedSlideMedia({
     ...mediaInMemory,
@@ -45,10 +39,12 @@ async function deckOf(
     resolveAbsolutePath: addressOfMedia,
   })
   if (!updatedSlides[0]) return null
-  const slides = (await groupsOfImportedSlides(updatedSlides)).map((slide, at) => deckSlide(`${id}:${at}`, at, slide))
-  const slideIds = cuesInArrangementOrder(presentation, arrangement).map(
-    ({ cue }) => `${id}:${cues.findIndex((one) => one.cue === cue)}`,
-  )
+  const slides = (await asEditorSlides(updatedSlides)).map((slide, at) => deckSlide(`${id}:${at}`, at, slide))
+  const arrangements = presentation.arrangements.flatMap((one, at) => {
+    const played = playedArrangement(presentation, one.name)
+    const slideIds = played?.cues.map(({ cue }) => `${id}:${cues.findIndex((other) => other.cue === cue)}`)
+    return slideIds ? { id: `${id}:order:${at}`, name: one.name.trim() || unnamed, slideIds } : []
+  })
   const now = new Date().toISOString()
   return {
     heskVersion: 1,
@@ -61,7 +57,7 @@ async function deckOf(
     formats: [...new Set(slides.map(({ primaryFormatId }) => primaryFormatId))],
     defaultSize: { ...updatedSlides[0].canvasSize },
     slides,
-    arrangements: [{ id: `${id}:order`, name: playedArrangementName, slideIds }],
+    arrangements,
   }
 }
 
@@ -72,8 +68,14 @@ export async function decodeProPresenterPresentation(uuid: string, fallbackName?
     if (!found) return null
     const presentation = await readPresentationFile(found.path)
     const name = presentation.name || fallbackName || found.name || 'ProPresenter presentation'
-    const file = await deckOf(presentation, `pp:${uuid}`, name, arrangement)
-    return file && { file, uuid, arrangement: playedArrangementName }
+    const file = await deckOf(presentation, `pp:${uuid}`, name)
+    const played = playedArrangement(presentation, arrangement)?.arrangement
+    const cues = cuesInGroupOrder(presentation)
+    const places = cues.map(({ group, turn }, at) => {
+      const place = { group: group?.name ?? '', offset: at - cues.findIndex((one) => one.turn === turn) }
+      return [`pp:${uuid}:${at}`, place] as const
+    })
+    return file && { file, uuid, arrangement: played && (played.name.trim() || unnamed), places }
   } catch (error) {
     console.error('[playlistLoader] Failed to decode ProPresenter file off disk:', error)
     return null

@@ -4,12 +4,13 @@ import { inSlideOrder, leaveOpenSlide } from '../../hooks/saving/openFileView.ts
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { variantBackgroundEnabled } from '../../previews/stillStamps.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskSlide, HeskSlideVariant, PresentationSettings } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey, type VariantKey, type VariantKeyParts } from '../../services/projectFolder/model/variantKeys.ts'
-import { findVariantKey } from '../../services/projectFolder/model/variantPlaces.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import type { HeskSlide, HeskSlideVariant, PresentationSettings } from '../../model/records.ts'
+import { getVariantKey, type VariantKey, type VariantKeyParts } from '../../model/variantKeys.ts'
+import { findVariantKey } from '../../model/variantPlaces.ts'
 import type { ExportMode } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { convertDesign, type DesignSource } from '../../services/proPresenter/design/convertDesign.ts'
+import { sourceFontName } from './editorSlides.ts'
 
 const { getState } = useEditorStore
 
@@ -52,7 +53,7 @@ export function designSourcesOf(
 }
 
 /** A file of the editor with its newest edits, in the language, format and snapshot that are shown. */
-export function openDesignSources(fileId: string | null): DesignSource[] {
+export function openDesignSources(fileId: string | null, hasAllSnapshots = false): DesignSource[] {
   leaveOpenSlide(getState)
   const state = getState()
   const file = state.files.find(({ id }) => id === fileId)
@@ -61,8 +62,19 @@ export function openDesignSources(fileId: string | null): DesignSource[] {
     formatId: state.activeFormatId,
     snapshotId: state.activeSnapshotId_v2,
   }
-  return file ? designSourcesOf(inSlideOrder(slidesOfFile(state, file.id)), file.presentationSettings, place) : []
+  return (file ? inSlideOrder(slidesOfFile(state, file.id)) : []).flatMap((slide, at) => {
+    const own = new Set(Object.values(slide.variants).map(({ snapshotId }) => snapshotId))
+    const named = { ...slide, name: slide.name || `Slide ${at + 1}` }
+    return [...(hasAllSnapshots ? own : [place.snapshotId])].flatMap((snapshotId) =>
+      designSourcesOf([named], file!.presentationSettings, { ...place, snapshotId }),
+    )
+  })
 }
 
 export const convertOpenDesigns = (sources: readonly DesignSource[], mode: ExportMode) =>
-  sources.map((source) => convertDesign(source, mode, buildResolverContext(getState())))
+  sources.map((source) => {
+    const design = convertDesign(source, mode, buildResolverContext(getState()))
+    const fontNames = new Map(source.layers.map((layer) => [layer.id, sourceFontName(layer)]))
+    for (const { layerId, text } of design.texts) text.fontFamily = fontNames.get(layerId) ?? text.fontFamily
+    return design
+  })

@@ -1,8 +1,6 @@
 import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import type { AutoExportRequest } from './autoExportToPp.ts'
 
-export { ProPresenterPresentationThumbnail } from './ProPresenterPicture.tsx'
-
 export const autoExportHeskToPp = async (request: AutoExportRequest) =>
   (await import('./autoExportToPp.ts')).autoExportHeskToPp(request)
 
@@ -11,3 +9,5 @@ export const decodeProPresenterPresentation = async ({ uuid, arrangement }: ProP
 
 export const openProPresenterFileForEditing = async (request: { path: string | null; name?: string }) =>
   (await import('./openForEditing.ts')).openProPresenterFileForEditing(request)
+
+export const exportDocumentSlidesToPro = async () => (await import('./documentProFile.ts')).exportDocumentSlidesToPro()

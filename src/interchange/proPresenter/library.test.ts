@@ -32,7 +32,6 @@ vi.mock('../../exports/proPresenter/index.ts', async () => {
 vi.mock('../../services/projectFolder/library/slideGroups.ts', () => ({
   loadSlideGroups: async () => ({ groups: ['Verse', 'Chorus'].map((name) => ({ id: name, name })) }),
 }))
-vi.mock('../../app/index.ts', () => ({ messageOf: String }))
 
 const { getState } = useEditorStore
 let folders: ReturnType<typeof startInTestFolder>
@@ -148,7 +147,7 @@ it.each<[string, () => unknown, string[]]>([
   expect(played(read(), 'Short')).toEqual(['Bridge:over', 'Chorus:sing'])
 })
 
-it('writes a copy when the slides were changed in ProPresenter meanwhile, but not when it only showed them', async () => {
+it('goes on in one copy when the slides were changed in ProPresenter meanwhile, but not when it only showed them', async () => {
   const save = await open()
   writeFileSync(inLibrary('Grace.pro'), encode({ ...read(), lastDateUsed: { seconds: 5, nanos: 0 } }))
   await retype(1, 'first')
@@ -160,9 +159,13 @@ it('writes a copy when the slides were changed in ProPresenter meanwhile, but no
   writeFileSync(inLibrary('Grace.pro'), encode(theirs))
   await retype(1, 'second')
   expect((await save()).message).toMatch(/changed in ProPresenter meanwhile. Saved as "Grace_\d{4}-/)
-  const copy = read(readdirSync(inLibrary()).find((name) => name.startsWith('Grace_')))
+  expect((await save()).message).toMatch(/^"Grace_.* has no changes to save/)
+  await retype(1, 'third')
+  await save()
+  const copies = readdirSync(inLibrary()).filter((name) => name.startsWith('Grace_'))
+  const copy = read(copies[0])
   expect(read()).toEqual(theirs)
-  expect([played(copy)[1], copy.uuid!.string === 'U1']).toEqual(['Verse:second', false])
+  expect([copies.length, played(copy)[1], copy.uuid!.string === 'U1']).toEqual([1, 'Verse:third', false])
 })
 
 it('keeps a bundle a bundle, with its media and the new picture', async () => {
@@ -197,8 +200,10 @@ it('finds a presentation that came after the last search, and gives the console 
   writeFileSync(inLibrary('Broken.pro'), Uint8Array.of(0x1a, 9))
   expect(await findProPresenterFileByUuid('U2')).toBeNull()
   writeFileSync(inLibrary('Late.PRO'), encode({ ...song(), uuid: { string: 'U2' } }))
-  const order = async (arrangement?: string) =>
-    (await decodeProPresenterPresentation('U2', '', arrangement))!.file.arrangements![0]!.slideIds
+  const order = async (wanted?: string) => {
+    const { file, arrangement } = (await decodeProPresenterPresentation('U2', '', wanted))!
+    return file.arrangements!.find(({ name }) => name === arrangement)!.slideIds
+  }
   expect(await order()).toEqual(['pp:U2:1', 'pp:U2:0', 'pp:U2:1'])
   expect(await order(' Short ')).toEqual(['pp:U2:2', 'pp:U2:1'])
 })

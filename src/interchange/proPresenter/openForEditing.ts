@@ -1,18 +1,17 @@
-import { messageOf } from '../../app/index.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import type { SongBlock } from '../../services/projectFolder/model/records.ts'
 import { sourceFileOf, type SourceFile } from '../../services/proPresenter/editing/saveOverSource.ts'
 import {
   ProPresenterImporter,
-  type ImportedPresentationContext,
   type ProPresenterImportResult,
 } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
 import {
   mediaInMemory,
   resolveImportedSlideMedia,
 } from '../../services/proPresenter/reading/resolveImportedSlideMedia.ts'
-import { groupsOfImportedSlides } from './sectionGroups.ts'
+import { songOf } from '../decks/slideImport.ts'
+import { asEditorSlides } from './editorSlides.ts'
 import { convertOpenDesigns, openDesignSources } from './designSources.ts'
 import { counted, noSlides } from './wording.ts'
 
@@ -24,19 +23,6 @@ let linked: { fileId: string; source: SourceFile } | null = null
 export const linkedSource = (): SourceFile | null =>
   linked?.fileId === getState().ppImportedFileId ? linked.source : null
 
-function songOf(
-  { ccli, musicKey, author, copyright }: ImportedPresentationContext = { arrangements: [] },
-): SongBlock | undefined {
-  const ccliNumber = ccli === '0' ? undefined : ccli
-  if (!ccliNumber && !musicKey && !author) return undefined
-  return {
-    key: musicKey ?? '',
-    ...(ccliNumber && { ccliNumber }),
-    ...(author && { author }),
-    ...(copyright && { copyright }),
-  }
-}
-
 /** As a draft beside the open files. Answers the media that were not found. */
 async function loadIntoEditor(
   { slides, assets, context, warnings }: ProPresenterImportResult,
@@ -44,7 +30,7 @@ async function loadIntoEditor(
 ) {
   if (warnings?.length) console.info('[ProPresenter import]', warnings)
   const { updatedSlides, unresolvedRefs } = await resolveImportedSlideMedia({ slides, assets, ...mediaInMemory })
-  const grouped = await groupsOfImportedSlides(updatedSlides)
+  const grouped = await asEditorSlides(updatedSlides)
   getState().loadImportedPresentation(grouped, 'propresenter', { fileName, song: songOf(context) })
   getState().setEditorMode('design')
   return unresolvedRefs
@@ -54,17 +40,6 @@ function tellMissingMedia(references: readonly string[]): void {
   if (!references.length) return
   console.warn('[ProPresenter import] unresolved media references (likely authored on another machine):', references)
   toastService.error(`${counted(references.length, 'media reference')} could not be found and will show as missing`)
-}
-
-/** A copy: saving it leaves the file that it came from alone. */
-export async function handleImportProPresenter(result: ProPresenterImportResult): Promise<void> {
-  try {
-    const missing = await loadIntoEditor(result, result.context?.sourceName)
-    toastService.success(`Imported ProPresenter presentation (${counted(result.slides.length, 'slide')})`)
-    tellMissingMedia(missing)
-  } catch (error) {
-    toastService.error(`ProPresenter import failed: ${messageOf(error)}`)
-  }
 }
 
 async function open(path: string | null, givenName: string | undefined): Promise<void> {

@@ -2,6 +2,7 @@ import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { ExportMode } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { exportDesignsToProPresenter } from '../../services/proPresenter/design/designExporter.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import { saveOverSource } from '../../services/proPresenter/editing/saveOverSource.ts'
 import { readPresentationFile } from '../../services/proPresenter/libraryFiles.ts'
 import { Presentation } from '../../services/proPresenter/schema/presentation.ts'
@@ -37,6 +38,19 @@ export type SaveKind = 'song' | 'design' | 'active-deck'
 
 const noContent = { success: false, message: 'No content to save.' }
 
+/** The presentation that was opened from ProPresenter, as long as the editor has slides of it. */
+export function importedDesignForSave(): { fileId: string; title: string } | null {
+  const { ppImportedFileId: fileId, ppImportedName, ppImportedPath, slides } = getState()
+  if (!fileId || !slides.some((slide) => slide.fileId === fileId)) return null
+  const fileName = lastSegment(ppImportedPath ?? '').replace(/\.pro(bundle)?$/i, '')
+  return { fileId, title: ppImportedName || fileName || 'Presentation' }
+}
+
+function openDeckForSave(): { fileId: string | null; title: string } {
+  const { files, activeFileId: fileId } = getState()
+  return { fileId, title: files.find(({ id }) => id === fileId)?.name || 'Presentation' }
+}
+
 async function buildLibraryProFile(
   kind: SaveKind,
   givenName: string,
@@ -46,11 +60,10 @@ async function buildLibraryProFile(
     const song = await buildSongProFile(givenName)
     return song && { filename: song.filename, blob: proFileOf(song.bytes as Uint8Array<ArrayBuffer>) }
   }
-  const { files, activeFileId, ppImportedFileId } = getState()
-  const fileId = kind === 'design' ? ppImportedFileId : activeFileId
-  const designs = convertOpenDesigns(openDesignSources(fileId), mode)
-  if (!designs.length) return null
-  const name = givenName.trim() || files.find(({ id }) => id === fileId)?.name || 'Presentation'
+  const source = kind === 'design' ? importedDesignForSave() : openDeckForSave()
+  const designs = source ? convertOpenDesigns(openDesignSources(source.fileId), mode) : []
+  if (!source || !designs.length) return null
+  const name = givenName.trim() || source.title
   const painter = createDesignPainter()
   return exportDesignsToProPresenter(designs, { name, format: 'pro', painter, keepsBakedTexts: false, onProgress })
 }

@@ -13,7 +13,8 @@ import { inSlideOrder, leaveOpenSlide } from '../../hooks/saving/openFileView.ts
 import type { SongExportFile } from '../../hooks/songs/songFile.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { baseTextColor } from '../../renderer/text/textColors.ts'
-import type { EditorDocument, StoreFile, StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
+import { loadFileSlides } from '../../model/slideConversion.ts'
 import { rgbOfHex } from '../../services/proPresenter/colors.ts'
 import {
   buildSongPresentation,
@@ -21,9 +22,10 @@ import {
   type SongPresentationInput,
   type SongTextStyle,
 } from '../../services/proPresenter/writing/buildSong.ts'
-import { sectionGroupFinder } from './sectionGroups.ts'
+import { exportedGroupLooks } from '../../services/songs/sectionGroups.ts'
 
 const { getState } = useEditorStore
+type SongFile = Pick<StoreFile, 'name' | 'song' | 'arrangements'>
 
 /** The look of the lyrics and the size that it is made for, by preference as a theme laid them out. */
 function songTextStyleFromSlides(
@@ -51,7 +53,7 @@ function songTextStyleFromSlides(
 
 /** Each section once, under a name of its own, and their names in the order of the song's first arrangement. */
 function sectionsOfSlides(
-  file: StoreFile,
+  file: SongFile,
   slides: StoreSlide[],
 ): Pick<SongPresentationInput, 'slideChunks' | 'arrangement'> {
   if (!slides.some(({ groupId }) => groupId))
@@ -73,7 +75,7 @@ function sectionsOfSlides(
   return { slideChunks, arrangement: order.flatMap((id) => nameByFirstSlide.get(id) ?? []) }
 }
 
-function songOfSlides(file: StoreFile, stored: StoreSlide[]): SongPresentationInput {
+function songOfSlides(file: SongFile, stored: StoreSlide[]): SongPresentationInput {
   const slides = toSongLineSlides(stored)
   const { key, ccliNumber, author, copyright } = file.song ?? {}
   return {
@@ -130,10 +132,16 @@ export async function buildSongProFile(title = ''): Promise<SongExportFile | nul
     console.warn('[PP Export] buildSongProFile: no song-presentation active and no doc-typed chord-pro to fall back to')
     return null
   }
+  return writeSong(song, title)
+}
+
+/** The same for a song that is not open. */
+export const buildStoredSongProFile = (stored: HeskFile, title: string, uuid: string): Promise<SongExportFile> =>
+  writeSong({ ...songOfSlides(stored, inSlideOrder(loadFileSlides(stored, stored.id).slides)), uuid }, title)
+
+async function writeSong(song: SongPresentationInput, title: string): Promise<SongExportFile> {
   const songTitle = title.trim() || song.songTitle || 'Untitled Song'
-  const groupOf = await sectionGroupFinder()
   const names = song.slideChunks?.map(({ sectionName }) => sectionName) ?? song.sections.map(({ type }) => type)
-  const colors = names.map((name) => [name || 'Group', groupOf(name || 'Group')?.displayColor ?? ''] as const)
-  const bytes = buildSongPresentation({ ...song, songTitle, groupColors: Object.fromEntries(colors) })
+  const bytes = buildSongPresentation({ ...song, songTitle, ...(await exportedGroupLooks(names)) })
   return { bytes, filename: songFileName(songTitle, song.musicKey, 'pro'), songTitle }
 }

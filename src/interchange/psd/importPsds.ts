@@ -1,18 +1,21 @@
-import { messageOf, projectFolder, projectStarted } from '../../app/index.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
+import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
 import { addSlideFile, keepDraft, newStoreFile } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import { buildFileManifest } from '../../services/projectFolder/model/fileBuilders.ts'
+import { buildFileManifest } from '../../model/fileBuilders.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { buildSlidesFromManifest, listDifferences, persistPsdImport } from './psdSlides.ts'
-import { psdBaseName, readPsdToManifest, type OnProgress } from './readPsd.ts'
+import { buildSlidesFromManifest, describeDifferences, persistPsdImport } from './psdSlides.ts'
+import { importPsdFile, psdBaseName, type OnProgress } from './readPsd.ts'
+import { lossesShownMs, withImportProgress } from '../decks/importProgress.ts'
 
 const { getState: get, setState: set } = useEditorStore
-type Imported = ReturnType<typeof buildSlidesFromManifest>
+type Imported = ReturnType<typeof buildSlidesFromManifest> & { differences: string }
 
 /** The open project, or the library. */
 async function openTarget(): Promise<{ assets: AssetService; session: unknown }> {
@@ -24,13 +27,11 @@ async function openTarget(): Promise<{ assets: AssetService; session: unknown }>
 
 async function importPsdAsDesignSlide(file: File, assets: AssetService, onProgress: OnProgress): Promise<Imported> {
   onProgress(`Reading ${file.name}...`, 5)
-  const manifest = await readPsdToManifest(await file.arrayBuffer(), file.name, onProgress)
+  const manifest = await importPsdFile(file, { onProgress })
+  onProgress('Saving assets...', 85)
   const imported = buildSlidesFromManifest(manifest, await persistPsdImport(manifest.pictures, assets, onProgress))
-  const { kept, lost } = listDifferences(manifest)
-  if (kept.length)
-    toastService.warning(`Imported "${manifest.name}" — ${kept.join(', ')} preserved but can't render yet.`)
-  if (lost.length) toastService.warning(`Imported "${manifest.name}" without ${lost.join(', ')}.`)
-  return imported
+  const differences = describeDifferences(manifest)
+  return { ...imported, differences: differences && `"${manifest.document.name}" — ${differences}.` }
 }
 
 /** Opens the new design and answers the name of its file. */
@@ -60,21 +61,23 @@ async function addDesignFile(name: string, imported: readonly Imported[], sessio
 }
 
 /** As a new design of the project. Tells the person how it went. */
-export async function handleImportPSD(file: File, onProgress: OnProgress): Promise<void> {
+async function importOne(file: File, onProgress: OnProgress): Promise<void> {
   const name = psdBaseName(file.name)
   try {
+    onProgress('Setting up project...', 2)
     const { assets, session } = await openTarget()
     const imported = await importPsdAsDesignSlide(file, assets, onProgress)
     onProgress('Saving project...', 97)
     await addDesignFile(name, [imported], session)
-    toastService.success(`Imported "${name}" as slide`)
+    if (imported.differences) toastService.warning(`Imported ${imported.differences}`, lossesShownMs)
+    else toastService.success(`Imported "${name}" as slide`)
   } catch (error) {
     console.error('[HeskHome] PSD import failed:', error)
     toastService.error(`PSD import failed: ${messageOf(error)}`)
   }
 }
 
-async function importEach(files: readonly File[], assets: AssetService, onProgress: OnProgress) {
+async function importPsdBatchIntoFile(files: readonly File[], assets: AssetService, onProgress: OnProgress) {
   const imported: Imported[] = []
   const failedNames: string[] = []
   for (const [at, file] of files.entries()) {
@@ -94,22 +97,26 @@ async function importEach(files: readonly File[], assets: AssetService, onProgre
 }
 
 /** As the slides of one new design. A file that can't be read doesn't stop the others. */
-export async function handleImportPSDBatch(
-  files: readonly File[],
-  name: string,
-  onProgress: OnProgress,
-): Promise<void> {
+async function importAll(files: readonly File[], name: string, onProgress: OnProgress): Promise<void> {
   try {
     onProgress(`Starting import of ${files.length} PSDs...`, 2)
     const { assets, session } = await openTarget()
-    const { imported, failed } = await importEach(files, assets, onProgress)
+    const { imported, failed } = await importPsdBatchIntoFile(files, assets, onProgress)
     if (!imported.length) throw new Error(`Could not read ${failed}`)
     onProgress('Saving project...', 88)
     const filename = await addDesignFile(name, imported, session)
-    if (failed) toastService.warning(`Imported ${imported.length} of ${files.length}. Failed: ${failed}`)
-    else toastService.success(`Imported ${files.length} PSDs into ${filename}`)
+    const outcome = failed
+      ? `Imported ${imported.length} of ${files.length}. Failed: ${failed}`
+      : `Imported ${files.length} PSDs into ${filename}`
+    const differences = imported.flatMap((one) => one.differences || [])
+    if (failed || differences.length) toastService.warning([outcome, ...differences].join('. '), lossesShownMs)
+    else toastService.success(outcome)
   } catch (error) {
     console.error('[HeskHome] PSD batch import failed:', error)
     toastService.error(`PSD batch import failed: ${messageOf(error)}`)
   }
 }
+
+export const handleImportPSD = (file: File): Promise<void> => withImportProgress((report) => importOne(file, report))
+export const handleImportPSDBatch = (files: readonly File[], name: string): Promise<void> =>
+  withImportProgress((report) => importAll(files, name, report))

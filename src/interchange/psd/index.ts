@@ -1,1 +1,2 @@
 export { PsdImportHost } from './PsdImportHost.tsx'
+export { requestPsdImport } from './psdRequest.ts'

@@ -1,8 +1,8 @@
-import { command } from '../../app/index.ts'
+import { command } from '../../ui/commands/command.ts'
 import { pickFiles } from '../../services/app/pickFiles.ts'
-import { usePsdRequest } from './psdRequest.ts'
+import { requestPsdImport } from './psdRequest.ts'
 
 export default command({
   id: 'import-psd',
-  run: async () => usePsdRequest.setState({ files: await pickFiles('.psd,.psb', { isMultiple: true }) }),
+  run: async () => requestPsdImport(await pickFiles('.psd,.psb', { isMultiple: true })),
 })

@@ -144,6 +144,13 @@ it.each([
 })
 
 it.each([
+  ['shellLower', 'shell-lower'],
+  ['cylinder', 'bulge'],
+] as const)('bends a text of the style "%s"', async (style, kind) => {
+  expect(await mapPsdTextContent({ text: 'a', warp: { style, value: 30 } }, 1)).toMatchObject({ warp: { kind } })
+})
+
+it.each([
   [{ fr: 1, fg: 0.5, fb: 2 }, '#ff80ff'],
   [{ c: 255, m: 0, y: 0, k: 51 }, '#00cccc'],
   [{ h: 1 / 3, s: 1, b: 1 }, '#00ff00'],

@@ -6,8 +6,8 @@ import type {
   LayerEffectsOuterGlow,
 } from 'ag-psd'
 import type { LayerEffects } from '../../hooks/editorStore/legacy/manifestLayer.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { LayerShadow } from '../../model/layerShadows.ts'
 import { blendModeOf, percentOf, pixelsOf, psdColorToHex, rampColors } from './psdValues.ts'
 
 export type PsdEffects = LayerEffects & { has_effects: true; enabled_effects: string[] }
@@ -43,7 +43,7 @@ const bevelOf = (bevel: LayerEffectBevel) => ({
   enabled: bevel.enabled ?? true,
   style: (bevel.style ?? 'inner bevel').replace(' ', '_'),
   technique: (bevel.technique ?? 'smooth').replace(' ', '_'),
-  depth: bevel.strength,
+  depth: percentOf(bevel.strength),
   direction: bevel.direction ?? 'up',
   size: pixelsOf(bevel.size),
   soften: pixelsOf(bevel.soften) || undefined,
@@ -61,7 +61,7 @@ function gradientOverlayOf(overlay: LayerEffectGradientOverlay) {
   return {
     ...switchOf(overlay),
     blend_mode: blendModeOf(overlay.blendMode),
-    gradient: colors.length ? { type, angle, scale, reverse, colors } : undefined,
+    gradient: colors.length ? { type, angle, scale: percentOf(scale), reverse, colors } : undefined,
   }
 }
 
@@ -75,7 +75,7 @@ function paintsOf({ solidFill, gradientOverlay, patternOverlay: pattern, satin, 
       blend_mode: blendModeOf(pattern.blendMode),
       pattern_id: pattern.pattern?.id,
       pattern_name: pattern.pattern?.name,
-      scale: pattern.scale,
+      scale: percentOf(pattern.scale),
     },
     satin: satin && { ...inkOf(satin), angle: satin.angle, distance: pixelsOf(satin.distance), invert: satin.invert },
     stroke: line && { ...inkOf(line), position: line.position ?? 'outside', fill_type: line.fillType ?? 'color' },

@@ -1,6 +1,8 @@
 import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
+import { registerFontBinary } from '../../services/fonts/fontRegistry.ts'
+import type { ParsedFont } from '../../services/fonts/parsedFont.ts'
 import { fontWeightNamePatterns } from '../../services/fonts/styleNames.ts'
-import { ensureSystemFontsLoaded, getSystemFontFace } from '../../services/fonts/systemFonts.ts'
+import { ensureSystemFontsLoaded, getSystemFontFace, readLocalFontBytes } from '../../services/fonts/systemFonts.ts'
 
 export interface PsdFace {
   family: string
@@ -53,6 +55,51 @@ export async function resolvePsdFont(name: string): Promise<ResolvedPsdFont> {
   // The "Roman" of Times New Roman is no weight.
   const { weight } = parsePostScriptFontName(name.split('-')[1] ?? '')
   return { ...parsed, family, weight, source: 'static-map' }
+}
+
+/** Null when the page can't tell. */
+export function isFontFaceAvailable(family: string, weight: number, style: string): boolean | null {
+  try {
+    return document.fonts.check(`${style} ${weight} 16px ${JSON.stringify(family)}`)
+  } catch {
+    return null
+  }
+}
+
+const localFonts = new Map<string, Promise<ParsedFont | null>>()
+/** The file of an installed font, read once. */
+export function loadLocalFontBinary(postScriptName: string): Promise<ParsedFont | null> {
+  const read = async () => {
+    const bytes = await readLocalFontBytes(postScriptName)
+    return bytes && registerFontBinary(`local:${postScriptName}`, bytes, postScriptName)
+  }
+  const known = localFonts.get(postScriptName)
+  if (known) return known
+  const loading = read().catch((error: unknown) => {
+    console.warn(`[FontResolver] Failed to load font binary for "${postScriptName}":`, error)
+    return null
+  })
+  localFonts.set(postScriptName, loading)
+  return loading
+}
+
+export interface FontFallback extends PsdFace {
+  /** The PostScript name. */
+  requested: string
+  substituted: string
+  reason: 'unavailable' | 'substituted'
+}
+/** Fonts of a document that will not look as they did there. */
+export async function listFontFallbacks(names: Iterable<string>): Promise<FontFallback[]> {
+  const fallbacks: FontFallback[] = []
+  for (const requested of new Set(names)) {
+    const { source, ...face } = await resolvePsdFont(requested)
+    const isThere = await ensureFontReady(face.family, face.weight, face.style)
+    const isDrawn = isThere && isFontFaceAvailable(face.family, face.weight, face.style) !== false
+    if (isDrawn && source !== 'static-map') continue
+    fallbacks.push({ ...face, requested, substituted: face.family, reason: isDrawn ? 'substituted' : 'unavailable' })
+  }
+  return fallbacks
 }
 
 export interface LineInk {

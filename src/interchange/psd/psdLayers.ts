@@ -8,7 +8,7 @@ import { mapPsdVectorPaint, mapPsdVectorShape } from './psdShapes.ts'
 import { mapPsdText } from './psdText.ts'
 import { blendModeOf, boxAround, boxOfEdges, type Box } from './psdValues.ts'
 
-export type DesignPart = ManifestLayer & { id: string; bounds: Box; effects?: PsdEffects }
+export type DesignPart = ManifestLayer & { id: string; bounds: Box; effects?: PsdEffects; isHeldBack?: boolean }
 /** The reading of one artboard, or of a document without any. */
 export interface Walk {
   idPrefix: string
@@ -75,6 +75,8 @@ async function convertPsdLayer(layer: PsdLayer, parentGroup: string | undefined,
   } as DesignPart
   addMask(part, 'Layer mask', await paintedMask(layer), walk)
   if (!layer.vectorFill && !layer.vectorStroke) addMask(part, 'Vector mask', await outlineMask(layer), walk)
+  // An adjustment knows no mask here, and would act on everything.
+  if (part.adjustment_data && part.masks && part.visible) return { ...part, visible: false, isHeldBack: true }
   return part
 }
 

@@ -1,6 +1,6 @@
 import type { Layer as PsdLayer } from 'ag-psd'
 import type { LayerMask } from '../../layers/mask.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { pixelsToPngBlob, toClampedBytes } from './psdPictures.ts'
 import { boxOfPaths, fillRuleOf, outlinesOf, psdPathKnotsToSvgPath } from './psdShapes.ts'
 import { boxAround, boxOfEdges, type Box } from './psdValues.ts'
@@ -31,7 +31,7 @@ export async function paintedMask({ mask, realMask }: PsdLayer): Promise<MaskPic
   const painted = mask?.fromVectorData ? realMask : (realMask ?? mask)
   if (!painted || painted.disabled) return null
   const { imageData, defaultColor = 0 } = painted
-  if (!imageData && defaultColor === 255) return null
+  if (defaultColor === 255 && (!imageData || toClampedBytes(imageData).every((byte) => byte === 255))) return null
   // A mask that hides everything is stored without pixels.
   const pixels = imageData ?? { width: 1, height: 1, data: Uint8Array.of(0, 0, 0, 255) }
   return { content: await pixelsToPngBlob(pixels), box: boxOfEdges(painted), channel: 'luma', defaultColor }

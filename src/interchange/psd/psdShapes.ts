@@ -1,6 +1,6 @@
 import type { BezierPath, Layer as PsdLayer, VectorContent } from 'ag-psd'
 import type { ManifestLayer, ManifestPaint } from '../../hooks/editorStore/legacy/manifestLayer.ts'
-import { boxOfEdges, pixelsOf, psdColorToHex, rampColors, type Box } from './psdValues.ts'
+import { boxOfEdges, percentOf, pixelsOf, psdColorToHex, rampColors, type Box } from './psdValues.ts'
 
 export const outlinesOf = ({ vectorMask }: PsdLayer): BezierPath[] =>
   vectorMask?.disable ? [] : (vectorMask?.paths ?? []).filter(({ knots }) => knots.length)
@@ -37,8 +37,9 @@ export const fillRuleOf = ([first]: readonly BezierPath[]) => (first?.fillRule =
 export function mapPsdVectorPaint(content: VectorContent | undefined): ManifestPaint | undefined {
   if (content?.type === 'color') return { fill: psdColorToHex(content.color), fillType: 'color' }
   if (content?.type !== 'solid' || !content.colorStops.length) return undefined
-  const { style: type = 'linear', angle = 90, reverse } = content
-  return { gradient: { type, angle, reverse, colors: rampColors(content) }, fillType: 'gradient' }
+  const { style: type = 'linear', angle = 90, scale, reverse } = content
+  const ramp = { type, angle, scale: percentOf(scale), reverse, colors: rampColors(content) }
+  return { gradient: ramp, fillType: 'gradient' }
 }
 
 function paintOf({ vectorFill, vectorStroke: line }: PsdLayer): ManifestPaint {

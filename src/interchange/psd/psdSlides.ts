@@ -1,15 +1,17 @@
 import { inferSlideKind } from '../../content/pour/inferRoles.ts'
 import { adaptManifestLayers } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import type { MediaSource } from '../../fills/fill.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { restoreLayerAssetUrls } from '../../services/projectFolder/assets/assetRefs.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
-import { CANVAS_FORMAT_PRESETS, type CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { formatForCanvasSize } from '../../services/projectFolder/model/formatOfSize.ts'
-import { randomBase36 } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import { mapMediaSpots } from '../../services/projectFolder/model/mediaSpots.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { createMainVariant } from '../../services/projectFolder/model/slides.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { CANVAS_FORMAT_PRESETS, type CanvasFormat } from '../../model/canvasFormats.ts'
+import { formatForCanvasSize } from '../../model/formatOfSize.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
+import { mapMediaSpots } from '../../model/mediaSpots.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import { createMainVariant } from '../../model/slides.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import type { PsdPictures } from './psdPictures.ts'
 import type { DesignImportManifest, OnProgress, PsdDesign } from './readPsd.ts'
 
@@ -36,6 +38,17 @@ export async function persistPsdImport(
   return stored
 }
 
+const picturesOf = { video: false, children: false }
+export const setLayerImageAssetHash = (layer: Layer, assetHash: string): Layer =>
+  mapMediaSpots(layer, (media) => ({ ...media, assetHash }), picturesOf)
+/** `hashes`: by layer id. */
+export const applyAssetHashesToLayers = (layers: readonly Layer[], hashes: ReadonlyMap<string, string>): Layer[] =>
+  layers.map((layer) => (hashes.has(layer.id) ? setLayerImageAssetHash(layer, hashes.get(layer.id)!) : layer))
+export const resolveLayerAssetUrls = (
+  layers: readonly Layer[],
+  assets: Pick<AssetService, 'getAssetUrl'>,
+): Promise<Layer[]> => restoreLayerAssetUrls(layers, (hash) => assets.getAssetUrl(hash))
+
 /** Several presets have the same size: the artboard's name chooses among them. */
 function formatOfDesign({ name, dimensions }: PsdDesign): CanvasFormat {
   const words = name.toLowerCase().split(/[^a-z]+/)
@@ -45,7 +58,11 @@ function formatOfDesign({ name, dimensions }: PsdDesign): CanvasFormat {
   return named ?? formatForCanvasSize(dimensions)
 }
 
-function slideOf(name: string, designs: readonly PsdDesign[], stored: StoredPictures): StoreSlide {
+function buildSlideFromMultiArtboardManifest(
+  name: string,
+  designs: readonly PsdDesign[],
+  stored: StoredPictures,
+): StoreSlide {
   const createdAt = Date.now()
   const id = `slide_${createdAt}_${randomBase36(9)}`
   const variants = designs.map((design) => {
@@ -74,13 +91,13 @@ function slideOf(name: string, designs: readonly PsdDesign[], stored: StoredPict
 }
 
 /** One slide with a variant for each format. A further artboard of a format gets a slide of its own. */
-export function buildSlidesFromManifest({ name, designs }: DesignImportManifest, stored: StoredPictures) {
+export function buildSlidesFromManifest({ document: { name }, designs }: DesignImportManifest, stored: StoredPictures) {
   const formats = designs.map(formatOfDesign)
   const isFirst = (_: unknown, at: number) => formats.findIndex(({ id }) => id === formats[at]!.id) === at
   const further = designs.filter((design, at) => !isFirst(design, at))
   const slides = [
-    slideOf(name, designs.filter(isFirst), stored),
-    ...further.map((design) => slideOf(design.name, [design], stored)),
+    buildSlideFromMultiArtboardManifest(name, designs.filter(isFirst), stored),
+    ...further.map((design) => buildSlideFromMultiArtboardManifest(design.name, [design], stored)),
   ]
   return { slides, formats: formats.filter(isFirst) }
 }
@@ -100,12 +117,24 @@ const uncarriedEffects: Record<string, string> = { pattern_overlay: 'pattern ove
 /** What will look different from the document: what the slide keeps without drawing it, and what it can't hold. */
 export function listDifferences({ designs, leftOut }: DesignImportManifest): { kept: string[]; lost: string[] } {
   const shown = designs.flatMap(({ layers }) => layers).filter(({ visible }) => visible)
-  const kept = shown.flatMap(({ adjustment_data: adjustment, blendMode = '', masks, isClippingAdjustment }) => [
+  const kept = shown.flatMap(({ adjustment_data: adjustment, blendMode = '', opacity = 1, isClippingAdjustment }) => [
     isClippingAdjustment && adjustment?.kind === 'blackwhite' ? [] : (undrawnAdjustments[adjustment?.kind ?? ''] ?? []),
-    adjustment && masks ? 'masks of adjustments' : [],
+    adjustment && opacity < 1 ? 'opacity of adjustments' : [],
     undrawnBlendModes.includes(blendMode) ? `${blendMode.replace('-', ' ')} blending` : [],
   ])
   const effects = shown.flatMap(({ effects }) => effects?.enabled_effects ?? [])
   const lost = [...effects.flatMap((key) => uncarriedEffects[key] ?? []), ...leftOut.map((name) => `layer "${name}"`)]
   return { kept: [...new Set(kept.flat())], lost: [...new Set(lost)] }
+}
+
+/** The same for the person; empty when nothing differs. */
+export function describeDifferences(manifest: DesignImportManifest): string {
+  const { kept, lost } = listDifferences(manifest)
+  const heldBack = manifest.designs.flatMap(({ layers }) => layers).filter(({ isHeldBack }) => isHeldBack)
+  const sentences = [
+    kept.length && `${kept.join(', ')} preserved but can't render yet`,
+    heldBack.length && `adjustments with a mask are hidden (${heldBack.map(({ name }) => name).join(', ')})`,
+    lost.length && `without ${lost.join(', ')}`,
+  ]
+  return sentences.filter(Boolean).join('; ')
 }

@@ -25,7 +25,7 @@ function lineHeightOf({ autoLeading, leading, fontSize = 16 }: TextStyle, automa
 
 function warpOf({ style = 'none', value, perspective, perspectiveOther }: Warp = {}): TextWarp | undefined {
   if (style === 'none') return undefined
-  const kind = style.replace(/[A-Z]/, (capital) => `-${capital.toLowerCase()}`)
+  const kind = style === 'cylinder' ? 'bulge' : style.replace(/[A-Z]/, (capital) => `-${capital.toLowerCase()}`)
   return { kind, bend: value, horizontalDistortion: perspective, verticalDistortion: perspectiveOther }
 }
 
@@ -59,6 +59,7 @@ export async function mapPsdTextContent(text: LayerTextData, scale: number): Pro
       letterSpacing: style.tracking === undefined ? undefined : style.tracking / 1000,
       textDecoration: lines.filter(Boolean).join(' ') || undefined,
       textTransform: style.fontCaps === allCapitals ? 'uppercase' : undefined,
+      ligatures: style.ligatures,
     },
     warp: warpOf(text.warp),
     textRuns: runs.length > 1 ? runs : undefined,

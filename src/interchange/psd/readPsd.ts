@@ -1,8 +1,10 @@
 import { readPsd, type Psd, type Layer as PsdLayer } from 'ag-psd'
 import type { Size } from '../../layers/mask.ts'
+import { listFontFallbacks } from './psdFonts.ts'
 import { walkPsdLayers, type DesignPart, type Walk } from './psdLayers.ts'
 import type { PsdPictures } from './psdPictures.ts'
 import { boxOfEdges, psdColorToHex, type Box } from './psdValues.ts'
+import { withCutOuts, withFadedMembers } from './psdLooks.ts'
 
 export type OnProgress = (message: string, percentage: number) => void
 export interface PsdDesign {
@@ -13,7 +15,10 @@ export interface PsdDesign {
   background?: { color: string }
 }
 export interface DesignImportManifest {
-  name: string
+  formatVersion: '2.0'
+  schema: 'single_artboard' | 'multi_artboard'
+  generatedAt: string
+  document: { id: string; name: string; dimensions: Size }
   /** One for each artboard; one for a document without any. */
   designs: PsdDesign[]
   pictures: PsdPictures
@@ -61,26 +66,54 @@ export async function readPsdToManifest(
 ): Promise<DesignImportManifest> {
   onProgress?.('Parsing PSD file...', 5)
   const psd = parse(bytes)
-  const manifest: DesignImportManifest = { name: psdBaseName(fileName), designs: [], pictures: new Map(), leftOut: [] }
-  const { pictures, leftOut } = manifest
+  const [pictures, leftOut]: [PsdPictures, string[]] = [new Map(), []]
+  const name = psdBaseName(fileName)
   const shared = { pictures, leftOut, linkedFiles: psd.linkedFiles ?? [], globalLight: psd.imageResources?.globalAngle }
-  const boards = boardsOf(psd, manifest.name)
+  const boards = boardsOf(psd, name)
+  const designs: PsdDesign[] = []
   // What lies beside the artboards belongs to no design.
   const beside = boards[0]!.idPrefix ? psd.children!.filter(({ artboard, hidden }) => !artboard && !hidden) : []
   leftOut.push(...beside.map(({ name = '' }) => name))
-  for (const [at, { name, canvas, layers, idPrefix, color }] of boards.entries()) {
-    const step = idPrefix ? `Processing artboard "${name}" (${at + 1}/${boards.length})...` : 'Extracting layers...'
+  for (const [at, board] of boards.entries()) {
+    const { canvas, layers, idPrefix, color } = board
+    const step = idPrefix
+      ? `Processing artboard "${board.name}" (${at + 1}/${boards.length})...`
+      : 'Extracting layers...'
     onProgress?.(step, 20 + (at / boards.length) * 60)
     const walk: Walk = { ...shared, idPrefix, canvas, parts: [] }
     await walkPsdLayers(layers, walk)
     const onBoard = (box: Box) => ({ ...box, x: box.x - canvas.x, y: box.y - canvas.y })
-    manifest.designs.push({
+    designs.push({
       id: `design_${at}`,
-      name,
+      name: board.name,
       dimensions: { width: canvas.width, height: canvas.height },
-      layers: walk.parts.map((part) => ({ ...part, bounds: onBoard(part.bounds) })),
+      layers: withCutOuts(withFadedMembers(walk.parts)).map((part) => ({ ...part, bounds: onBoard(part.bounds) })),
       ...(color && { background: { color } }),
     })
   }
+  onProgress?.('Building manifest...', 85)
+  const manifest: DesignImportManifest = {
+    formatVersion: '2.0',
+    schema: designs.length > 1 ? 'multi_artboard' : 'single_artboard',
+    generatedAt: new Date().toISOString(),
+    document: { id: `psd_${Date.now()}`, name, dimensions: { width: psd.width, height: psd.height } },
+    designs,
+    pictures,
+    leftOut,
+  }
+  logFontFallbacks(manifest).catch((error: unknown) => console.warn('[PSD Reader] Fonts were not checked:', error))
   return manifest
 }
+
+/** The editor itself asks about fonts that are missing, once the design is open. */
+async function logFontFallbacks({ designs }: DesignImportManifest): Promise<void> {
+  const texts = designs.flatMap(({ layers }) => layers.flatMap(({ content }) => content ?? []))
+  const fonts = texts.flatMap(({ font, textRuns = [] }) => [font, ...textRuns.map((run) => run.font)])
+  for (const fallback of await listFontFallbacks(fonts.flatMap((font) => font?.raw_name ?? []))) {
+    const { requested, substituted, weight, style, reason } = fallback
+    console.info(`[PSD Reader] Font fallback: "${requested}" → "${substituted}" ${weight} ${style} (${reason})`)
+  }
+}
+
+export const importPsdFile = async (file: File, { onProgress }: { onProgress?: OnProgress } = {}) =>
+  readPsdToManifest(await file.arrayBuffer(), file.name, onProgress)

@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest'
+import { roleCategoryOf } from '../../content/pour/roles.ts'
+import { legibilityFloor } from '../../content/pour/textFit.ts'
 import { unionOfRects, type Rect } from '../../geometry/transform.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
+import { getProgramDefaultTemplates } from '../templates/builtInThemes.ts'
 import { formatChangeOf, listReflowChoices, type ReflowOptions } from './reflowChoices.ts'
 import { boxOnCanvas } from './reflowUnits.ts'
 import { gravityOffset, reflowLayers } from './reflowLayers.ts'
@@ -107,4 +110,30 @@ it('pours a design into a lower third: its texts share the bar, and none lies on
   expect(texts.map((text) => isInside(text, bar!))).toEqual([true, true, true])
   texts.slice(1).forEach((text, index) => expect(text.y).toBeCloseTo(texts[index]!.y + texts[index]!.height))
   for (const other of layers.filter(({ type }) => type !== 'text')) expect(other.y + other.height).toBeLessThan(bar!.y)
+})
+
+it.each(['lyrics', 'scripture', 'bullets', 'quote', 'announcement'])(
+  'wraps the texts of a %s slide anew in a tall canvas, each at a legible size and with its rules',
+  (role) => {
+    const { layers } = getProgramDefaultTemplates().find(({ designRole }) => designRole === role)!.variants[
+      'en.hd.main'
+    ]!
+    const placed = reflowLayers(layers, wide, tall, { type: 'reflow' })
+    const texts = placed.filter(({ text }) => text)
+    for (const layer of texts)
+      expect(layer.text!.fontSize).toBeGreaterThanOrEqual(legibilityFloor(roleCategoryOf(layer.role), tall.height))
+    for (const layer of placed) expect(isInside(layer, on(tall))).toBe(true)
+    // Whatever stood above something else still does, and all stand as closely together.
+    const parts = [layers, placed].map((list) => list.filter(({ name }) => name !== 'Screen Wash'))
+    const isAbove = (list: Layer[]) => list.map((a) => list.map((b) => a.y + a.height < b.y - 8))
+    isAbove(parts[0]!).forEach((row, a) =>
+      row.forEach((was, b) => expect(!was || parts[1]![a]!.y < parts[1]![b]!.y).toBe(true)),
+    )
+    expect(unionOfRects(parts[1]!).height - unionOfRects(texts).height).toBeLessThan(130)
+  },
+)
+
+it('keeps a logo in its corner when the rest is cropped', () => {
+  const [logo] = reflowLayers([box('logo', 1700, 860, 160, 160, { role: 'logo' })], wide, tall, { type: 'crop' })
+  expect(logo).toMatchObject({ x: 1080 - 90 - 11, y: 1920 - 90 - 11, width: 90 })
 })

@@ -1,4 +1,5 @@
 import type { Size } from '../mask.ts'
+import type { RoleRule } from './placeByRole.ts'
 
 export type Gravity =
   | 'center'
@@ -20,6 +21,8 @@ export interface ReflowOptions {
   rotateOptions?: { direction: 'cw' | 'ccw'; rotateNonText: boolean; textMode: TurnedTextMode }
   cropOptions?: { gravity: Gravity; offset?: { x: number; y: number } }
   templateOptions?: { templateId: string }
+  /** In place of the built-in rules. */
+  roleOverrides?: Record<string, RoleRule>
 }
 export interface ReflowChoice {
   type: ReflowOptions['type']

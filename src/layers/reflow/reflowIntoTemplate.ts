@@ -2,6 +2,7 @@ import { rectLayer } from '../../content/layouts/defaultLayers.ts'
 import { roleCategoryOf } from '../../content/pour/roles.ts'
 import type { Rect } from '../../geometry/transform.ts'
 import { createFill } from '../../fills/createFill.ts'
+import { createShapeLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
 import type { ContentRegion, ReflowTemplate } from './reflowTemplates.ts'
@@ -77,4 +78,22 @@ export function reflowIntoTemplate(layers: readonly Layer[], from: Size, to: Siz
   ]
   const bar = lowerBar(template, to).filter(({ id }) => !layers.some((layer) => layer.id === id))
   return [...bar, ...inOrderOf(layers, placed)]
+}
+
+/** A dark ground for each region that holds words and no picture. */
+export function buildTemplateFrames(
+  { id, frameColor = 'rgba(0, 0, 0, 0.8)', frameOpacity, contentRegions }: ReflowTemplate,
+  to: Size,
+): Layer[] {
+  const holdsWords = ({ acceptedRoles: roles }: ContentRegion) =>
+    !roles.includes('background') && roles.some((role) => ['heading', 'subtitle', 'text', 'information'].includes(role))
+  return contentRegions.filter(holdsWords).map((region, at) => ({
+    ...createShapeLayer(0, 0, 'rect', [], frameColor),
+    ...boundsOf(region, to, false),
+    id: `frame-${id}-${region.id}`,
+    name: 'Frame',
+    locked: true,
+    opacity: frameOpacity || 0.8,
+    zIndex: 100 + at,
+  }))
 }

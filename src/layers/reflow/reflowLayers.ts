@@ -1,19 +1,24 @@
+import { applyConstraintLayout } from '../../geometry/frameResize.ts'
 import { unionOfRects } from '../../geometry/transform.ts'
-import { fitLayersIntoCanvas } from '../fitLayers.ts'
+import { coversCanvas, fitLayersIntoCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
+import { autoReflowLayers } from './autoReflow.ts'
+import { applyLearnedAdjustments } from './learnedAdjustments.ts'
+import { placeByRole, roleRuleOf } from './placeByRole.ts'
 import { reflowBlocks } from './reflowBlocks.ts'
-import type { Gravity, ReflowOptions, TurnedTextMode } from './reflowChoices.ts'
+import { analyzeFormatChange, type Gravity, type ReflowOptions, type TurnedTextMode } from './reflowChoices.ts'
 import { reflowIntoTemplate } from './reflowIntoTemplate.ts'
 import { reflowTemplates } from './reflowTemplates.ts'
 import { boxOnCanvas, coverWithUnit, inOrderOf, placeUnit, reflowUnitsOf, type ReflowUnit } from './reflowUnits.ts'
+import { rescueTextForFormat } from './rescueText.ts'
 
 const centre: Gravity = 'center'
 /** Of the new canvas: how much of it texts may take, and where their middle stands. */
 const textRoom = { width: 0.85, height: 0.8, middle: 0.45, margin: 0.05 }
 
 /** Texts as one, smaller where they don't fit and never larger. */
-function fitTextGroup(units: readonly ReflowUnit[], to: Size, mode: TurnedTextMode = 'scale-to-fit'): Layer[] {
+export function fitTextGroup(units: readonly ReflowUnit[], to: Size, mode: TurnedTextMode = 'scale-to-fit'): Layer[] {
   if (!units.length) return []
   const box = unionOfRects(units.map((unit) => unit.box))
   const fits =
@@ -60,16 +65,25 @@ function partsOf(layers: readonly Layer[], from: Size): Parts {
 }
 
 /** The canvas filled from edge to edge; texts stay whole. */
-function reflowByCrop(layers: readonly Layer[], from: Size, to: Size, { cropOptions }: ReflowOptions): Layer[] {
+export function reflowByCrop(
+  layers: readonly Layer[],
+  from: Size,
+  to: Size,
+  { cropOptions, roleOverrides }: ReflowOptions,
+): Layer[] {
   const { backgrounds, texts, others } = partsOf(layers, from)
   const scale = Math.max(to.width / from.width, to.height / from.height)
   const picture = { width: from.width * scale, height: from.height * scale }
   const shift = gravityOffset(picture, to, cropOptions?.gravity ?? centre, cropOptions?.offset)
   return [
     ...backgrounds.flatMap((unit) => coverWithUnit(unit, to)),
-    ...others.flatMap((unit) =>
-      placeUnit(unit, scale, { x: unit.box.x * scale + shift.x, y: unit.box.y * scale + shift.y }),
-    ),
+    ...others.flatMap((unit) => {
+      const rule = roleRuleOf(unit.root, roleOverrides)
+      if (!rule?.positioning.startsWith('anchor'))
+        return placeUnit(unit, scale, { x: unit.box.x * scale + shift.x, y: unit.box.y * scale + shift.y })
+      const box = placeByRole({ ...unit.root, ...unit.box }, from, to, rule)
+      return placeUnit(unit, box.width / unit.box.width, box)
+    }),
     ...fitTextGroup(texts, to),
   ]
 }
@@ -111,7 +125,12 @@ function turnUnit(unit: ReflowUnit, from: Size, to: Size, direction: 1 | -1): La
     }
   })
 }
-function reflowByRotation(layers: readonly Layer[], from: Size, to: Size, { rotateOptions }: ReflowOptions): Layer[] {
+export function reflowByRotation(
+  layers: readonly Layer[],
+  from: Size,
+  to: Size,
+  { rotateOptions }: ReflowOptions,
+): Layer[] {
   const { direction = 'ccw', rotateNonText = true, textMode } = rotateOptions ?? {}
   const { backgrounds, texts, others } = partsOf(layers, from)
   const artwork = [...backgrounds, ...others]
@@ -125,11 +144,43 @@ function reflowByRotation(layers: readonly Layer[], from: Size, to: Size, { rota
   return [...placed, ...fitTextGroup(texts, to, textMode)]
 }
 
-const ways = { reflow: reflowBlocks, scale: reflowByScale, rotate: reflowByRotation, crop: reflowByCrop }
+/** Everything but the texts follows the canvas in both directions. */
+export function reflowByStretch(layers: readonly Layer[], from: Size, to: Size): Layer[] {
+  const { backgrounds, texts, others } = partsOf(layers, from)
+  const stretched = applyConstraintLayout(
+    others.flatMap((unit) => unit.layers),
+    from,
+    to,
+    () => ({ hMode: 'scale', vMode: 'scale' }),
+  )
+  return inOrderOf(layers, [
+    ...backgrounds.flatMap((unit) => coverWithUnit(unit, to)),
+    ...stretched,
+    ...fitTextGroup(texts, to),
+  ])
+}
 
-/** A design for another canvas, in the way that was chosen; without one, whole and in the middle. */
+/** The blocks with their texts wrapped anew. What is the slide's only text also takes the usual column, and may grow. */
+function reflowWithText(layers: readonly Layer[], from: Size, to: Size): Layer[] {
+  const placed = reflowBlocks(layers, from, to, { rewraps: true })
+  const [only, ...others] = placed.filter((layer) => !coversCanvas(layer, to))
+  // Among others it would leave its rule behind, or run into them.
+  if (!only?.text || others.length || only.rotation) return placed
+  const size = layers.find(({ id }) => id === only.id)!.text!.fontSize
+  const learned = only.templateProvenance ? applyLearnedAdjustments([only], from, to).layers[0]! : only
+  const isWider = learned.width > only.width
+  return placed.with(
+    placed.indexOf(only),
+    rescueTextForFormat(isWider ? { ...only, x: learned.x, width: learned.width } : only, to, size),
+  )
+}
+
+const ways = { reflow: reflowWithText, scale: reflowByScale, rotate: reflowByRotation, crop: reflowByCrop }
+
+/** A design for another canvas, in the way that was chosen; without one, as it is, with its blocks kept at their edges. */
 export function reflowLayers(layers: readonly Layer[], from: Size, to: Size, options?: ReflowOptions): Layer[] {
-  if (!options) return fitLayersIntoCanvas(layers, from, to)
+  if (!options)
+    return (analyzeFormatChange(from, to).isSameRatio ? fitLayersIntoCanvas : autoReflowLayers)(layers, from, to)
   if (options.type !== 'template') return inOrderOf(layers, ways[options.type](layers, from, to, options))
   const id = options.templateOptions?.templateId ?? ''
   const template = reflowTemplates.find((one) => one.id === id)

@@ -16,7 +16,7 @@ export interface ReflowTemplate {
   id: string
   name: string
   description: string
-  /** Of the bar behind a region "lower-bar". */
+  /** Of the ground behind words. */
   frameColor?: string
   frameOpacity?: number
   contentRegions: ContentRegion[]
@@ -69,12 +69,16 @@ export const reflowTemplates: readonly ReflowTemplate[] = [
     id: 'side-third-left',
     name: 'Side Third Left',
     description: 'Info panel on left third, main content on right two-thirds',
+    frameColor: 'rgba(0, 0, 0, 0.9)',
+    frameOpacity: 0.9,
     contentRegions: [panel(0), main('main-content', [0.33, 0, 0.67, 1], [])],
   },
   {
     id: 'side-third-right',
     name: 'Side Third Right',
     description: 'Main content on left two-thirds, info panel on right third',
+    frameColor: 'rgba(0, 0, 0, 0.9)',
+    frameOpacity: 0.9,
     contentRegions: [main('main-content', [0, 0, 0.67, 1], []), panel(0.67)],
   },
   {

@@ -9,8 +9,8 @@ import {
   type TemplateFormat,
 } from '../../content/layouts/templateSet.ts'
 import type { Swatch } from '../../fills/swatchRef.ts'
-import { builtInCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskSlide } from '../../services/projectFolder/model/records.ts'
+import { builtInCanvasFormat } from '../../model/canvasFormats.ts'
+import type { HeskSlide } from '../../model/records.ts'
 
 /** A theme's text settings, beside its colours and fonts. */
 export interface BrandSettings {
@@ -93,7 +93,7 @@ export function buildThemeFromBrand(brand: BrandSettings, tokens: ThemeStyle, op
   return { slides, swatches: styleSwatches(name, tokens) }
 }
 
-function buildMasksTheme(): BuiltTheme {
+export function buildMasksTheme(): BuiltTheme {
   const formats = formatsOf('buildMasksTheme', ['hd', 'orvane-fluid', 'portrait', 'broadcast', 'stage'])
   return { slides: buildMaskSlides({ style: templateStyleOf('Masks', stageStyle), formats }), swatches: [] }
 }
@@ -118,7 +118,7 @@ function styled(key: string, name: string, colors: Partial<ThemeStyle>, washOpac
   return { key, name, brand, build: () => buildThemeFromBrand(brand, { ...stageStyle, ...colors }, options) }
 }
 /** Raise it when the templates change: workspaces then take over the new ones. */
-export const builtInThemesVersion = 2
+export const builtInThemesVersion = 3
 export const builtInThemes: readonly BuiltInTheme[] = [
   styled('stage', 'Stage', {}, 0.14),
   styled('aurora', 'Aurora', { background: '#14102b', accent: '#a596ff' }, 0.5),

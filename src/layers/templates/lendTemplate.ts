@@ -1,9 +1,10 @@
+import { withFlowKeys } from '../../content/pour/textSlots.ts'
 import type { Fill } from '../../fills/fill.ts'
-import { normalizeFormatId } from '../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../services/projectFolder/model/layerIds.ts'
-import type { HeskSlide, HeskSlideVariant, StoreSlide } from '../../services/projectFolder/model/records.ts'
-import { parseVariantKey, type VariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { remapLayerIds } from '../../model/layerIds.ts'
+import type { HeskSlide, HeskSlideVariant, StoreSlide } from '../../model/records.ts'
+import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { getLayerFills } from '../fillLists.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
@@ -77,6 +78,10 @@ export function lendLayers(
   stampTemplateProvenance(layers, themeId, template.id)
   return layers
 }
+
+/** In which order the words of a new slide run through the template's boxes. */
+export const lendTextFlows = ({ textFlows, variants }: TemplateSlide): Pick<StoreSlide, 'textFlows'> =>
+  textFlows?.length ? { textFlows: withFlowKeys(textFlows, Object.values(variants)) } : {}
 
 /** A new slide's content in each format, with the template's own words to be written over. */
 export function startFromTemplate(template: TemplateSlide, formats: ReadonlyMap<VariantKey, Size>, themeId?: string) {

@@ -3,20 +3,18 @@ import { fillTextIntoLayers } from '../../content/pour/fillText.ts'
 import { isLiveBound, withWords } from '../../content/pour/pourItem.ts'
 import { roleFamilyOf, roleOfLayer } from '../../content/pour/roles.ts'
 import type { TextEngine } from '../../content/pour/textSlots.ts'
-import { formatIdOfVariantKey } from '../../services/projectFolder/model/formatLists.ts'
-import type { StoreSlide, StoreVariant } from '../../services/projectFolder/model/records.ts'
-import { getVariantLayers } from '../../services/projectFolder/model/variantLayers.ts'
-import {
-  getPrimaryKey,
-  getVariantKey,
-  parseVariantKey,
-  type VariantKey,
-} from '../../services/projectFolder/model/variantKeys.ts'
+import { formatIdOfVariantKey } from '../../model/formatLists.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { getPrimaryKey, getVariantKey, parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { resolveLayerAnchors } from '../anchors.ts'
+import { hasBroadcastMask } from '../broadcastMask.ts'
 import { getLayerFills, withLayerFills } from '../fillLists.ts'
 import { fitLayersIntoCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
 import { assetHashOf, findTemplateVariant, freshIds, lendLayers, mediaFillOf } from './lendTemplate.ts'
+import { pickTemplateForSlide } from './pickTemplate.ts'
+import { applyableTemplateSlides, templateCandidates } from './themeApplyPlan.ts'
 
 export interface MergeOptions {
   engine: TextEngine
@@ -62,7 +60,9 @@ function takeApart(layers: readonly Layer[]): Parts {
   }
   const parts: Parts = { texts: [], media: [], own: [] }
   for (const layer of layers) {
-    const isInside = staysInside(layer)
+    // A broadcast mask holds a whole slide, its template's parts too.
+    const isInside =
+      staysInside(layer) && !(isLent(layer) && hasBroadcastMask(parentOf(layer) ? [parentOf(layer)!] : []))
     const isFree = !isInside && !layer.isMaskSourceFor?.length && layer.visible !== false
     if (layer.type === 'text' && (isFree || (isLent(layer) && layer.visible !== false))) parts.texts.push(layer)
     else if (isLent(layer) && !isInside && layer.type !== 'text') continue
@@ -169,6 +169,8 @@ function ownFields(slide: StoreSlide, variant: StoreVariant): Partial<StoreVaria
     textBuild,
     autoAdvance,
     ...(!slide.themeRef && { backgroundUrl, backgroundMedia }),
+    // The camera stays in sight, whatever ground the template has.
+    ...(formatId === 'broadcast' && variant.backgroundColor === 'transparent' && { backgroundColor: 'transparent' }),
     ...(projection?.origin === 'detached' && { projection }),
   }
   return Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined))
@@ -218,4 +220,22 @@ export function mergeTemplateIntoTarget(target: StoreSlide, template: StoreSlide
   }
   const primary = variants[getPrimaryKey(target)]
   return { variants, ...(primary && primary !== target.variants[getPrimaryKey(target)] && { layers: primary.layers }) }
+}
+
+/** Every slide in the template that a theme has for it; one that it has none for stays the same object. */
+export function applyTemplatesToSlides(
+  slides: readonly StoreSlide[],
+  themeSlides: readonly StoreSlide[],
+  groupTemplates: Readonly<Record<string, { slideId: string }>> | undefined,
+  options: MergeOptions,
+): StoreSlide[] {
+  const templates = applyableTemplateSlides(themeSlides)
+  const candidates = templateCandidates(templates)
+  return slides.map((slide, index) => {
+    const picked = pickTemplateForSlide(slide, candidates, index, groupTemplates?.[slide.groupId ?? '']?.slideId)
+    const template = templates.find(({ id }) => id === picked?.slideId)
+    return !template || template.id === slide.id
+      ? slide
+      : { ...slide, ...mergeTemplateIntoTarget(slide, template, options) }
+  })
 }

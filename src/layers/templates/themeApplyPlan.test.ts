@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { pickTemplateForSlide } from './pickTemplate.ts'
 import { planThemeApply } from './themeApplyPlan.ts'
 

@@ -1,5 +1,7 @@
 import { projectorOwnsSlide } from '../../content/projection/streams.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { styleSlotOf } from '../../model/contentRules.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { Layer } from '../layer.ts'
 import { findTemplateVariant } from './lendTemplate.ts'
 import type { PickOptions, pickTemplateForSlide, TemplateCandidate } from './pickTemplate.ts'
 
@@ -124,4 +126,40 @@ export function planThemeApply(input: ThemeApplyPlanInput): ThemeApplyPlan {
   const lacking = [...outcomes.values()].filter((outcome) => outcome.lacksFormat).length
   const noOpReason = isNoOp ? explainNoOp(themeName, counts, lacking) : null
   return { fileId, themeId, themeName, rows, counts, isNoOp, ...(noOpReason && { noOpReason }) }
+}
+
+function trackedValues(layer: Layer): Record<string, unknown> {
+  const { x, y, width, height, rotation, opacity, text } = layer
+  const colors = text?.fills?.filter(({ type }) => type === 'color') ?? []
+  const { fontSize, fontFamily, fontWeight, letterSpacing, lineHeight } = text ?? {}
+  const style = {
+    fontSize,
+    fontFamily,
+    fontWeight,
+    letterSpacing,
+    lineHeight,
+    fill: colors.length === 1 ? colors[0]!.color : undefined,
+  }
+  const all = [
+    ...Object.entries({
+      x,
+      y,
+      width,
+      height,
+      rotation,
+      opacity,
+      'text.align': text?.align,
+      'text.verticalAlign': text?.verticalAlign,
+    }),
+    ...Object.entries(style).map(([name, value]) => [`text.style.${name}`, value] as const),
+  ]
+  return Object.fromEntries(all.filter(([, value]) => value !== undefined))
+}
+
+/** What a template would set on the layers that have a role. */
+export function previewDiffsForTemplate(template: Pick<StoreSlide, 'variants'>, variantKey: string) {
+  const layers = template.variants[variantKey]?.layers ?? []
+  return layers
+    .map((layer) => ({ slot: styleSlotOf(layer, layers), set: trackedValues(layer) }))
+    .filter(({ slot }) => slot)
 }

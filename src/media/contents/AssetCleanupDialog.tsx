@@ -2,10 +2,6 @@ import ErrorOutlined from '@mui/icons-material/ErrorOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Typography from '@mui/material/Typography'
 import { useCallback, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -22,6 +18,8 @@ import { counted, formatSize } from '../../services/app/amountTexts.ts'
 import { Picture } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { noteAssetsChanged } from '../useProjectAssets.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { contentThumbnail } from './ContentItemCard.tsx'
 import { assetEntryToContentItem } from './contentItems.ts'
 
@@ -157,28 +155,32 @@ export function AssetCleanupDialog({
     else setDeleting(false)
   }
   return (
-    <Dialog open fullWidth maxWidth="sm" onClose={() => !isDeleting && onClose()} aria-labelledby="asset-cleanup-title">
-      <DialogTitle id="asset-cleanup-title">Clean Up Assets</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 1.5 }}>
-        <Findings scan={scan} assets={assets} />
-        <RenditionRow assets={assets} />
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" disabled={isDeleting} onClick={onClose}>
-          {unused?.length === 0 ? 'Close' : 'Cancel'}
-        </Button>
-        {Boolean(unused?.length) && (
-          <Button
-            variant="contained"
-            color="error"
-            disabled={isDeleting}
-            startIcon={isDeleting && <CircularProgress size={14} color="inherit" />}
-            onClick={() => void remove()}
-          >
-            {isDeleting ? 'Deleting…' : `Delete ${counted(unused!.length, 'Asset')}`}
-          </Button>
-        )}
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Clean Up Assets"
+      maxWidth="sm"
+      isBusy={isDeleting}
+      onClose={onClose}
+      contentSx={{ display: 'grid', gap: 1.5 }}
+      actions={
+        <>
+          <QuietButton disabled={isDeleting} onClick={onClose}>
+            {unused?.length === 0 ? 'Close' : 'Cancel'}
+          </QuietButton>
+          {Boolean(unused?.length) && (
+            <MainButton
+              isDestructive
+              disabled={isDeleting}
+              startIcon={isDeleting && <CircularProgress size={14} color="inherit" />}
+              onClick={() => void remove()}
+            >
+              {isDeleting ? 'Deleting…' : `Delete ${counted(unused!.length, 'Asset')}`}
+            </MainButton>
+          )}
+        </>
+      }
+    >
+      <Findings scan={scan} assets={assets} />
+      <RenditionRow assets={assets} />
+    </DialogFrame>
   )
 }

@@ -6,13 +6,13 @@ import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { Suspense, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import { runCommand } from '../../app/index.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { renditionKeys } from '../../services/projectFolder/assets/renditions.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { NameDialog } from '../../themes/index.ts'
+import { NameDialog } from '../../ui/dialogs/NameDialog.tsx'
 import { mediaDialogs } from '../mediaDialogs.ts'
 import { EmptyNote, Grid, matches, SearchField } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
@@ -33,6 +33,7 @@ import { ItemFolders } from './ItemFolders.tsx'
 import { MountedWorkspaceView } from './MountedWorkspaceView.tsx'
 import { ActionCard } from './placeCards.tsx'
 import { QuickLookOverlay } from './QuickLookOverlay.tsx'
+import { DriveCopiesSlot } from '../slots.ts'
 
 const { getState } = useEditorStore
 
@@ -204,7 +205,7 @@ function Lists({ assets, query, onOpened }: Props & { assets: AssetService; quer
 }
 
 /** What the open project holds: its files, its media and its exports. It fills the height that it is given. */
-export function ProjectContentsView({ onOpened, cornerRoom = 0 }: Props & { cornerRoom?: number }) {
+export function ProjectContentsView({ onOpened }: Props) {
   const assets = useAssetService()
   const isGuest = useStore(folderState, (state) => state.isRemoteWorkspaceMounted)
   const name = useEditorStore((state) => state.currentProjectName)
@@ -212,10 +213,13 @@ export function ProjectContentsView({ onOpened, cornerRoom = 0 }: Props & { corn
   if (isGuest) return <MountedWorkspaceView onOpened={onOpened} />
   return (
     <Box sx={{ height: '100%', display: 'flex', flexDirection: 'column' }}>
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 3, py: 2, mr: `${cornerRoom}px` }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 3, py: 2 }}>
         <Typography variant="h2" noWrap sx={{ flex: 1 }}>
           {assets ? name : 'No project is open'}
         </Typography>
+        <Suspense>
+          <DriveCopiesSlot />
+        </Suspense>
         <Box sx={{ display: 'flex', width: 240 }}>
           <SearchField label="Search this project" value={query} onChange={setQuery} />
         </Box>

@@ -1,5 +1,5 @@
 import { foldName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 import { splitFilePath } from '../../services/projectFolder/project/projectLayout.ts'
 
 export interface ListedProjectFile {

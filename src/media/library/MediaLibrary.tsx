@@ -1,8 +1,4 @@
 import Box from '@mui/material/Box'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogTitle from '@mui/material/DialogTitle'
-import Button from '@mui/material/Button'
 import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import { useState } from 'react'
@@ -15,6 +11,8 @@ import { resolveMediaForPlacement, type MediaDragItem } from '../../services/pro
 import { CollectionsTab } from '../packs/CollectionsTab.tsx'
 import { SearchField } from '../parts.tsx'
 import { useAssetService } from '../useProjectAssets.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { LibraryContext, type LibraryActions } from './libraryActions.ts'
 import { MediaDetailsPopover } from './MediaDetailsPopover.tsx'
 import { MediaTileMenu } from './MediaTileMenu.tsx'
@@ -124,8 +122,13 @@ export function MediaLibrary({ onSelect }: { onSelect?: OnSelect }) {
 /** Asks for one picture or clip. What lies outside the project is brought into it first. */
 export function MediaLibraryDialog({ onSelect, onClose }: { onSelect: OnSelect; onClose: () => void }) {
   return (
-    <Dialog open fullWidth maxWidth="md" onClose={onClose} aria-labelledby="media-library-title">
-      <DialogTitle id="media-library-title">Choose Media</DialogTitle>
+    <DialogFrame
+      title="Choose Media"
+      isBare
+      maxWidth="md"
+      onClose={onClose}
+      actions={<QuietButton onClick={onClose}>Cancel</QuietButton>}
+    >
       <Box sx={{ height: 460, minHeight: 0, px: 1.5 }}>
         <MediaLibrary
           onSelect={(media) => {
@@ -134,11 +137,6 @@ export function MediaLibraryDialog({ onSelect, onClose }: { onSelect: OnSelect; 
           }}
         />
       </Box>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-      </DialogActions>
-    </Dialog>
+    </DialogFrame>
   )
 }

@@ -72,7 +72,7 @@ function ImportButton({ assets }: { assets: AssetService }) {
   )
 }
 
-export function ProjectMediaTab({ query }: { query: string }) {
+export function ProjectMediaTab({ query, only }: { query: string; only?: string | undefined }) {
   const [assets, entries] = [useAssetService(), useProjectAssets()]
   const swatches = useEditorStore((state) => state.swatches)
   const items = useMemo(
@@ -80,7 +80,7 @@ export function ProjectMediaTab({ query }: { query: string }) {
     [swatches, entries],
   )
   if (!assets) return <EmptyNote title="No project is open">Its pictures and videos will be listed here.</EmptyNote>
-  const found = items.filter(({ name }) => matches(name, query))
+  const found = items.filter(({ name, kind }) => matches(name, query) && kind === (only ?? kind))
   return (
     <>
       <ImportButton assets={assets} />

@@ -1,3 +1,5 @@
+import { shapeAcceptsImage, variableIdWords } from '../../services/providers/bindingItems.ts'
+
 /** A source of live values, as far as a search needs it. A variable whose `shape` is "image" holds a picture's address. */
 export interface VariableProvider {
   label?: string
@@ -13,7 +15,8 @@ export interface ImageVariableHit {
 
 function scoreOf({ name, variableId, providerLabel }: ImageVariableHit, query: string): number {
   if (name.toLowerCase().includes(query)) return name.toLowerCase().startsWith(query) ? 3 : 2
-  return [variableId, providerLabel].some((text) => text.toLowerCase().includes(query)) ? 1 : 0
+  const texts = [variableId, variableIdWords(variableId).join(' '), providerLabel]
+  return texts.some((text) => text.toLowerCase().includes(query)) ? 1 : 0
 }
 
 /** The best match first. */
@@ -25,7 +28,7 @@ export function searchImageVariables(
   if (!query) return []
   const hits = [...providers].flatMap(([providerId, { label: providerLabel = providerId, variables }]) =>
     [...variables].flatMap(([variableId, { name = variableId, shape, value }]) =>
-      shape === 'image'
+      shapeAcceptsImage(shape ?? '')
         ? [{ providerId, providerLabel, variableId, name, value: typeof value === 'string' ? value : '' }]
         : [],
     ),

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { openProjectAt } from '../../app/index.ts'
+import { openProjectAt } from '../../projects/files/openProject.ts'
 import { hydratePack, runPackTask } from '../../hooks/packs/packHydration.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'

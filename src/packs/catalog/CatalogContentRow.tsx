@@ -8,9 +8,9 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { CatalogPack } from '../../services/packs/catalogClient.ts'
 import type { CatalogShelf } from '../../services/packs/catalogQuery.ts'
 import type { PackCategory } from '../../services/packs/contentSiteLists.ts'
-import { getCanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { SiteManifest } from '../../services/site/siteManifest.ts'
-import { loadPackTileBundle, type LoadedTileBundle } from '../../services/site/tileBundle.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
+import { loadPackTileBundle, type SiteManifest } from '../../services/site/siteManifest.ts'
+import { switchableFormats, type TileBundle } from '../../services/site/tileBundle.ts'
 import { PackCard } from './PackCard.tsx'
 
 const placeholders = [0, 1, 2, 3, 4, 5].map((key) => (
@@ -69,7 +69,7 @@ function useIsNear(element: HTMLElement | null): boolean {
 }
 
 function useTileBundles(packs: CatalogPack[], site: SiteManifest | null) {
-  const [bundles, setBundles] = useState<(LoadedTileBundle | null)[]>([])
+  const [bundles, setBundles] = useState<(TileBundle | null)[]>([])
   useEffect(() => {
     if (!site) return
     let isWanted = true
@@ -86,18 +86,27 @@ interface Props {
   shelf: CatalogShelf
   site: SiteManifest | null
   category: PackCategory | undefined
+  /** How many packs a publish of the website has just put up. */
+  publishedCount?: number | null
 }
-export function CatalogContentRow({ shelf, site, category }: Props) {
+export function CatalogContentRow({ shelf, site, category, publishedCount }: Props) {
   const [element, setElement] = useState<HTMLElement | null>(null)
   const isNear = useIsNear(element)
   const bundles = useTileBundles(shelf.packs, isNear ? site : null)
   const [wanted, setWanted] = useState<string>()
-  const formats = [...new Set(bundles.flatMap((bundle) => bundle?.formats.map(({ id }) => id) ?? []))]
+  const formats = [...new Set(bundles.flatMap((bundle) => (bundle ? switchableFormats(bundle) : [])))]
   const formatId = formats.find((id) => id === wanted) ?? formats[0]
   const seeAll = ({ id, slug }: PackCategory) =>
     useEditorStore.getState().navigateTo({ screen: 'category', categoryId: id, categorySlug: slug })
   const actions = (
     <>
+      {publishedCount != null && (
+        <Typography
+          role="status"
+          variant="caption"
+          color="success"
+        >{`Published · ${publishedCount} pack${publishedCount === 1 ? '' : 's'} · just now`}</Typography>
+      )}
       {formats.length > 1 && (
         <Box role="group" aria-label="Format" sx={{ display: 'flex', gap: 0.5 }}>
           {formats.map((id) => (

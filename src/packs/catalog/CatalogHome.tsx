@@ -11,7 +11,13 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { CatalogPack } from '../../services/packs/catalogClient.ts'
 import { buildCatalogShelves, queryCatalog, type CatalogShelf } from '../../services/packs/catalogQuery.ts'
 import { fetchPackCategories, type PackCategory } from '../../services/packs/contentSiteLists.ts'
-import { fetchSiteManifest, siteManifest, type SiteManifest } from '../../services/site/siteManifest.ts'
+import {
+  fetchSiteManifest,
+  heldSiteManifest,
+  justPublishedCount,
+  subscribeSiteManifest,
+  type SiteManifest,
+} from '../../services/site/siteManifest.ts'
 import { CatalogContentRow, PlaceholderRow } from './CatalogContentRow.tsx'
 import { CatalogHeroCarousel } from './CatalogHeroCarousel.tsx'
 import { Nothing } from './listPages.tsx'
@@ -77,10 +83,14 @@ export function CatalogHome() {
   const packs = useEditorStore((state) => state.catalogPacks)
   const isLoading = useEditorStore((state) => state.catalogLoading)
   const error = useEditorStore((state) => state.catalogError)
-  const site = useSyncExternalStore(siteManifest.subscribe, siteManifest.get)
+  const site = useSyncExternalStore(subscribeSiteManifest, heldSiteManifest)
+  const publishedCount = useSyncExternalStore(justPublishedCount.subscribe, justPublishedCount.get)
   const categories = useCategories()
   const [now] = useState(Date.now)
-  useEffect(() => void fetchSiteManifest(), [])
+  useEffect(() => {
+    void fetchSiteManifest()
+    return justPublishedCount.reset
+  }, [])
   const { shelves, heroes } = useMemo(() => layOut(packs, site, now), [packs, site, now])
   if (error && !packs.length) return <CatalogFailure error={error} />
   if (isLoading && !packs.length)
@@ -100,6 +110,7 @@ export function CatalogHome() {
           key={index}
           shelf={shelf}
           site={site}
+          publishedCount={index ? null : publishedCount}
           category={categories.find(({ id }) => id === shelf.categoryId)}
         />
       ))}

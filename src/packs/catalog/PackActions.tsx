@@ -8,7 +8,7 @@ import MenuItem from '@mui/material/MenuItem'
 import Switch from '@mui/material/Switch'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { openProjectAt } from '../../app/index.ts'
+import { openProjectAt } from '../../projects/files/openProject.ts'
 import type { BackgroundTask } from '../../hooks/editorStore/backgroundTasksSlice.ts'
 import { confirmAndRemovePack, findPackTask, installPack } from '../../hooks/packs/packHydration.ts'
 import { runPackUpdate } from '../../hooks/packs/packUpdates.ts'
@@ -28,8 +28,14 @@ const { getState } = useEditorStore
 const tell = (error: unknown) => toastService.error(errorText(error))
 
 async function open(slug: string): Promise<void> {
-  if (await openProjectAt(await packFolderPath(slug)))
-    getState().setEditorMode(getState().activeFileId ? 'design' : 'home')
+  const path = await packFolderPath(slug)
+  if (!(await openProjectAt(path))) return
+  const { files, activeFileId, currentProjectName } = getState()
+  const kind = files.find(({ id }) => id === activeFileId)?.fileType
+  // A clip's record has no slides, and must not get any.
+  if (kind && kind !== 'clip') return getState().setEditorMode('design')
+  getState().setEditorMode('projects')
+  getState().setViewingProject({ name: currentProjectName ?? slug, path })
 }
 async function update({ slug, name }: CatalogPack): Promise<void> {
   const body =

@@ -7,12 +7,13 @@ import ButtonBase from '@mui/material/ButtonBase'
 import Chip from '@mui/material/Chip'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
-import { useSyncExternalStore, type CSSProperties } from 'react'
+import { useSyncExternalStore } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { CatalogPack } from '../../services/packs/catalogClient.ts'
 import { catalogFavourites, toggleFavourite } from '../../services/packs/favourites.ts'
 import { entryOf, hasPackUpdate, isPackInstalled } from '../../services/packs/packRegistry.ts'
-import { tileCssProperties, type LoadedTileBundle } from '../../services/site/tileBundle.ts'
+import type { TileBundle } from '../../services/site/tileBundle.ts'
+import { LayeredTile } from '../../ui/preview/LayeredTile.tsx'
 
 export const showPack = (slug: string): void => useEditorStore.getState().navigateTo({ screen: 'pack', slug })
 export const useFavourites = (): readonly string[] =>
@@ -66,36 +67,6 @@ export function PackBadge({ pack }: { pack: CatalogPack }) {
   )
 }
 
-/** Its pieces move to their places when the format changes. */
-function Tiles({ bundle, formatId }: { bundle: LoadedTileBundle; formatId: string }) {
-  const moving = {
-    position: 'absolute',
-    transition: 'all 0.35s',
-    '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
-  }
-  return (
-    <Box sx={{ position: 'absolute', inset: 0, isolation: 'isolate', '& img': moving }}>
-      {bundle.tiles.map(({ id, perFormat }) => {
-        const entry = perFormat[formatId]
-        const src =
-          entry?.src && URL.canParse(entry.src, bundle.address) ? new URL(entry.src, bundle.address).href : undefined
-        return (
-          entry && (
-            <img
-              key={id}
-              src={src}
-              alt=""
-              loading="lazy"
-              decoding="async"
-              style={tileCssProperties(entry) as CSSProperties}
-            />
-          )
-        )
-      })}
-    </Box>
-  )
-}
-
 const look = {
   position: 'relative',
   '& .more': { opacity: 0, transition: 'opacity 0.15s' },
@@ -123,19 +94,18 @@ const caption = {
 
 interface Props {
   pack: CatalogPack
-  bundle?: LoadedTileBundle | null | undefined
+  bundle?: TileBundle | null | undefined
   formatId?: string | undefined
 }
 export function PackCard({ pack, bundle, formatId }: Props) {
-  const format = bundle?.formats.find(({ id }) => id === formatId) ?? bundle?.formats[0]
   return (
     <Box component="li" sx={look}>
       <ButtonBase
         aria-label={pack.name}
         onClick={() => showPack(pack.slug)}
-        sx={{ ...surface, aspectRatio: format ? `${format.w} / ${format.h}` : '16 / 9' }}
+        sx={{ ...surface, aspectRatio: bundle ? 'auto' : '16 / 9' }}
       >
-        {bundle && format ? <Tiles bundle={bundle} formatId={format.id} /> : <Cover src={pack.thumbnailUrl} />}
+        {bundle ? <LayeredTile bundle={bundle} formatId={formatId} /> : <Cover src={pack.thumbnailUrl} />}
         <Box component="span" sx={caption}>
           <Typography variant="subtitle1" component="span" noWrap sx={{ flex: 1, textAlign: 'left' }}>
             {pack.name}

@@ -13,7 +13,7 @@ import {
   type PackTag,
   type PublishedPack,
 } from '../../services/packs/contentSiteLists.ts'
-import { SwitchRow } from './SharingFields.tsx'
+import { SwitchRow } from '../../ui/fields/SharingFields.tsx'
 import { filledFrom, type FormProps } from './submitForm.ts'
 
 /** What the catalogue says about the pack. */

@@ -5,9 +5,14 @@ import Tooltip from '@mui/material/Tooltip'
 import type { UsedFont } from '../../exports/packs/index.ts'
 import { openWebAddress } from '../../services/app/openWebAddress.ts'
 
-const sources = { google: 'Google Fonts', system: 'System Font' }
+const sources: Record<string, string> = { google: 'Google Fonts', adobe: 'Adobe Fonts', local: 'System Font' }
 const describe = ({ family, source, weights, sourceUrl }: UsedFont) =>
-  [family, `Source: ${sources[source]}`, `Weights: ${weights.join(', ')}`, sourceUrl && 'Click to view font']
+  [
+    family,
+    `Source: ${sources[source] ?? 'Unknown'}`,
+    `Weights: ${weights.join(', ')}`,
+    sourceUrl && 'Click to view font',
+  ]
     .filter(Boolean)
     .join('\n')
 
@@ -23,7 +28,7 @@ export const FontChips = ({ fonts }: { fonts: readonly UsedFont[] }) => (
         <Chip
           size="small"
           label={font.family}
-          avatar={<Avatar aria-hidden>{sources[font.source][0]}</Avatar>}
+          avatar={<Avatar aria-hidden>{sources[font.source]?.[0] ?? '?'}</Avatar>}
           {...(font.sourceUrl && { onClick: () => openWebAddress(font.sourceUrl!) })}
         />
       </Tooltip>

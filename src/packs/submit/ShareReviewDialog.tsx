@@ -1,11 +1,6 @@
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import FormControlLabel from '@mui/material/FormControlLabel'
 import ListItemText from '@mui/material/ListItemText'
 import Typography from '@mui/material/Typography'
@@ -15,6 +10,8 @@ import { errorText } from '../../services/app/errorText.ts'
 import { summarizeShareContents, type ShareSummary } from '../../services/packs/submission/projectContents.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const choices = {
   keepDerivedFrom: [
@@ -65,33 +62,34 @@ export function ShareReviewDialog({ service, cloudBackendActive, onCancel, onCon
     />
   )
   return (
-    <Dialog open onClose={onCancel} maxWidth="xs" fullWidth aria-labelledby="share-review-title">
-      <DialogTitle id="share-review-title">Review before sharing</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 1 }}>
-        {failure && <Alert severity="error">{failure}</Alert>}
-        {summary ? (
-          <Typography>{describeIncluded(summary)}</Typography>
-        ) : (
-          !failure && <CircularProgress size={24} aria-label="Reading the project" />
-        )}
-        {summary && describeLeftOut(summary) && <Typography>{describeLeftOut(summary)}</Typography>}
-        {Boolean(summary?.linkedDocuments.length) && choice('keepDerivedFrom')}
-        {summary?.hasScript && choice('keepScript')}
-        {cloudBackendActive && (
-          <Alert severity="info">
-            This project stores files in a connected cloud folder, so every save already uploads there — this review
-            only covers what leaves via this share, not that ongoing sync.
-          </Alert>
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onCancel}>
-          Cancel
-        </Button>
-        <Button variant="contained" disabled={!summary} onClick={() => onConfirm(kept)}>
-          Share
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <DialogFrame
+      title="Review before sharing"
+      onClose={onCancel}
+      contentSx={{ display: 'grid', gap: 1 }}
+      actions={
+        <>
+          <QuietButton onClick={onCancel}>Cancel</QuietButton>
+          <MainButton disabled={!summary} onClick={() => onConfirm(kept)}>
+            Share
+          </MainButton>
+        </>
+      }
+    >
+      {failure && <Alert severity="error">{failure}</Alert>}
+      {summary ? (
+        <Typography>{describeIncluded(summary)}</Typography>
+      ) : (
+        !failure && <CircularProgress size={24} aria-label="Reading the project" />
+      )}
+      {summary && describeLeftOut(summary) && <Typography>{describeLeftOut(summary)}</Typography>}
+      {Boolean(summary?.linkedDocuments.length) && choice('keepDerivedFrom')}
+      {summary?.hasScript && choice('keepScript')}
+      {cloudBackendActive && (
+        <Alert severity="info">
+          This project stores files in a connected cloud folder, so every save already uploads there — this review only
+          covers what leaves via this share, not that ongoing sync.
+        </Alert>
+      )}
+    </DialogFrame>
   )
 }

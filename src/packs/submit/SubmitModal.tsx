@@ -1,12 +1,9 @@
 import CheckCircleOutlined from '@mui/icons-material/CheckCircleOutlined'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
-import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import FormControlLabel from '@mui/material/FormControlLabel'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
@@ -17,17 +14,19 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { Submitted } from '../../services/packs/submission/submitPack.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
-import { withSharingConsent } from '../../services/projectFolder/model/sharingTerms.ts'
+import type { ProjectManifest } from '../../model/records.ts'
+import { withSharingConsent } from '../../model/sharingTerms.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { SignInToSubmit, WorkProgress } from '../WorkProgress.tsx'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { CatalogueFields, UpdateFields } from './CatalogueFields.tsx'
 import { FeaturedImages, withValidFeatured } from './FeaturedImages.tsx'
 import { FontChips } from './FontChips.tsx'
 import { runSubmission, type SubmissionProgress } from './runSubmission.ts'
 import { ShareReviewDialog } from './ShareReviewDialog.tsx'
-import { SharingFields, SwitchRow } from './SharingFields.tsx'
+import { SharingFields, SwitchRow } from '../../ui/fields/SharingFields.tsx'
 import { createSubmitForm, findFormProblem, type FormProps, type SubmitForm } from './submitForm.ts'
 import { usePreparedPack, type PreparedPack } from './usePreparedPack.ts'
 
@@ -89,7 +88,7 @@ const Consent = ({ form, change }: FormProps) => (
 )
 
 const successText = ({ message }: Submitted, isUpdate: boolean) =>
-  message ?? (isUpdate ? 'Pack updated!' : 'Your design has been submitted for review!')
+  message ?? (isUpdate ? 'Pack updated!' : 'Submitted successfully!')
 
 function Success({ result, isUpdate }: { result: Submitted; isUpdate: boolean }) {
   const isLive = isUpdate && (result.status ?? 'publish') === 'publish'
@@ -102,9 +101,9 @@ function Success({ result, isUpdate }: { result: Submitted; isUpdate: boolean })
       <Typography sx={{ color: 'text.secondary' }}>
         {isLive ? 'The new version is in the catalog now.' : 'It appears in the catalog once Vantry has looked at it.'}
       </Typography>
-      <Button autoFocus variant="contained" onClick={close} sx={{ mt: 2 }}>
+      <MainButton autoFocus onClick={close} sx={{ mt: 2 }}>
         Done
-      </Button>
+      </MainButton>
     </DialogContent>
   )
 }
@@ -142,12 +141,12 @@ function Running({ progress }: { progress: SubmissionProgress }) {
   return (
     <DialogActions sx={{ gap: 1, pt: 2 }}>
       <WorkProgress {...progress} />
-      <Button color="inherit" disabled={!progress.taskId} onClick={() => getState().cancelTask(progress.taskId)}>
+      <QuietButton disabled={!progress.taskId} onClick={() => getState().cancelTask(progress.taskId)}>
         Cancel
-      </Button>
-      <Button variant="outlined" disabled={progress.phase === 'preparing'} onClick={close}>
+      </QuietButton>
+      <MainButton disabled={progress.phase === 'preparing'} onClick={close}>
         Go on in the background
-      </Button>
+      </MainButton>
     </DialogActions>
   )
 }
@@ -168,10 +167,15 @@ function SubmitDialog({
   const props = { form, change: (part: Partial<SubmitForm>) => setEntered((former) => ({ ...former, ...part })) }
   const { isReviewing, progress, result, error, review, submit, backToForm } = useSubmission(service, form)
   const problem = prepared.problem ?? error
-  const onClose = (_event: object, reason: string) => reason !== 'backdropClick' && !progress && close()
   return (
-    <Dialog open onClose={onClose} maxWidth={result ? 'xs' : 'md'} fullWidth aria-labelledby="submit-title">
-      <DialogTitle id="submit-title">Submit to Vantry</DialogTitle>
+    <DialogFrame
+      title="Submit to Vantry"
+      isBare
+      ignoresBackdrop
+      isBusy={Boolean(progress)}
+      onClose={close}
+      maxWidth={result ? 'xs' : 'md'}
+    >
       {result ? (
         <Success result={result} isUpdate={form.isUpdate} />
       ) : (
@@ -188,16 +192,10 @@ function SubmitDialog({
           ) : (
             <DialogActions sx={{ gap: 1 }}>
               {prepared.working && <WorkProgress {...prepared.working} />}
-              <Button color="inherit" onClick={close}>
-                Cancel
-              </Button>
-              <Button
-                variant="contained"
-                disabled={!isAuthenticated || Boolean(prepared.working ?? prepared.problem)}
-                onClick={review}
-              >
+              <QuietButton onClick={close}>Cancel</QuietButton>
+              <MainButton disabled={!isAuthenticated || Boolean(prepared.working ?? prepared.problem)} onClick={review}>
                 Submit
-              </Button>
+              </MainButton>
             </DialogActions>
           )}
         </>
@@ -210,7 +208,7 @@ function SubmitDialog({
           onConfirm={(kept) => void submit(kept)}
         />
       )}
-    </Dialog>
+    </DialogFrame>
   )
 }
 

@@ -1,3 +1,4 @@
+import { checkFinalDeliverables } from '../../services/packs/finalDeliverables.ts'
 import {
   buildPackListings,
   collectUsedFonts,
@@ -11,6 +12,7 @@ import {
 } from '../../exports/packs/index.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { counted } from '../../services/app/amountTexts.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { deliverablesForFileKind, type DeliverableKind } from '../../services/packs/packLayout.ts'
 import {
@@ -25,7 +27,7 @@ import {
 } from '../../services/packs/submission/submissionRecords.ts'
 import type { SubmissionWork } from '../../services/packs/submission/submitPack.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import type { StoreFile } from '../../services/projectFolder/model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { SubmitForm } from './submitForm.ts'
@@ -66,9 +68,13 @@ async function makeOutputsOf(
     signal,
   }
   const kinds = wanted.map(({ kind }) => kind)
-  const errors = await generateDeliverables(job, kinds)
+  const { errors } = await generateDeliverables(job, kinds)
   for (const { kind, reason } of errors) console.warn(`[SubmitModal] ${kind} of "${name}" failed:`, reason)
-  const failed = wanted.filter(({ kind, required }) => required && errors.some((error) => error.kind === kind))
+  const formatIds = slides.formats.map(({ format }) => format.id)
+  const { missing } = await checkFinalDeliverables([{ id: file.id, name, fileType, formatIds }], job.project)
+  // One that failed may still lie there from the last version.
+  const lacking = [...errors, ...missing].map(({ kind }) => kind)
+  const failed = wanted.filter(({ kind, required }) => required && lacking.includes(kind))
   return failed.map(({ label }) => `${name}: ${label}`)
 }
 
@@ -89,9 +95,12 @@ async function makeFinalOutputs(job: PackageJob): Promise<void> {
 async function makeProPresenterBundles({ pack, form, onProgress }: PackageJob): Promise<boolean> {
   if (!form.includesProPresenter) return false
   onProgress('Generating ProPresenter presentations...', 40)
-  const isMade = await writeProPresenterBundles(pack).catch(() => false)
-  if (!isMade) toastService.warning('⚠️ ProPresenter generation skipped. Continuing submission...')
-  return isMade
+  const outcome = await writeProPresenterBundles(pack).then(
+    (isMade) => (isMade ? '' : 'skipped'),
+    (error: unknown) => `failed: ${errorText(error)}`,
+  )
+  if (outcome) toastService.warning(`⚠️ ProPresenter generation ${outcome}. Continuing submission...`)
+  return !outcome
 }
 
 /** Everything that goes up for a design project. */
@@ -100,7 +109,9 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
   const [project, fonts] = [service.getScopedBackend(), fontsOf(pack)]
   await makeFinalOutputs(job)
   const hasBundles = await makeProPresenterBundles(job)
+  onProgress('Extracting fonts...', 48)
   await writeShortcutFiles(project, fonts, metadata.packName)
+  onProgress('Reading project folder...', 50)
   signal.throwIfAborted()
   const reading = {
     manifest: { ...pack.manifest, slug: metadata.packName },
@@ -130,6 +141,7 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
     fonts,
     featuredImages,
   })
+  onProgress('Package ready', 100)
   return {
     files: [...files, jsonFile('previews/manifest.json', website), jsonFile('downloads.json', downloads)],
     metadata,

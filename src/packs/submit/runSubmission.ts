@@ -1,5 +1,6 @@
-import { projectFolder } from '../../app/index.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
 import { readPackSlides, type PackSlides } from '../../exports/packs/index.ts'
+import { loadCatalog } from '../../hooks/packs/catalog.ts'
 import { runAsTask } from '../../hooks/runAsTask.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -7,7 +8,7 @@ import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { SubmissionMetadata } from '../../services/packs/submission/submissionRecords.ts'
 import { submitPack, type Submitted } from '../../services/packs/submission/submitPack.ts'
-import type { ProjectSettings } from '../../services/projectFolder/model/records.ts'
+import type { ProjectSettings } from '../../model/records.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import {
@@ -108,10 +109,10 @@ export async function runSubmission(
     })
     // Now, since the person may go on working during the upload.
     const shipped = await summarizePackFiles(service)
+    half('uploading')('Uploading to Vantry…', 0)
     const result = await submitPack(submission, { signal, onProgress: half('uploading') })
     if (!result.success) throw new Error(result.error)
-    // The list that the home screen read is out of date now.
-    useEditorStore.setState({ catalogFetchedAt: null })
+    void loadCatalog({ force: true })
     await recordSubmission(service, metadata, result, shipped)
     return result
   })

@@ -8,16 +8,14 @@ import {
   resolveSubmissionPackName,
   type SubmissionMetadata,
 } from '../../services/packs/submission/submissionRecords.ts'
-import type { ProjectManifest } from '../../services/projectFolder/model/records.ts'
-import {
-  readSharingTerms,
-  withSharingConsent,
-  type ProjectSharingTerms,
-} from '../../services/projectFolder/model/sharingTerms.ts'
+import type { ProjectManifest } from '../../model/records.ts'
+import { readSharingTerms, withSharingConsent, type ProjectSharingTerms } from '../../model/sharingTerms.ts'
 
 export interface SubmitForm {
   title: string
   description: string
+  /** The catalogue told the published one. Else an update that leaves the field empty leaves that one alone. */
+  isDescriptionRead?: boolean
   categoryIds: number[]
   tags: string[]
   sharing: ProjectSharingTerms
@@ -62,16 +60,11 @@ export function createSubmitForm(manifest: ProjectManifest): SubmitForm {
   }
 }
 
-export const filledFrom = ({
-  slug,
-  title,
-  description = '',
-  categories,
-  tags,
-}: PublishedPack): Partial<SubmitForm> => ({
+export const filledFrom = ({ slug, title, description, categories, tags }: PublishedPack): Partial<SubmitForm> => ({
   packSlug: slug,
   title,
-  description,
+  description: description ?? '',
+  isDescriptionRead: description !== undefined,
   categoryIds: categories.map(({ id }) => id),
   tags: tags.map(({ name }) => name),
   curationPrefetched: true,
@@ -96,6 +89,8 @@ export function submissionMetadataFromForm(form: SubmitForm): SubmissionMetadata
   const [title, mode] = [form.title.trim(), isUpdate ? 'update' : 'create'] as const
   // A new pack under the name of the last one would be uploaded over that one's files.
   const packName = resolveSubmissionPackName({ title, mode, packName: isUpdate ? form.packSlug : undefined })
-  const words = { title, description: form.description.trim(), categoryIds, tags }
+  const typed = form.description.trim()
+  const description = typed || !isUpdate || form.isDescriptionRead ? typed : undefined
+  const words = { title, description, categoryIds, tags }
   return { ...sharing, ...words, mode, packName, curationPrefetched, ...(isUpdate && { notifyDownloaders }) }
 }

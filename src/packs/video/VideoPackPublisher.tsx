@@ -1,9 +1,6 @@
 import Alert from '@mui/material/Alert'
 import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Paper from '@mui/material/Paper'
 import Step from '@mui/material/Step'
 import StepLabel from '@mui/material/StepLabel'
@@ -14,6 +11,8 @@ import { useAuth } from '../../hooks/useAuth.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { counted } from '../../services/app/amountTexts.ts'
 import { SignInToSubmit, WorkProgress } from '../WorkProgress.tsx'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { ChoosePack } from './ChoosePack.tsx'
 import { PackConfigureStep } from './PackConfigureStep.tsx'
 import { PackCoverStep } from './PackCoverStep.tsx'
@@ -32,14 +31,9 @@ function VideoPackPublishStep() {
     <>
       <Typography>{`${counted(result!.fileList.length, 'file')} ready to upload. Custom cover included.`}</Typography>
       {!isAuthenticated && <SignInToSubmit />}
-      <Button
-        variant="contained"
-        disabled={!isAuthenticated}
-        onClick={() => void publish()}
-        sx={{ justifySelf: 'start' }}
-      >
+      <MainButton disabled={!isAuthenticated} onClick={() => void publish()} sx={{ justifySelf: 'start' }}>
         {error ? 'Retry' : 'Publish to Vantry'}
-      </Button>
+      </MainButton>
     </>
   )
 }
@@ -92,32 +86,24 @@ function Actions({ state }: { state: PublisherState }) {
   if (work?.taskId)
     return (
       <DialogActions>
-        <Button color="inherit" onClick={() => useEditorStore.getState().cancelTask(work.taskId!)}>
-          Stop
-        </Button>
-        <Button variant="outlined" onClick={closePublisher}>
-          Go on in the background
-        </Button>
+        <QuietButton onClick={() => useEditorStore.getState().cancelTask(work.taskId!)}>Stop</QuietButton>
+        <MainButton onClick={closePublisher}>Go on in the background</MainButton>
       </DialogActions>
     )
   return (
     <DialogActions>
-      <Button color="inherit" disabled={work !== null} onClick={closePublisher} sx={{ mr: back || next ? 'auto' : 0 }}>
+      <QuietButton disabled={work !== null} onClick={closePublisher} sx={{ mr: back || next ? 'auto' : 0 }}>
         {isPublished ? 'Done' : 'Cancel'}
-      </Button>
+      </QuietButton>
       {back && (
-        <Button color="inherit" disabled={work !== null} onClick={() => goToStep(back)}>
+        <QuietButton disabled={work !== null} onClick={() => goToStep(back)}>
           Back
-        </Button>
+        </QuietButton>
       )}
       {next && (
-        <Button
-          variant="contained"
-          disabled={work !== null || !steps[step].isDone(state)}
-          onClick={() => goToStep(next)}
-        >
+        <MainButton disabled={work !== null || !steps[step].isDone(state)} onClick={() => goToStep(next)}>
           {next === 'Publish' ? 'Continue to publish' : 'Next'}
-        </Button>
+        </MainButton>
       )}
     </DialogActions>
   )
@@ -156,14 +142,14 @@ const PackCoverEditBar = ({ packName, work }: PublisherState) => (
     >
       Cancel
     </Button>
-    <Button
+    <MainButton
       size="small"
-      variant="contained"
+
       disabled={work !== null}
       onClick={() => void endCoverEditing({ keepsEdits: true })}
     >
       {work ? 'Saving...' : 'Done editing'}
-    </Button>
+    </MainButton>
   </Paper>
 )
 
@@ -173,24 +159,24 @@ export function VideoPackPublisher() {
   const { outputDir, error } = state
   if (state.coverBeforeEditing) return <PackCoverEditBar {...state} />
   // Only "Cancel" forgets the pack: a stray key must not cost the list of clips.
-  const hide = (_event: object, reason: string) =>
-    reason !== 'backdropClick' && usePublisher.setState({ isOpen: false })
+  const hide = () => usePublisher.setState({ isOpen: false })
   return (
-    <Dialog open onClose={hide} maxWidth={outputDir ? 'md' : 'xs'} fullWidth aria-labelledby="video-pack-title">
-      <DialogTitle id="video-pack-title">Publish Video Pack</DialogTitle>
-      <DialogContent
-        sx={{
-          display: 'grid',
-          gridTemplateColumns: 'minmax(0, 1fr)',
-          alignContent: 'start',
-          gap: 2,
-          ...(outputDir && { height: 420 }),
-        }}
-      >
-        {outputDir ? <CurrentStep state={state} /> : <ChoosePack />}
-        {error && <Alert severity="error">{error}</Alert>}
-      </DialogContent>
+    <DialogFrame
+      title="Publish Video Pack"
+      ignoresBackdrop
+      onClose={hide}
+      maxWidth={outputDir ? 'md' : 'xs'}
+      contentSx={{
+        display: 'grid',
+        gridTemplateColumns: 'minmax(0, 1fr)',
+        alignContent: 'start',
+        gap: 2,
+        ...(outputDir && { height: 420 }),
+      }}
+    >
+      {outputDir ? <CurrentStep state={state} /> : <ChoosePack />}
+      {error && <Alert severity="error">{error}</Alert>}
       <Actions state={state} />
-    </Dialog>
+    </DialogFrame>
   )
 }

@@ -6,6 +6,7 @@ import { useEffect, useState } from 'react'
 import { counted } from '../../services/app/amountTexts.ts'
 import { scanVideoPackOutputs, type ScanResult } from '../../services/packs/video/encodeVideoPack.ts'
 import { WorkProgress } from '../WorkProgress.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { currentPlan, processVideos, skipToCover } from './publisherActions.ts'
 import { usePublisher } from './publisherState.ts'
 
@@ -19,11 +20,7 @@ function Resume({ scan: { complete, found, missing } }: { scan: ScanResult }) {
         severity={complete ? 'success' : 'info'}
       >{`Found ${counted(found.length, 'existing file')} in this project folder${rest}`}</Alert>
       <Box sx={{ display: 'flex', gap: 1 }}>
-        {complete && (
-          <Button variant="contained" onClick={() => void skipToCover()}>
-            Skip to Cover
-          </Button>
-        )}
+        {complete && <MainButton onClick={() => void skipToCover()}>Skip to Cover</MainButton>}
         <Button variant={complete ? 'outlined' : 'contained'} onClick={() => void processVideos('Resuming…')}>
           {complete ? 'Re-run Missing Steps' : 'Resume Processing'}
         </Button>
@@ -54,9 +51,9 @@ function BeforeRun({ count }: { count: number }) {
   return (
     <>
       <Typography>{`Ready to process ${counted(count, 'video')}.`}</Typography>
-      <Button variant="contained" onClick={start} sx={{ justifySelf: 'start' }}>
+      <MainButton onClick={start} sx={{ justifySelf: 'start' }}>
         Start Processing
-      </Button>
+      </MainButton>
     </>
   )
 }

@@ -6,7 +6,7 @@ import { sizeOnDisk, type VideoPackResult } from '../../services/packs/video/enc
 import type { PackFileEntry } from '../../services/packs/video/videoPackLayout.ts'
 import { buildPublishedDownloads } from '../../services/packs/video/videoPackRecords.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { packFiles } from '../../services/projectFolder/packages/archive.ts'
 import { renderPackCover } from './packCover.ts'
 

@@ -1,4 +1,6 @@
-import { openProjectFile, projectFolder } from '../../app/index.ts'
+import { openProjectFile } from '../../projects/files/openProjectFile.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
+import { loadCatalog } from '../../hooks/packs/catalog.ts'
 import { runAsTask } from '../../hooks/runAsTask.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorText } from '../../services/app/errorText.ts'
@@ -128,6 +130,7 @@ export const publish = (): Promise<void> =>
   runLongStep('Preparing files...', `Publishing "${getState().packName}"`, async (task) => {
     const { result, description, highRes } = getState()
     await publishVideoPack({ result: result!, packName: currentPlan().packName, description, highRes }, task)
+    void loadCatalog({ force: true })
     return { isPublished: true }
   })
 

@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { EncodingSettings, VideoPackResult } from '../../services/packs/video/encodeVideoPack.ts'
 import type { VideoEntry } from '../../services/packs/video/videoPackLayout.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 
 export const publisherSteps = ['Import Videos', 'Configure Pack', 'Process Videos', 'Cover', 'Publish'] as const
 export type PublisherStep = (typeof publisherSteps)[number]

@@ -1,12 +1,19 @@
 import Add from '@mui/icons-material/Add'
 import Button from '@mui/material/Button'
 import { useState } from 'react'
-import { OptionsMenu } from '../../app/index.ts'
+import { beginPlaylistHandoff } from '../../hooks/documents/playlistHandoff.ts'
+import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import { newSectionHeader, newTimedItem } from '../../services/playlists/items.ts'
 import type { Playlist } from '../../services/playlists/records.ts'
+import { runCommand } from '../../ui/commands/registry.ts'
 import { IconAction } from '../parts.tsx'
 import { itemEditsOf } from '../rows/itemEdits.ts'
 import { ChoosePresentation } from './ChoosePresentation.tsx'
+
+function importDocumentFor({ id }: Playlist): void {
+  beginPlaylistHandoff(id)
+  void runCommand('import-document')
+}
 
 export function AddPlaylistItemMenu({ playlist, isIconOnly = false }: { playlist: Playlist; isIconOnly?: boolean }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
@@ -16,6 +23,7 @@ export function AddPlaylistItemMenu({ playlist, isIconOnly = false }: { playlist
     { label: 'Presentation…', act: () => setChoosing(true) },
     { label: 'Add item (no presentation yet)', act: () => add(null, newTimedItem()) },
     { label: 'Add header', act: () => add(null, newSectionHeader()) },
+    { label: 'Import document…', act: () => importDocumentFor(playlist) },
   ]
   return (
     <>

@@ -1,8 +1,3 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
 import TextField from '@mui/material/TextField'
@@ -10,6 +5,8 @@ import { useRef, useState, type KeyboardEvent } from 'react'
 import type { PlaylistRef, PlaylistType } from '../../services/playlists/records.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { Waiting } from '../parts.tsx'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { LibraryList, ProPresenterList } from './PickerLists.tsx'
 import { refOfFile } from './refOfFile.ts'
 
@@ -24,7 +21,7 @@ interface Props {
 
 /** The arrows go through the rows, and Enter in the search takes the first. */
 function useListKeys() {
-  const list = useRef<HTMLElement>(null)
+  const list = useRef<HTMLDivElement>(null)
   const onKeyDown = (event: KeyboardEvent) => {
     const rows = Array.from(list.current?.querySelectorAll<HTMLElement>('[role=button]') ?? [])
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
@@ -50,37 +47,34 @@ export function AddPresentationDialog(props: Props) {
     if (ref) onPick(ref, file.name)
   }
   return (
-    <Dialog open onClose={onCancel} onKeyDown={onKeyDown} maxWidth="sm" fullWidth aria-labelledby="pick-title">
-      <DialogTitle id="pick-title" sx={{ pb: 0 }}>
-        {title}
-      </DialogTitle>
-      <Tabs
-        value={tab}
-        onChange={(_event, next: string) => setTab(next)}
-        variant="fullWidth"
-        sx={{ mx: 3, flexShrink: 0 }}
-      >
-        <Tab value="hesk" label="Hesk" />
-        <Tab value="pp" label="PP" />
-      </Tabs>
-      <TextField
-        autoFocus
-        placeholder="Search presentations…"
-        value={search}
-        onChange={({ target }) => setSearch(target.value)}
-        slotProps={{ htmlInput: { 'aria-label': 'Search presentations' } }}
-        sx={{ mx: 3, my: 1.5 }}
-      />
-      <DialogContent ref={list} sx={{ height: 340, py: 0 }}>
+    <DialogFrame
+      title={title}
+      top={
+        <>
+          <Tabs value={tab} onChange={(_event, next: string) => setTab(next)} variant="fullWidth">
+            <Tab value="hesk" label="Hesk" />
+            <Tab value="pp" label="PP" />
+          </Tabs>
+          <TextField
+            autoFocus
+            placeholder="Search presentations…"
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+            slotProps={{ htmlInput: { 'aria-label': 'Search presentations' } }}
+          />
+        </>
+      }
+      onClose={onCancel}
+      onKeyDown={onKeyDown}
+      maxWidth="sm"
+      contentSx={{ height: 340, py: 0 }}
+      actions={<QuietButton onClick={onCancel}>Cancel</QuietButton>}
+    >
+      <div ref={list}>
         {isBusy && <Waiting />}
         {!isBusy && tab === 'hesk' && <LibraryList search={search.trim()} onPick={(file) => void pickFile(file)} />}
         {!isBusy && tab === 'pp' && <ProPresenterList search={search.trim()} onPick={onPick} />}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onCancel}>
-          Cancel
-        </Button>
-      </DialogActions>
-    </Dialog>
+      </div>
+    </DialogFrame>
   )
 }

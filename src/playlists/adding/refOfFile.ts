@@ -1,4 +1,4 @@
-import { messageOf } from '../../app/index.ts'
+import { messageOf } from '../../projects/files/saveProgress.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { PlaylistRef, PlaylistType } from '../../services/playlists/records.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'

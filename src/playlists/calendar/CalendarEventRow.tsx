@@ -46,7 +46,7 @@ export function CalendarEventRow({ event, color, isPicking, onClick }: Props) {
     <Box role="listitem" sx={{ display: 'flex', alignItems: 'center', gap: 0.5, whiteSpace: 'nowrap' }}>
       <ListItemButton
         dense
-        onClick={onClick}
+        {...(isPicking || event.sourceKind !== 'pco' ? { onClick } : { disabled: true, style: { opacity: 1 } })}
         sx={{ gap: 1, px: 1, py: 0, minWidth: 0, borderRadius: 'var(--radius-md)' }}
       >
         <EventMark event={event} color={color} />

@@ -16,6 +16,7 @@ import {
 } from '../../services/calendar/googleCalendar.ts'
 import { withSource } from '../../services/calendar/sources.ts'
 import { QuestionDialog } from '../QuestionDialog.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { CreateGraphicButton, describeWhenAndWhere } from './CalendarEventRow.tsx'
 import { Field, FieldRow, useDialogWork } from './formParts.tsx'
 import type { Calendar } from './FullCalendarDialog.tsx'
@@ -122,14 +123,13 @@ export function GoogleEventDialog({ event, day, calendar, onClose }: Props) {
   const remove = async (gone: CalendarEvent) =>
     (await confirmDelete(gone)) && run(() => deleteGoogleEvent(gone), 'Could not delete this event.')
   const confirm = (
-    <Button
-      variant="contained"
+    <MainButton
       loading={isBusy}
       disabled={!form.name.trim() || !spanOfForm(form)}
       onClick={() => void run(save, 'Could not save this event.')}
     >
       Save
-    </Button>
+    </MainButton>
   )
   const aside = event && (
     <>

@@ -1,11 +1,9 @@
 import ChevronLeft from '@mui/icons-material/ChevronLeft'
 import ChevronRight from '@mui/icons-material/ChevronRight'
-import Close from '@mui/icons-material/Close'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
 import Typography from '@mui/material/Typography'
 import { useMemo, useState, type ReactNode } from 'react'
 import { addDays, dayKeyOf, weeksOf } from '../../services/calendar/dates.ts'
@@ -14,6 +12,7 @@ import type { CalendarSourceResult } from '../../services/calendar/sources.ts'
 import { connectGoogleDrive } from '../../services/google/index.ts'
 import { getPlanningCenter } from '../../services/planningCenter/index.ts'
 import { IconAction } from '../parts.tsx'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { CalendarEventRow } from './CalendarEventRow.tsx'
 import { CalendarMonthGrid } from './CalendarMonthGrid.tsx'
 import { useCalendar } from './useCalendar.ts'
@@ -97,20 +96,23 @@ export function FullCalendarDialog({ isPicking = false, onEventClick, onClose, r
   const events = results.flatMap((result) => result.events)
   const eventsByDay = groupByDay(events, days)
   const colorOf = ({ sourceId }: CalendarEvent) => calendar.sources.find(({ id }) => id === sourceId)?.color
-  const paper = { sx: { height: 780, m: 2, p: 2, pt: 1.5, maxHeight: 'calc(100% - 32px)', width: 'calc(100% - 32px)' } }
   return (
-    <Dialog open maxWidth="lg" onClose={onClose} aria-labelledby="calendar-title" slotProps={{ paper }}>
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, mb: 1, whiteSpace: 'nowrap' }}>
-        <Typography id="calendar-title" variant="h3" component="h2" sx={{ mr: 2 }}>
-          Calendar
-        </Typography>
-        <MonthSwitch {...month} />
-        <Box sx={{ flex: 1, display: 'flex' }}>
-          {calendar.isLoading && <CircularProgress aria-label="Loading" size={16} />}
-        </Box>
-        {renderTools?.({ ...calendar, day: selectedDay ?? today })}
-        <IconAction label="Close" Icon={Close} onClick={onClose} />
-      </Box>
+    <DialogFrame
+      title="Calendar"
+      beside={
+        <>
+          <MonthSwitch {...month} />
+          <Box sx={{ flex: 1, display: 'flex' }}>
+            {calendar.isLoading && <CircularProgress aria-label="Loading" size={16} />}
+          </Box>
+          {renderTools?.({ ...calendar, day: selectedDay ?? today })}
+        </>
+      }
+      paperSx={{ height: 780, m: 2, maxHeight: 'calc(100% - 32px)', width: 'calc(100% - 32px)' }}
+      contentSx={{ display: 'flex', flexDirection: 'column', pt: 0 }}
+      maxWidth="lg"
+      onClose={onClose}
+    >
       {results.map(
         (result) => result.error && <Failure key={result.source.id} result={result} reload={calendar.reload} />,
       )}
@@ -133,6 +135,6 @@ export function FullCalendarDialog({ isPicking = false, onEventClick, onClose, r
           />
         ))}
       </Box>
-    </Dialog>
+    </DialogFrame>
   )
 }

@@ -9,7 +9,7 @@ import Switch from '@mui/material/Switch'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { describeTimeAgo } from '../../app/index.ts'
+import { describeTimeAgo } from '../../projects/cards/projectTexts.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { addDays, clockOf, dayKeyOf, localTime, parseTime } from '../../services/calendar/dates.ts'
@@ -18,11 +18,12 @@ import { expandScheduleOccurrences, type Schedule, type ScheduleRun } from '../.
 import { deleteSchedule, saveSchedule } from '../../services/calendar/scheduleStore.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { searchLibrary } from '../adding/quickEntry.ts'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { usePlaylists } from '../usePlaylists.ts'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { Field, FieldRow, useDialogWork } from './formParts.tsx'
 import { RecurrenceFields } from './RecurrenceFields.tsx'
 
@@ -199,14 +200,13 @@ export function ScheduleDialog({ schedule, day, onClose }: { schedule?: Schedule
   const remove = async (gone: Schedule) =>
     (await confirmDelete(gone)) && run(() => deleteSchedule(gone.id), 'Could not delete this schedule.')
   const confirm = (
-    <Button
-      variant="contained"
+    <MainButton
       disabled={!ready}
       loading={isBusy}
       onClick={() => void run(() => saveSchedule(ready!), 'Could not save this schedule.')}
     >
       Save
-    </Button>
+    </MainButton>
   )
   const aside = schedule && (
     <Button color="error" disabled={isBusy} onClick={() => void remove(schedule)}>

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { commandPalette } from '../../app/palette/index.ts'
+import { commandPalette } from '../../ui/palette/paletteState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { newPresentationItem, newSectionHeader, newTimedItem } from '../../services/playlists/items.ts'
 import type { Playlist, PlaylistItem } from '../../services/playlists/records.ts'

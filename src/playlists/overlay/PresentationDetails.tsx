@@ -3,18 +3,16 @@ import Button from '@mui/material/Button'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { keysLike, transposeKey } from '../../content/songs/keys.ts'
 import { baseKeyOf, playlistItemCardMeta, transposeFor } from '../../services/playlists/cardMeta.ts'
-import { locateItemFile, readLibraryPresentation } from '../../services/playlists/libraryFiles.ts'
 import type { Playlist, PresentationItem } from '../../services/playlists/records.ts'
-import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
+import { isDeliberateThemeOverride, resolveThemeForContent } from '../../model/themeResolution.ts'
 import { ChoosePresentation } from '../adding/ChoosePresentation.tsx'
-import { editSlides, itemEditsOf, type ItemPatch } from '../rows/itemEdits.ts'
-import { useAnswer } from '../useAnswer.ts'
+import { itemEditsOf, slidesEditorOf, type ItemPatch } from '../rows/itemEdits.ts'
 import { SavedField } from './fields.tsx'
-import { FirstSlide } from './FirstSlide.tsx'
+import { FirstSlide, firstSlideOf, usePresentationFile } from './FirstSlide.tsx'
 import { ThemeChoice } from './ThemeChoice.tsx'
 
 interface FieldProps {
@@ -81,28 +79,34 @@ function ArrangementChoice({ item, patch, file }: FieldProps & { file: HeskFile 
   )
 }
 
-function usePresentationFile(item: PresentationItem) {
-  useLibraryRevision()
-  const { entry, projectFolderPath } = locateItemFile(item) ?? {}
-  const read = useCallback(async () => entry && readLibraryPresentation(entry), [entry])
-  return { entry, projectPath: projectFolderPath ?? '', file: useAnswer(read).value }
-}
-
 /** What a row plays, and how it does this time. */
 export function PresentationDetails({ playlist, item, patch }: FieldProps & { playlist: Playlist }) {
   const { entry, projectPath, file } = usePresentationFile(item)
   const [isReplacing, setReplacing] = useState(false)
   const { title, kind } = playlistItemCardMeta(item)
+  const { themeId, source } = resolveThemeForContent({
+    playlistItemThemeId: item.themeOverride?.projectId,
+    playlistThemeId: playlist.theme?.projectId,
+    slide: firstSlideOf(file),
+    file,
+  })
+  const editSlides = slidesEditorOf(item)
   return (
     <>
       <Typography variant="h5" component="h3" sx={{ overflowWrap: 'anywhere' }}>
         {title}
       </Typography>
       <Box>
-        {entry && <FirstSlide file={file} projectPath={projectPath} />}
+        {entry && (
+          <FirstSlide
+            file={file}
+            projectPath={projectPath}
+            themeId={isDeliberateThemeOverride(source) ? themeId : null}
+          />
+        )}
         <Box sx={{ display: 'flex', gap: 0.5, ml: -0.5 }}>
-          {entry && (
-            <Button size="small" onClick={() => void editSlides(entry)}>
+          {editSlides && (
+            <Button size="small" onClick={editSlides}>
               Edit slides
             </Button>
           )}
@@ -121,7 +125,7 @@ export function PresentationDetails({ playlist, item, patch }: FieldProps & { pl
       <ThemeChoice
         label="Theme"
         themeId={item.themeOverride?.projectId}
-        inheritedId={playlist.theme?.projectId}
+        inheritedId={themeId}
         chooseText="Theme for this item…"
         noneText="None (follows the playlist)"
         onChange={(themeOverride) => patch({ themeOverride })}

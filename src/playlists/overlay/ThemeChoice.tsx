@@ -1,13 +1,12 @@
 import { Suspense, useState } from 'react'
-import { OptionsMenu } from '../../app/index.ts'
-import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
 
 interface Props {
   label: string
-  /** The choice made here; without one `inheritedId` holds, else the active theme. */
+  /** The choice made here; without one `inheritedId` holds. */
   themeId: string | undefined
-  inheritedId?: string
+  inheritedId?: string | null
   chooseText: string
   noneText: string
   isCompact?: boolean
@@ -15,7 +14,6 @@ interface Props {
 }
 
 export function ThemeChoice({ label, themeId, inheritedId, chooseText, noneText, isCompact, onChange }: Props) {
-  const activeThemeId = useEditorStore((state) => state.activeThemeId)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isChoosing, setChoosing] = useState(false)
   const entries = [
@@ -27,7 +25,7 @@ export function ThemeChoice({ label, themeId, inheritedId, chooseText, noneText,
       <Suspense fallback={null}>
         <ThemeChip
           {...{ label, isCompact }}
-          themeId={themeId ?? inheritedId ?? activeThemeId}
+          themeId={themeId ?? inheritedId}
           isHighlighted={themeId !== undefined}
           onClick={({ currentTarget }) => setAnchor(currentTarget)}
         />
@@ -37,6 +35,7 @@ export function ThemeChoice({ label, themeId, inheritedId, chooseText, noneText,
         {isChoosing && (
           <ThemeChooserDialog
             open
+            isForSlides
             selectedProjectId={themeId ?? null}
             onPick={(projectId) => void onChange({ projectId })}
             onClose={() => setChoosing(false)}

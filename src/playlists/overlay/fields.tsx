@@ -17,8 +17,10 @@ export function SavedField({ value, onSave, ...look }: SavedFieldProps) {
     setTyped(null)
     // Until the file has it, the old text would come back for a moment.
     setSaving(typed)
-    if (typed !== value) await onSave(typed)
+    const isSaved = typed === value || (await onSave(typed))
     setSaving(null)
+    // What could not be saved stays, to be tried again; unless the person has typed on.
+    if (isSaved === false) setTyped((newer) => newer ?? typed)
   }
   const saveAtEnd = useEffectEvent(() => void save())
   useEffect(() => () => saveAtEnd(), [])

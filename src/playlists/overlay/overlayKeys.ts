@@ -1,4 +1,6 @@
-import { findCommand, isTyping, matchesKeys, runCommand } from '../../app/index.ts'
+import { findCommand, runCommand } from '../../ui/commands/registry.ts'
+import { isTyping } from '../../ui/keys/keyRouter.ts'
+import { matchesKeys } from '../../ui/keys/chords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { itemEditsOf } from '../rows/itemEdits.ts'

@@ -1,17 +1,17 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import type { AutoGenPrompt } from '../../hooks/editorStore/playlistSlice.ts'
 import { counted } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 
 export function AutoGenerateMissingSongsDialog({ prompt }: { prompt: AutoGenPrompt }) {
   const { titles, answer } = prompt
   const isOne = titles.length === 1
   const confirm = (
-    <Button autoFocus variant="contained" onClick={() => answer(true)}>
+    <MainButton autoFocus onClick={() => answer(true)}>
       Auto-generate
-    </Button>
+    </MainButton>
   )
   return (
     <QuestionDialog title="Auto-generate missing songs?" confirm={confirm} onCancel={() => answer(false)}>

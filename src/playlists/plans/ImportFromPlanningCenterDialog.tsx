@@ -1,5 +1,4 @@
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import List from '@mui/material/List'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
@@ -13,6 +12,7 @@ import { Remark, Waiting } from '../parts.tsx'
 import type { PlanPreselection } from '../playlistDialogs.ts'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { useAnswer } from '../useAnswer.ts'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { importPlan, planNameOf, serviceTypeNameOf } from './importPlan.ts'
 import { NotConnected } from './NotConnected.tsx'
 
@@ -86,9 +86,9 @@ export function ImportFromPlanningCenterDialog({ preselect, source, onClose }: P
     else setBusy(false)
   }
   const confirm = (
-    <Button variant="contained" disabled={!plan} loading={isBusy} onClick={() => void start()}>
+    <MainButton disabled={!plan} loading={isBusy} onClick={() => void start()}>
       Import
-    </Button>
+    </MainButton>
   )
   return (
     <QuestionDialog title="Import from Planning Center" confirm={confirm} isBusy={isBusy} onCancel={onClose}>

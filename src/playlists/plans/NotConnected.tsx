@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { openSettings } from '../../app/index.ts'
+import { openSettings } from '../../ui/requests/panelRequests.ts'
 
 export const NotConnected = () => (
   <Box sx={{ py: 2, textAlign: 'center' }}>

@@ -3,9 +3,12 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { describeTimeAgo } from '../../projects/cards/projectTexts.ts'
+import { lastLookAt } from '../../services/playlists/plans/planLooks.ts'
 import type { PcoLink, Playlist } from '../../services/playlists/records.ts'
+import { useAnswer } from '../useAnswer.ts'
 import { useSongRepair } from './missingSongs.ts'
 import { PullChangesDialog } from './PullChangesDialog.tsx'
 import { SyncToPlanningCenterDialog } from './SyncToPlanningCenterDialog.tsx'
@@ -15,6 +18,7 @@ export function PlanLinkBar({ playlist, link }: { playlist: Playlist; link: PcoL
   const [dialog, setDialog] = useState<'pull' | 'sync' | null>(null)
   const { isBusy } = useSongRepair()
   const { planId, serviceTypeId, planName } = link
+  const { value: lookedAt } = useAnswer(useCallback(() => lastLookAt(planId), [planId]))
   const shared = { playlist, link, onClose: () => setDialog(null) }
   const showPlan = () => void useEditorStore.getState().openPlaylistOverlay({ planId, serviceTypeId })
   return (
@@ -31,6 +35,7 @@ export function PlanLinkBar({ playlist, link }: { playlist: Playlist; link: PcoL
       <LinkIcon fontSize="small" color="disabled" />
       <Typography noWrap color="textSecondary" title={`Linked to "${planName}"`} sx={{ flex: 1 }}>
         Linked: {planName}
+        {lookedAt && ` · Last looked ${describeTimeAgo(lookedAt).replace('Just', 'just')}`}
       </Typography>
       {isBusy && (
         <Typography role="status" color="textSecondary" sx={{ mr: 1 }}>

@@ -1,5 +1,4 @@
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { changePlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -11,6 +10,7 @@ import {
 } from '../../services/playlists/plans/planPull.ts'
 import { Waiting } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { ChangeGroup } from './ChangeGroup.tsx'
 import { offerMissingSongs } from './missingSongs.ts'
 import type { LinkedDialogProps } from './SyncToPlanningCenterDialog.tsx'
@@ -50,9 +50,9 @@ export function PullChangesDialog({ playlist, link, onClose }: LinkedDialogProps
     if (pull?.added.length) await offerMissingSongs(playlist.id)
   }
   const confirm = (
-    <Button variant="contained" disabled={!pull || !hasPullChanges(pull)} onClick={() => void apply()}>
+    <MainButton disabled={!pull || !hasPullChanges(pull)} onClick={() => void apply()}>
       Pull changes
-    </Button>
+    </MainButton>
   )
   return (
     <QuestionDialog isWide title="Pull changes from Planning Center" confirm={confirm} onCancel={onClose}>

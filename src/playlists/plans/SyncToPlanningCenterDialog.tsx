@@ -1,5 +1,4 @@
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -17,6 +16,7 @@ import type { PcoLink, Playlist } from '../../services/playlists/records.ts'
 import { formatLength } from '../../services/playlists/times.ts'
 import { counted, Waiting } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
+import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { ChangeGroup } from './ChangeGroup.tsx'
 import { usePlanItems } from './usePlanItems.ts'
 
@@ -91,9 +91,9 @@ export function SyncToPlanningCenterDialog({ playlist, link, onClose }: LinkedDi
     }
   }
   const confirm = (
-    <Button variant="contained" disabled={!diff || !hasChanges(diff)} loading={isBusy} onClick={() => void sync(diff!)}>
+    <MainButton disabled={!diff || !hasChanges(diff)} loading={isBusy} onClick={() => void sync(diff!)}>
       Sync to Planning Center
-    </Button>
+    </MainButton>
   )
   return (
     <QuestionDialog isWide title="Sync to Planning Center" confirm={confirm} isBusy={isBusy} onCancel={onClose}>

@@ -14,6 +14,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
 import { isPendingRef, updateItemById } from '../../services/playlists/items.ts'
 import { locateItemFile } from '../../services/playlists/libraryFiles.ts'
+import { inPlannedKey } from '../../services/playlists/plans/planRows.ts'
 import type { HeskRef, PcoOrigin, Playlist, PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { counted } from '../parts.tsx'
@@ -44,7 +45,8 @@ async function readSong({ songId = '', ccliNumber, keyAtImport }: PcoOrigin) {
   const [first] = details?.arrangements ?? []
   const arrangementId = details?.arrangementId ?? first?.id
   return {
-    key: keyAtImport || first?.key || '',
+    // The chart's chords stand in the arrangement's key.
+    key: first?.key || keyAtImport,
     ccliNumber,
     chordProSource: first?.chordChart ?? '',
     author: details?.author,
@@ -69,14 +71,16 @@ const createAllMissingSongs = (playlist: Playlist, themeProjectId: string | unde
   alone(async () => {
     const result: CreatedSongs = { createdCount: 0, needsLyricsCount: 0, failedTitles: [] }
     // A song that is sung twice is made once.
-    const made = new Map<string, Awaited<ReturnType<typeof generate>>>()
+    const made = new Map<string | undefined, Awaited<ReturnType<typeof generate>>>()
     for (const item of playlist.items.filter(isMissingSong)) {
-      const songKey = `${item.pcoOrigin.songId} ${item.pcoOrigin.keyAtImport}`
       try {
-        const song = made.get(songKey) ?? (await generate(item, themeProjectId))
-        made.set(songKey, song)
-        const link = (row: PlaylistItem) =>
-          isMissingSong(row) ? { ...row, ref: song.ref, pcoOrigin: { ...row.pcoOrigin, keyAtImport: song.key } } : row
+        const song = made.get(item.pcoOrigin.songId) ?? (await generate(item, themeProjectId))
+        made.set(item.pcoOrigin.songId, song)
+        const link = (row: PlaylistItem) => {
+          if (!isMissingSong(row)) return row
+          const keyAtImport = row.pcoOrigin.keyAtImport || song.key
+          return inPlannedKey({ ...row, ref: song.ref, pcoOrigin: { ...row.pcoOrigin, keyAtImport } }, keyAtImport)
+        }
         if (!(await changePlaylistItems(playlist.id, (items) => updateItemById(items, item.id, link))))
           throw new Error('The playlist was not saved.')
         result.createdCount++
@@ -130,12 +134,14 @@ async function refetchLyrics(item: PresentationItem, themeProjectId: string | un
   return true
 }
 
-export async function retryLyrics({ theme }: Playlist, item: PresentationItem): Promise<void> {
+export async function retryLyrics({ id, theme }: Playlist, item: PresentationItem): Promise<void> {
   if (!hasHost()) return toastService.error('Retry is only available in the desktop app.')
   try {
-    if (await alone(() => refetchLyrics(item, theme?.projectId ?? getState().activeThemeId ?? undefined)))
-      toastService.success('Lyrics fetched — the deck is updated.')
-    else toastService.error("Still can't reach Planning Center for this chart.")
+    if (!(await alone(() => refetchLyrics(item, theme?.projectId ?? getState().activeThemeId ?? undefined))))
+      return toastService.error("Still can't reach Planning Center for this chart.")
+    const rekey = (row: PlaylistItem) => (row.kind === 'item' ? inPlannedKey(row, row.pcoOrigin?.keyAtImport) : row)
+    await changePlaylistItems(id, (items) => updateItemById(items, item.id, rekey))
+    toastService.success('Lyrics fetched — the deck is updated.')
   } catch (error) {
     console.error('[retryMissingLyrics] failed to refresh:', titleOf(item), error)
     toastService.error('Could not retry this song.')

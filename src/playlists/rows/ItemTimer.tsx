@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import { useEffect, useState } from 'react'
-import { livePalette } from '../../app/index.ts'
+import { livePalette } from '../../ui/theme/livePalette.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { formatTotal } from '../../services/playlists/times.ts'
 import { figures } from './columns.ts'

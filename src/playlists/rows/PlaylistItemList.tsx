@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import { Fragment, useLayoutEffect, useMemo, useRef, useState, type DragEvent, type ReactNode } from 'react'
-import { livePalette } from '../../app/index.ts'
-import { usePresentationListDrop } from '../../app/palette/index.ts'
+import { livePalette } from '../../ui/theme/livePalette.ts'
+import { usePresentationListDrop } from '../../ui/palette/presentationDrag.ts'
 import { changePlaylistItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { insertAt, moveBefore } from '../../services/playlists/items.ts'
@@ -15,7 +15,7 @@ import { rowFor } from '../usePlaylists.ts'
 import { itemEditsOf } from './itemEdits.ts'
 import { PlaylistItemRow, type ListPlace, type ListView, type RowActions } from './PlaylistItemRow.tsx'
 import { RowMenu } from './RowMenu.tsx'
-import { usePlaylistItemMediaAttach } from './usePlaylistItemMediaAttach.tsx'
+import { usePlaylistItemMediaAttach } from '../../projects/newPresentation/usePlaylistItemMediaAttach.tsx'
 
 interface Props {
   playlist: Playlist

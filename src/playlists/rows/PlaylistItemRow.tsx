@@ -1,13 +1,23 @@
+import DragIndicator from '@mui/icons-material/DragIndicator'
+
 import Close from '@mui/icons-material/Close'
 import MoreVert from '@mui/icons-material/MoreVert'
 import Box from '@mui/material/Box'
 import { memo, useEffect, useRef, type HTMLAttributes, type KeyboardEvent } from 'react'
-import { livePalette } from '../../app/index.ts'
+import { livePalette } from '../../ui/theme/livePalette.ts'
 import { playlistItemCardMeta, type Attention, type PlaylistItemCardMeta } from '../../services/playlists/cardMeta.ts'
 import type { PlaylistItem } from '../../services/playlists/records.ts'
-import { formatLength } from '../../services/playlists/times.ts'
 import { IconAction } from '../parts.tsx'
-import { alone, AttentionLine, FactsLine, KindSymbol, LengthCell, Notes } from './cells.tsx'
+import {
+  alone,
+  AttentionLine,
+  FactsLine,
+  KindSymbol,
+  LengthCell,
+  LinkedDeckSyncNotice,
+  Notes,
+  RowThumbnail,
+} from './cells.tsx'
 import { columns, figures, rowGap } from './columns.ts'
 import { InlineField } from './InlineField.tsx'
 import { ItemTimer } from './ItemTimer.tsx'
@@ -81,7 +91,7 @@ function lookOf(shown: Shown) {
   }
 }
 
-function Title({ item, meta, actions, isRenaming, isActive, place }: Shown) {
+function Title({ item, meta, actions, isRenaming, place }: Shown) {
   const isHeader = meta.kind === 'header'
   if (isRenaming)
     return <InlineField label="Label" initial={meta.title} onDone={(text) => actions.finishRename(item.id, text)} />
@@ -93,7 +103,7 @@ function Title({ item, meta, actions, isRenaming, isActive, place }: Shown) {
         lineHeight: '20px',
         overflowWrap: 'anywhere',
         fontSize: isHeader ? 11 : place === 'console' ? 14 : 13,
-        fontWeight: isActive || isHeader ? 700 : 500,
+        fontWeight: isHeader ? 700 : 500,
         ...(isHeader && { textTransform: 'uppercase', letterSpacing: '0.07em', color: 'var(--text-secondary)' }),
       }}
     >
@@ -102,11 +112,22 @@ function Title({ item, meta, actions, isRenaming, isActive, place }: Shown) {
   )
 }
 
+/** Over the row's symbol: a row that grew would move those below it away under the pointer. */
+const liveLook = {
+  position: 'absolute',
+  left: 6,
+  top: 28,
+  zIndex: 1,
+  px: 0.5,
+  fontSize: 9,
+  lineHeight: '13px',
+  fontWeight: 700,
+  color: '#ffffff',
+  bgcolor: livePalette.error,
+  borderRadius: '4px',
+}
 const LiveMark = () => (
-  <Box
-    component="span"
-    sx={{ px: 0.75, fontSize: 11, fontWeight: 700, color: '#ffffff', bgcolor: livePalette.error, borderRadius: '4px' }}
-  >
+  <Box component="span" sx={liveLook}>
     LIVE
   </Box>
 )
@@ -122,14 +143,18 @@ function Body(shown: Shown) {
         <Title {...shown} />
         {hasDetails && (
           <FactsLine meta={meta} end={isConsole && <ItemTimer itemId={item.id} />}>
-            {isOnAir && <LiveMark />}
-            {isConsole && !!item.lengthSec && <span title="Planned length">{formatLength(item.lengthSec)}</span>}
+            {isConsole && <Box component="span" sx={{ height: 20, mr: -0.75 }} />}
+            {isConsole && !!item.lengthSec && (
+              <LengthCell seconds={item.lengthSec} onChange={(seconds) => actions.setLength(item.id, seconds)} />
+            )}
           </FactsLine>
         )}
       </Box>
+      {isOnAir && view === 'cards' && <LiveMark />}
       {attention && (
         <AttentionLine attention={attention} isBusy={isRepairing} onRepair={() => actions.repair(item.id, attention)} />
       )}
+      {meta.file && <LinkedDeckSyncNotice fileId={meta.file.id} />}
       {hasDetails && <Notes item={item} />}
     </Box>
   )
@@ -147,6 +172,28 @@ function PlanningCells({ item, meta, actions, start }: Shown) {
       <Box sx={{ width: columns.length, height: columns.symbol, display: 'flex', alignItems: 'center' }}>
         <LengthCell seconds={item.lengthSec} onChange={(seconds) => actions.setLength(item.id, seconds)} />
       </Box>
+    </>
+  )
+}
+
+const handleLook = {
+  position: 'absolute',
+  left: -3,
+  top: '50%',
+  translate: '0 -50%',
+  fontSize: 14,
+  color: 'text.secondary',
+  cursor: 'grab',
+}
+
+function Leading({ item, meta, place, view, isOnAir, isActive }: Shown) {
+  const fill = isOnAir ? livePalette.error : isActive ? livePalette.accent : undefined
+  const symbol = meta.kind !== 'header' && <KindSymbol kind={meta.kind} fill={fill} />
+  if (place === 'console' || view === 'cards') return symbol
+  return (
+    <>
+      <DragIndicator data-on-hover sx={handleLook} />
+      {item.kind === 'item' && meta.file && !fill ? <RowThumbnail item={item}>{symbol}</RowThumbnail> : symbol}
     </>
   )
 }
@@ -178,7 +225,7 @@ function useFollowSelection(isSelected: boolean) {
 
 /** One row of a playlist, as a card or as a line. */
 export const PlaylistItemRow = memo(function PlaylistItemRow(props: Props) {
-  const { item, actions, isSelected, isActive, isOnAir, isRenaming } = props
+  const { item, actions, isSelected, isOnAir, isRenaming } = props
   const meta = playlistItemCardMeta(item)
   const shown = { ...props, meta }
   const row = useFollowSelection(isSelected)
@@ -205,9 +252,7 @@ export const PlaylistItemRow = memo(function PlaylistItemRow(props: Props) {
       }}
       sx={lookOf(shown)}
     >
-      {meta.kind !== 'header' && (
-        <KindSymbol kind={meta.kind} fill={isOnAir ? livePalette.error : isActive ? livePalette.accent : undefined} />
-      )}
+      <Leading {...shown} />
       {props.place === 'planning' && <PlanningCells {...shown} />}
       <Body {...shown} />
       <Trailing {...shown} />

@@ -1,8 +1,7 @@
-import { OptionsMenu, type MenuOption } from '../../app/index.ts'
+import { OptionsMenu, type MenuOption } from '../../ui/menus/OptionsMenu.tsx'
 import { newSectionHeader } from '../../services/playlists/items.ts'
-import { locateItemFile } from '../../services/playlists/libraryFiles.ts'
 import type { PlaylistItem } from '../../services/playlists/records.ts'
-import { editSlides, type ItemEdits } from './itemEdits.ts'
+import { slidesEditorOf, type ItemEdits } from './itemEdits.ts'
 
 interface Props {
   item: PlaylistItem
@@ -22,9 +21,9 @@ function ownEntries({ item, edits, onRename, onChoosePresentation }: Props): Men
       { label: 'Rename', act: onRename },
       { label: 'Attach presentation…', act: onChoosePresentation },
     ]
-  const file = locateItemFile(item)?.entry
+  const editSlides = slidesEditorOf(item)
   return [
-    ...(file ? [{ label: 'Edit slides', act: () => editSlides(file) }] : []),
+    ...(editSlides ? [{ label: 'Edit slides', act: editSlides }] : []),
     { label: 'Replace presentation…', act: onChoosePresentation },
     { label: 'Detach presentation', act: () => edits.detach(item.id) },
   ]

@@ -12,10 +12,12 @@ import Button from '@mui/material/Button'
 import ButtonBase from '@mui/material/ButtonBase'
 import Typography from '@mui/material/Typography'
 import { useState, type MouseEvent, type ReactNode } from 'react'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Attention, PlaylistItemCardMeta, RowKind } from '../../services/playlists/cardMeta.ts'
-import type { PlaylistItem } from '../../services/playlists/records.ts'
+import type { PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
 import { formatLength, parseLength } from '../../services/playlists/times.ts'
 import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
+import { useFirstSlideUrl, usePresentationFile } from '../overlay/FirstSlide.tsx'
 import { Badge } from '../parts.tsx'
 import { columns, figures } from './columns.ts'
 import { InlineField } from './InlineField.tsx'
@@ -157,3 +159,34 @@ export const Notes = ({ item: { note, pcoNotes = [] } }: { item: Pick<PlaylistIt
     ))}
   </>
 )
+
+/** The first slide of a row, in the place of its symbol once it is drawn. */
+export function RowThumbnail({ item, children }: { item: PresentationItem; children: ReactNode }) {
+  const themeId = useEditorStore((state) => (item.themeOverride ?? state.openPlaylistFile?.theme)?.projectId ?? null)
+  const url = useFirstSlideUrl({ ...usePresentationFile(item), themeId })
+  if (!url) return children
+  return (
+    <Box
+      component="img"
+      src={url}
+      alt=""
+      draggable={false}
+      sx={{ width: columns.symbol, height: columns.symbol, objectFit: 'cover', borderRadius: 'var(--radius-md)' }}
+    />
+  )
+}
+
+/** While this window follows another operator, whose copy of the presentation is not the one here. */
+export function LinkedDeckSyncNotice({ fileId }: { fileId: string }) {
+  const text = useEditorStore(
+    ({ ovCoOp }) =>
+      ovCoOp?.following && ovCoOp.deckSync.find((entry) => entry.fileId === fileId && entry.state !== 'current')?.text,
+  )
+  if (!text) return null
+  return (
+    <Typography role="status" variant="body2" color="warning">
+      <WarningAmber sx={{ fontSize: 14, mr: 0.5, verticalAlign: '-2px' }} />
+      {text}
+    </Typography>
+  )
+}

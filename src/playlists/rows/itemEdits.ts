@@ -1,4 +1,4 @@
-import { openLibraryFile } from '../../app/index.ts'
+import { openLibraryFile } from '../../projects/files/openProjectFile.ts'
 import { changePlaylistItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import {
@@ -9,9 +9,11 @@ import {
   removeItem,
   updateItemById,
 } from '../../services/playlists/items.ts'
-import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
-import type { DividerItem, PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
+import { locateItemFile, savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
+import type { DividerItem, PlaylistItem, PresentationItem, ProPresenterRef } from '../../services/playlists/records.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { findProPresenterFileByUuid } from '../../services/proPresenter/libraryFiles.ts'
 
 export type ItemPatch = Partial<Omit<PresentationItem, 'kind' | 'id'> & Omit<DividerItem, 'kind' | 'id'>>
 
@@ -46,7 +48,23 @@ export function itemEditsOf(playlistId: string) {
 }
 export type ItemEdits = ReturnType<typeof itemEditsOf>
 
-export async function editSlides(file: LibraryFileEntry): Promise<void> {
+async function editSlides(file: LibraryFileEntry): Promise<void> {
   useEditorStore.getState().closePlaylistOverlay()
   await openLibraryFile(file)
+}
+
+async function editProPresenterSlides({ uuid }: ProPresenterRef, likelyName?: string): Promise<void> {
+  const found = await findProPresenterFileByUuid(uuid, likelyName).catch(() => null)
+  if (!found) return toastService.error("Couldn't find this ProPresenter presentation on this computer.")
+  const { openProPresenterFileForEditing } = await import('../../interchange/proPresenter/index.ts')
+  useEditorStore.getState().closePlaylistOverlay()
+  await openProPresenterFileForEditing(found)
+}
+
+/** What opens the slides of a row in the editor; nothing for a row that has none. */
+export function slidesEditorOf(item: PresentationItem): (() => void) | undefined {
+  const { ref, titleCache } = item
+  if (ref.source === 'pp') return () => void editProPresenterSlides(ref, titleCache)
+  const file = locateItemFile(item)?.entry
+  return file && (() => void editSlides(file))
 }

@@ -8,7 +8,8 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { isInDialog, isTyping, onKeys, OptionsMenu } from '../../app/index.ts'
+import { isInDialog, isTyping, onKeys } from '../../ui/keys/keyRouter.ts'
+import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { deckIdOf, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -84,7 +85,11 @@ function LiveDriveSwitch() {
 function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playlist[] }) {
   const [view, setView] = useListView('ctrlHeskPlaylistViewMode', 'cards')
   const selectedId = useEditorStore((state) => loadedPlaylistItem(state)?.id ?? null)
-  const activeId = useEditorStore((state) => state.ovcActiveItemId)
+  // Not while a schedule plays something else.
+  const activeId = useEditorStore((state) => {
+    const deckId = deckIdOf(playlist.items.find(({ id }) => id === state.ovcActiveItemId))
+    return deckId && state.ovcLiveSlide && state.ovcLiveSlide.file.id !== deckId ? null : state.ovcActiveItemId
+  })
   const onAirId = useEditorStore(onAirItemId)
   usePaletteTarget(useEditorStore((state) => state.playlistOverlay) ? undefined : playlist.id)
   useEffect(() => onKeys('mode', handleKeys), [])

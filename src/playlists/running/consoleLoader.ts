@@ -1,12 +1,12 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { deckIdOf, loadedPlaylistItem, playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { ovcApplyItemKey, ovcApplyItemTheme } from '../../presenting/console/index.ts'
+import { awaitDeck, ovcApplyItemKey, ovcApplyItemTheme } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts'
 import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
 import type { PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
-import { drivenUuidOf } from './driveProPresenter.ts'
+import { drivenRefOf } from './driveProPresenter.ts'
 import { loadPlaylistItemPresentation, loadProPresenterRunsheetItem, unloadPresentation } from './loadPresentation.ts'
 
 const { getState } = useEditorStore
@@ -49,7 +49,7 @@ async function load(item: PlaylistItem | undefined): Promise<void> {
   if (item.kind !== 'item' || !deckIdOf(item)) return unloadPresentation()
   if (await loadDeck(item)) return
   // ProPresenter on another computer plays it all the same.
-  if (!drivenUuidOf(getState(), item))
+  if (!drivenRefOf(getState(), item))
     toastService.error(`"${savedPlaylistItemTitle(item)}" could not be loaded. The screens keep what they show.`)
   // The slides of the row before would be taken for this row's.
   await unloadPresentation()
@@ -68,7 +68,7 @@ export function syncConsoleDeck({ reload = false } = {}): void {
   const [before, wanted] = [given, wantedOf(getState())]
   given = wanted
   const report = (error: unknown) => console.error('[playlistLoader] The row was not loaded:', error)
-  if (reload || wanted.key !== (before?.key ?? 'none')) work = load(wanted.item).catch(report)
+  if (reload || wanted.key !== (before?.key ?? 'none')) work = awaitDeck(load(wanted.item)).catch(report)
   else if (before && (wanted.transpose !== before.transpose || wanted.themes !== before.themes))
     work = work.then(() => restyle(wanted, before)).catch(report)
 }

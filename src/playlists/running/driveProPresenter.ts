@@ -1,33 +1,62 @@
+import type { LiveSlide } from '../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { errorText } from '../../services/app/errorText.ts'
+import { backendAt, ctrlClearLayer, ctrlStep, ctrlTriggerSlide } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import type { PlaylistItem } from '../../services/playlists/records.ts'
-import { proPresenterAt } from '../../services/proPresenter/network/proPresenterSystem.ts'
+import type { PlaylistItem, ProPresenterRef } from '../../services/playlists/records.ts'
+import { presentationSystemApi } from '../../services/presentationSystems/presentationSystemApi.ts'
+
+const type = 'propresenter'
+const isDriving = (state: EditorState) => runningPlaylist(state)?.playlistType === type
 
 /** The presentation that a row plays in ProPresenter, when its playlist drives that. */
-export function drivenUuidOf(state: EditorState, item: PlaylistItem | undefined): string | null {
-  const isDriving = runningPlaylist(state)?.playlistType === 'propresenter'
-  return isDriving && item?.kind === 'item' && item.ref?.source === 'pp' ? item.ref.uuid : null
+export const drivenRefOf = (state: EditorState, item: PlaylistItem | undefined): ProPresenterRef | null =>
+  isDriving(state) && item?.kind === 'item' && item.ref?.source === 'pp' ? item.ref : null
+
+function isConnected(): boolean {
+  const isThere = useEditorStore.getState().ppStatus === 'connected'
+  if (!isThere) toastService.warning('ProPresenter is not connected: it shows nothing of this.')
+  return isThere
 }
 
-let turn: Promise<unknown> = Promise.resolve()
-/** In the order of the presses: two quick ones must not arrive the other way round. */
-export function triggerInProPresenter(uuid: string, slide: number | 'next'): void {
-  const { ppHost: host, ppPort: port, ppStatus } = useEditorStore.getState()
-  if (ppStatus !== 'connected') return toastService.warning('ProPresenter is not connected: it shows nothing of this.')
-  const proPresenter = proPresenterAt({ host, port })
-  turn = turn
-    .then(() => (slide === 'next' ? proPresenter.triggerNext() : proPresenter.triggerSlide(uuid, slide)))
-    .catch((error: unknown) => toastService.error(`ProPresenter did not take the slide: ${errorText(error)}`))
+/** Goes live there at the first slide of the row's arrangement. */
+export function triggerPPPresentation({ uuid, arrangement }: ProPresenterRef): void {
+  if (!isConnected()) return
+  const [, host, port] = backendAt(type)
+  const start = import('../../services/proPresenter/libraryFiles.ts').then((files) =>
+    files.resolveArrangementStartIndex(host, port, uuid, arrangement),
+  )
+  void ctrlTriggerSlide(uuid, start, type)
+}
+export function stepInProPresenter(direction: 1 | -1): void {
+  if (isConnected()) void ctrlStep(direction, type)
+}
+export function clearInProPresenter(layer: string): void {
+  const state = useEditorStore.getState()
+  if (isDriving(state) && state.ppStatus === 'connected') void ctrlClearLayer(layer, type)
+}
+
+/** By slide of the decks that were read from ProPresenter's files. */
+export const placesInGroups = new Map<string, { group: string; offset: number }>()
+
+/** ProPresenter counts its slides in the arrangement that is chosen there, which need not be the row's. */
+async function indexInProPresenter(uuid: string, { slideId, stepIndex }: LiveSlide): Promise<number> {
+  const place = placesInGroups.get(slideId)
+  const detail =
+    place && (await presentationSystemApi.getPresentationDetail(...backendAt(type), uuid).catch(() => null))
+  if (!detail) return stepIndex
+  const found = detail.groups
+    .filter(({ name, slideCount }) => name === place.group && place.offset < slideCount)
+    .map(({ startIndex }) => startIndex + place.offset)
+  return found.includes(stepIndex) ? stepIndex : (found[0] ?? stepIndex)
 }
 
 /** ProPresenter shows the slide that went on air here. */
 export function followLiveSlide(state: EditorState, before: EditorState): void {
   const { ovcLiveSlide: live } = state
   const active = runningPlaylist(state)?.items.find(({ id }) => id === state.ovcActiveItemId)
-  const uuid = drivenUuidOf(state, active)
-  if (uuid && live?.file.id === `pp:${uuid}` && live.pressedAt !== before.ovcLiveSlide?.pressedAt)
-    triggerInProPresenter(uuid, live.stepIndex)
+  const uuid = drivenRefOf(state, active)?.uuid
+  if (uuid && live?.file.id === `pp:${uuid}` && live.pressedAt !== before.ovcLiveSlide?.pressedAt && isConnected())
+    void ctrlTriggerSlide(uuid, indexInProPresenter(uuid, live), type)
 }

@@ -11,9 +11,9 @@ import {
 import type { Playlist } from '../../services/playlists/records.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
-import { followLiveSlide } from './driveProPresenter.ts'
+import { clearInProPresenter, followLiveSlide } from './driveProPresenter.ts'
 import { drivePcoLive } from './pcoLiveDrive.ts'
-import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem } from './runsheet.ts'
+import { ovcPromoteSelected, ovcSelectNext, ovcSetSelectedItemId, selectFirstItem, stepRemoteRow } from './runsheet.ts'
 
 const { getState, setState, subscribe } = useEditorStore
 /** In the window's own storage: it outlives a crash of the page, and not the program. */
@@ -78,6 +78,8 @@ async function takeUpPlace(): Promise<void> {
 
 async function start(): Promise<void> {
   consolePorts.runsheet.promoteSelected = ovcPromoteSelected
+  consolePorts.runsheet.stepBack = () => stepRemoteRow(-1)
+  consolePorts.runsheet.noteClear = clearInProPresenter
   subscribe(onChange)
   void ensureLibraryReady()
   await Promise.all([startWorkspace(), getState().refreshPlaylists('')])

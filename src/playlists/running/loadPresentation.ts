@@ -1,7 +1,7 @@
-import { recoverArrangementsFromHistory } from '../../hooks/deck/historyRecovery.ts'
+import { recoverArrangementsFromHistory, recoverSongFromHistory } from '../../hooks/deck/historyRecovery.ts'
 import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { ovcLoadActivePresentation } from '../../presenting/console/index.ts'
+import { ovcLoadActivePresentation, startPresentationLoadTrace } from '../../presenting/console/index.ts'
 import {
   locateLibraryFile,
   readLibraryPresentation,
@@ -12,8 +12,9 @@ import { claimPresentationLoad, isPresentationLoadCurrent } from '../../services
 import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { placesInGroups } from './driveProPresenter.ts'
 
 export interface LoadRequest extends FilePointer {
   arrangement?: string
@@ -50,6 +51,7 @@ async function readFromOpenProject({ fileId }: LoadRequest): Promise<FoundDeck |
 /** False when it failed; a load that a newer one overtook touches nothing and counts as done. */
 export async function loadPlaylistItemPresentation(request: LoadRequest): Promise<boolean> {
   const claim = claimPresentationLoad()
+  const trace = startPresentationLoadTrace(request.fileId)
   try {
     // The word that was mended a second ago must be the one that goes on air.
     if (saveState.isDirty(request.fileId))
@@ -61,6 +63,9 @@ export async function loadPlaylistItemPresentation(request: LoadRequest): Promis
     if (found && request.arrangement)
       await recoverArrangementsFromHistory(found.file, found.filePath, request.arrangement)
     if (!isPresentationLoadCurrent(claim)) return true
+    trace.phase('read')
+    // Only songs have them. Old versions are searched beside the show, which does not wait for a key or a number.
+    if (found?.file.arrangements?.length) void recoverSongFromHistory(found.file, found.filePath)
     if (!found) {
       warnOnce(
         `[playlistLoader] LibraryService could not resolve fileId=${request.fileId} (projectId=${request.projectId}). Slides will not load.`,
@@ -83,7 +88,8 @@ export async function loadProPresenterRunsheetItem(ref: ProPresenterRef, title?:
   const decoded = await decodeProPresenterPresentation(ref, title)
   if (!isPresentationLoadCurrent(claim)) return true
   if (!decoded) return false
-  const { file, arrangement } = decoded
+  const { file, arrangement, places } = decoded
+  for (const [slideId, place] of places) placesInGroups.set(slideId, place)
   await ovcLoadActivePresentation(file, { fileId: file.id, arrangement }, { isPrepared: true })
   return true
 }

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { changeRunningItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, startConsole } from '../../presenting/console/consoleFixture.ts'
-import { ovcNextSlide } from '../../presenting/console/index.ts'
+import { ovcNextSlide, ovcPrevSlide, ovcRunClear } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { startLoopback } from '../../services/planningCenter/loopbackPlanningCenter.ts'
 import { newSectionHeader, newTimedItem, removeItem, updateItemById } from '../../services/playlists/items.ts'
@@ -21,7 +21,7 @@ const row = (id: string, more = {}): PlaylistItem => ({
   ref: { source: 'hesk', projectId: 'library', fileId: id },
   ...more,
 })
-const onAir = (slideId: string) => vi.waitFor(() => expect(state().ovcLiveSlide?.slideId).toBe(slideId))
+const onAir = (slideId: string) => vi.waitFor(() => expect(state().ovcLiveSlide?.slideId).toBe(slideId), 60_000)
 let library: ReturnType<typeof createLibraryFixture>
 let host: object
 
@@ -122,7 +122,11 @@ test('a row with a time of its own hands over to the next', async () => {
 
 test('a ProPresenter playlist drives a ProPresenter whose files lie on another computer', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const routes = { 'GET /v1/presentation/song/0/trigger': {}, 'GET /v1/trigger/next': {} }
+  const routes = Object.fromEntries(
+    ['presentation/song', 'presentation/song/0/trigger', 'trigger/next', 'trigger/previous', 'clear/layer/slide'].map(
+      (route) => [`GET /v1/${route}`, {}],
+    ),
+  )
   const server = await startLoopback(routes)
   onTestFinished(server.close)
   useEditorStore.setState({ ppHost: '127.0.0.1', ppPort: Number(new URL(server.address).port), ppStatus: 'connected' })
@@ -133,5 +137,7 @@ test('a ProPresenter playlist drives a ProPresenter whose files lie on another c
   await ovcNextSlide()
   await expect.poll(() => state().ovcActiveItemId).toBe('song')
   await ovcNextSlide()
+  await ovcPrevSlide()
+  await ovcRunClear('slide')
   await expect.poll(() => server.calls.map(({ route }) => route)).toEqual(Object.keys(routes))
 })

@@ -8,12 +8,17 @@ import {
   runningPlaylist,
 } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { changeWorkspace, ovcActivateSlide, startWorkspace } from '../../presenting/console/index.ts'
+import {
+  changeWorkspace,
+  ovcActivateSlide,
+  ovcMarkPresentationLive,
+  startWorkspace,
+} from '../../presenting/console/index.ts'
 import { isSectionHeader } from '../../services/playlists/items.ts'
 import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
 import type { PlaylistRef } from '../../services/playlists/records.ts'
 import { deckLoaded, syncConsoleDeck } from './consoleLoader.ts'
-import { drivenUuidOf, triggerInProPresenter } from './driveProPresenter.ts'
+import { drivenRefOf, stepInProPresenter, triggerPPPresentation } from './driveProPresenter.ts'
 import { loadPlaylistItemPresentation, loadProPresenterRunsheetItem } from './loadPresentation.ts'
 
 const { getState, setState } = useEditorStore
@@ -42,9 +47,16 @@ export const ovcSelectPrev = (): boolean => selectNeighbour(-1)
 const isWaiting = ({ ovcSelectedItemId, ovcActiveItemId }: EditorState) =>
   ovcSelectedItemId !== null && ovcSelectedItemId !== ovcActiveItemId
 
-/** Of a row whose file is not on this computer: ProPresenter can only be told to begin it and to go on. */
-const remoteUuidOf = (state: EditorState) =>
-  itemOfLoadedDeck(state) ? null : drivenUuidOf(state, loadedPlaylistItem(state))
+/** Of a row whose file is not on this computer: ProPresenter plays it alone. */
+const remoteRefOf = (state: EditorState) =>
+  itemOfLoadedDeck(state) ? null : drivenRefOf(state, loadedPlaylistItem(state))
+
+/** False unless the row on air is such a one. */
+export function stepRemoteRow(direction: 1 | -1): boolean {
+  const isRemote = !isWaiting(getState()) && remoteRefOf(getState()) !== null
+  if (isRemote) stepInProPresenter(direction)
+  return isRemote
+}
 
 /** Of the deck that is loaded. False when it has only overlays, or nothing. */
 export async function playFirstSlide(options?: Parameters<typeof ovcActivateSlide>[2]): Promise<boolean> {
@@ -62,10 +74,10 @@ async function startSelected(itemId: string): Promise<void> {
   const state = getState()
   if (state.ovcSelectedItemId !== itemId || !isWaiting(state)) return
   const item = loadedPlaylistItem(state)
-  const remoteUuid = remoteUuidOf(state)
-  if (remoteUuid) triggerInProPresenter(remoteUuid, 0)
+  const remote = remoteRefOf(state)
+  if (remote) triggerPPPresentation(remote)
   // An item without slides, as a prayer, begins with the screens as they are.
-  if (remoteUuid || !deckIdOf(item)) return setState({ ovcActiveItemId: itemId })
+  if (remote || !deckIdOf(item)) return setState({ ovcActiveItemId: itemId })
   if (itemOfLoadedDeck(state)) await playFirstSlide()
 }
 
@@ -76,6 +88,8 @@ export async function playOutsideRunsheet(ref: PlaylistRef): Promise<boolean> {
   if (isLoaded()) claimPresentationLoad()
   else if (!(await (ref.source === 'pp' ? loadProPresenterRunsheetItem(ref) : loadPlaylistItemPresentation(ref))))
     return false
+  // The row that played before is over.
+  if (isLoaded() && !itemOfLoadedDeck(getState())) ovcMarkPresentationLive(null)
   // A load that was overtaken is no failure.
   return !isLoaded() || playFirstSlide()
 }
@@ -85,11 +99,7 @@ export function ovcPromoteSelected(): boolean {
   const state = getState()
   const item = loadedPlaylistItem(state)
   if (!item) return false
-  if (!isWaiting(state)) {
-    const remoteUuid = remoteUuidOf(state)
-    if (remoteUuid) triggerInProPresenter(remoteUuid, 'next')
-    return remoteUuid !== null
-  }
+  if (!isWaiting(state)) return stepRemoteRow(1)
   // It went on air as the editor's file, before its row was selected: it goes on from where it is.
   if (state.ovcActiveItemId === null && state.ovcLiveSlide && state.ovcLiveSlide.file.id === deckIdOf(item)) {
     setState({ ovcActiveItemId: item.id })

@@ -3,10 +3,11 @@ import { initialConsoleDeck } from '../../hooks/editorStore/consoleSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { OutputSlidePayload, SlideRenderState } from '../../layers/renderState.ts'
-import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { buildClearedDeck } from './air/renderStates.ts'
 import { createDefaultWorkspace } from './outputs/workspace.ts'
 import { forgetPosted } from './air/posting.ts'
+import { startProviders } from './air/startProviders.ts'
 
 /** The slides that outputs were told to build ahead, by their keys. */
 export const prepared: string[] = []
@@ -15,6 +16,7 @@ export const prepared: string[] = []
 export const screens = new Map<string, { state: SlideRenderState; posts: number }>()
 export const layersOn = (id: string) => screens.get(id)?.state.layers.map((layer) => layer.id)
 
+let endProviders = () => {}
 /** For the console's tests: one output that is on, and what it was sent to show. */
 export function startConsole() {
   const sent: OutputSlidePayload[] = []
@@ -30,9 +32,13 @@ export function startConsole() {
     isDesktopHost: true,
     orvanePopout: { postSlide, open: async () => ({}), close: async () => ({}) },
   })
+  // Node has no window that could tell of a sign-in.
+  for (const name of ['addEventListener', 'removeEventListener']) vi.stubGlobal(name, () => {})
   const output = { id: 'room', kind: 'popout' as const, label: 'Room', status: 'armed' as const, opts: {} }
   const ovcWorkspace = { ...createDefaultWorkspace(), destinations: [output] }
   useEditorStore.setState({ ...initialConsoleDeck(), ovcWorkspace, ovcHeldDestinationIds: {} })
+  endProviders()
+  endProviders = startProviders()
   return sent
 }
 

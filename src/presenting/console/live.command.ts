@@ -1,4 +1,4 @@
-import { command } from '../../app/commands/index.ts'
+import { command } from '../../ui/commands/command.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 
 const isPresenting = (state: EditorState) => state.editorMode === 'control'
@@ -31,7 +31,7 @@ export default [
     whileTyping: true,
     menuAfter: 'outputs:open',
     when: isPresenting,
-    run: async () => (await load()).ovcClearAll(),
+    run: async () => (await load()).ovcRunClear('all'),
   }),
   command({
     id: 'present.clear-slide',
@@ -40,7 +40,7 @@ export default [
     whileTyping: true,
     menuAfter: 'outputs:open',
     when: isPresenting,
-    run: async () => (await load()).ovcClearSlide(),
+    run: async () => (await load()).ovcRunClear('slide'),
   }),
   command({
     id: 'present.clear-background',
@@ -49,7 +49,7 @@ export default [
     whileTyping: true,
     menuAfter: 'outputs:open',
     when: isPresenting,
-    run: async () => (await load()).ovcClearBackground(),
+    run: async () => (await load()).ovcRunClear('background'),
   }),
   command({
     id: 'present.clear-overlays',
@@ -58,7 +58,7 @@ export default [
     whileTyping: true,
     menuAfter: 'outputs:open',
     when: isPresenting,
-    run: async () => (await load()).ovcClearOverlays(),
+    run: async () => (await load()).ovcRunClear('overlays'),
   }),
   command({
     id: 'control-toggle-buttons',

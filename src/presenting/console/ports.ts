@@ -1,47 +1,23 @@
 import type { LiveSlide, OutputDestination, StoredMotion } from '../../hooks/editorStore/consoleRecords.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
-import type { HeskFile, HeskSlide } from '../../services/projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide, StoredTextBuild } from '../../model/records.ts'
+import type { TimelineNote } from '../../motion/timeline/recorder.ts'
 
 export interface RelayedCommand {
-  name: string
-  [argument: string]: unknown
-}
-/** Something that runs when its slide goes on air. */
-export interface ProviderBinding {
-  providerId: string
-  actionId: string
-  options: Record<string, unknown>
-}
-export interface ActionKind extends Pick<ProviderBinding, 'providerId' | 'actionId'> {
-  providerLabel: string
-  name: string
-  /** One without choices is a number. */
-  options: { id: string; label: string; choices?: { value: string; label: string }[]; initial?: number }[]
+  id: string
+  args?: Record<string, unknown>
 }
 export interface OverlayEntry {
   slide: HeskSlide
   source: 'deck' | 'theme' | 'added'
   projectPath: string | null
+  /** For one that is edited in a place of its own. */
+  edit?: () => unknown
 }
 export type OverlayNote =
   | { action: 'show' | 'hide'; slideId: string; leaveMs?: number; transition?: StoredMotion }
   | { action: 'clear' }
-interface TimelineNote {
-  origin: string
-  at: number
-  fileId: string | null
-  slideId: string
-  buildStep?: number
-}
 type Told = Promise<unknown> | void
-
-/** The program's sound, channel by channel. */
-export interface ProgramMix {
-  /** Minus infinity for silence. */
-  mixChannelPeaksDbfs(): number[]
-  mixChannelMuted(channel: number): boolean
-  setMixChannelMuted(channel: number, isMuted: boolean): void
-}
 
 /**
  * What the console wants from parts that join it. Until then every gate is open, commands are not
@@ -49,19 +25,19 @@ export interface ProgramMix {
  */
 export const consolePorts = {
   outputs: {
-    /** The kinds beside windows and displays that can be started on this machine; menus offer only those. */
+    /** The audience's kinds, once they can be started; menus offer only those. */
     kinds: [] as OutputDestination['kind'][],
     isAudioFlowing: (_destinationId: string): boolean => false,
-    /** So that clocks and timers run only while an output shows one. */
-    reportDemand: (_destinationId: string, _state: SlideRenderState): void => {},
   },
-  /** Without it the program has no meters. */
-  programMix: null as ProgramMix | null,
   /** True when another machine drives the show and took the command. */
   relay: (_command: RelayedCommand): boolean => false,
   runsheet: {
     /** True when another item than the one on air was selected, and "Next" went there. */
     promoteSelected: (): boolean => false,
+    /** True when the row on air plays in another program, which took "Previous". */
+    stepBack: (): boolean => false,
+    /** By the name that other programs have for the layer. */
+    noteClear: (_layer: string): void => {},
   },
   gates: {
     mayActivate: (_slide: HeskSlide): boolean | Promise<boolean> => true,
@@ -71,24 +47,41 @@ export const consolePorts = {
     noteActivation: (_note: TimelineNote & { itemId: string | null }): void => {},
     noteBuildStep: (_note: TimelineNote): void => {},
     noteClear: (_kind: 'slide' | 'all'): void => {},
+    noteClearCommand: (_kind: 'slide' | 'background' | 'overlays' | 'audio' | 'all'): void => {},
     isPlaying: (): boolean => false,
   },
   showControl: {
-    listActions: (): ActionKind[] => [],
-    /** An action of a slide that is not the console's own. */
-    runAction: (_action: ProviderBinding): Told => {},
     /** Those of themes, of the overlay library and of buttons. */
     listOverlays: (): OverlayEntry[] => [],
     /** True when this window is a remote control in somebody's session, and the press went there. */
     submitToHost: (_type: string, _payload: object): boolean => false,
     isHotkey: (_key: string): boolean => false,
+    /** An overlay that a button pours keeps its text animation on that button. */
+    keepOverlayBuild: (_slideId: string, _build: StoredTextBuild | undefined): Told => {},
   },
   /** The audience service. It is told after the room's own screens, and nothing here waits for it. */
   audience: {
     isLive: (): boolean => false,
+    /** This machine watches a show that another one runs: nothing moves on here by itself. */
+    isViewer: (): boolean => false,
+    /** Starts a session, or takes a prepared one live. */
+    goLive: (): Promise<void> => Promise.resolve(),
+    /** Reads the account's paired screens into the store. */
+    refreshScreens: (): Told => {},
+    /** Asks what a paired screen shall play by itself. */
+    sendContent: (_screen: OutputDestination): Told => {},
+    /** The join code, the audience's question and their like. */
+    listOverlays: (): OverlayEntry[] => [],
+    /** While it is there, the room's screens show it in place of the slide. */
+    joinCode: (): { dataUrl: string; shortCode: string } | null => null,
+    hideJoinCode: (): Told => {},
+    /** Something else is on air: paired screens may need their own picture of it. */
+    pictureChanged: (): Told => {},
     sessionLabel: (): string | null => null,
     /** By how much the room's screens wait for the phones; null while nothing is broadcast. */
     showAtLeadMs: (): number | null => null,
+    /** Whether the phones hold a slide that timed playback is about to show. */
+    isRoomReadyFor: (_slideId: string): Promise<boolean> => Promise.resolve(true),
     receivers: (): { phone: number; tv: number; themeId: string | null } => ({ phone: 0, tv: 0, themeId: null }),
     /** Answers options that the destination keeps while it is on. */
     arm: (_destination: OutputDestination): Promise<Record<string, unknown> | void> =>

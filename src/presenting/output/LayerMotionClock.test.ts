@@ -44,3 +44,18 @@ it('keeps time with the show, lets backgrounds run on, and resumes after a pause
   clock.tick(70_000)
   expect(clock.count).toBe(1)
 })
+
+it('begins the motions of each slide anew, or at the moment from which all screens count', () => {
+  const epoch = { now: 100_000 }
+  const clock = new LayerMotionClock({ epochNow: () => epoch.now })
+  const poses: MotionPose[] = []
+  clock.register(node(), { preset: 'push-in' }, (pose) => void poses.push(pose))
+  clock.driveTo(60_000)
+  expect(poses.at(-1)!.scale).toBeCloseTo(1.08)
+  clock.beginSlide()
+  expect(poses.at(-1)!.scale).toBe(1)
+  clock.beginSlide(epoch.now - 60_000)
+  expect(poses.at(-1)!.scale).toBeCloseTo(1.08)
+  clock.beginSlide()
+  expect([clock.getElapsedMs(), clock.getPhaseOrigin()]).toEqual([0, null])
+})

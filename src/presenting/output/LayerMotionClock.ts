@@ -65,6 +65,14 @@ export class LayerMotionClock {
     if (next !== null) this.slideMs = Math.max(0, this.epochNow() - next)
   }
 
+  /** A slide comes up, and its layers begin to move. With `at`, in epoch milliseconds, all screens count from one moment. */
+  beginSlide(at?: number): void {
+    this.setPhaseOrigin(at)
+    if (this.phaseOrigin === null) this.slideMs = 0
+    // A slide that doesn't move must not be painted for it.
+    if (this.entries.size) this.writePoses()
+  }
+
   /** Once a frame. True when layers moved. */
   tick(now: number = performance.now()): boolean {
     const passed = this.advancedAt === null ? TICK_MS : now - this.advancedAt

@@ -32,12 +32,12 @@ function startPage(options: Partial<FramePresenterOptions> = {}) {
   return { state, presenter }
 }
 
-it('paints what changed, and looks once a second while nothing does', () => {
+it('paints what changed, and takes no frame while nothing does', () => {
   const { state, presenter } = startPage()
   vi.advanceTimersByTime(500)
   state.frames = 0
   vi.advanceTimersByTime(5000)
-  expect([state.paints.length, state.frames]).toEqual([0, 5])
+  expect([state.paints.length, state.frames]).toEqual([0, 0])
   state.revision++
   vi.advanceTimersByTime(1100)
   expect(state.paints).toHaveLength(1)

@@ -1,9 +1,9 @@
-import type { FrameClock } from '../../renderer/clocks.ts'
+import { sharedBackgroundClock } from '../../renderer/backgroundClock.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { probeTotals } from './diagnostics/outputProbe.ts'
 import { TickLog, type Paint, type TickOutcome } from './diagnostics/TickLog.ts'
 import { OutputClock } from './OutputClock.ts'
-import { advanceClocks } from './pageClocks.ts'
+import { advanceClocks, type ShowFollower } from './pageClocks.ts'
 
 export interface FramePresenterOptions {
   /** Paints one frame; false when it could not. */
@@ -17,8 +17,8 @@ export interface FramePresenterOptions {
   now?: () => number
   requestFrame?: (run: () => void) => number
   cancelFrame?: (request: number) => void
-  effectClock?: () => FrameClock | null
-  generativeAnimator?: () => FrameClock | null
+  effectClock?: () => ShowFollower | null
+  generativeAnimator?: () => ShowFollower | null
   sceneRevision?: () => number
   /** Moves transitions on; its answer changes when the picture did. */
   motionTick?: (time: number) => number
@@ -36,6 +36,8 @@ const timing = {
   cardPeriods: 2.5,
   reconcileMs: 1000,
 }
+
+const showSeconds = () => sharedBackgroundClock.timeSecAt(Date.now())
 
 const withDefaults = (options: FramePresenterOptions): Required<FramePresenterOptions> => ({
   targetFps: 60,
@@ -66,6 +68,8 @@ class FramePresenter {
   private presentedAt = -Infinity
   private presentedRevision = 0
   private lastMotion = 0
+  /** The part of the revision that neither a render nor a transition raises: now, and at the last paint. */
+  private clocks = { latest: 0, presented: 0 }
   private changedAt: number | null = null
   private drivenAt = -Infinity
   private reconciledAt = 0
@@ -95,6 +99,15 @@ class FramePresenter {
     this.isDirty = true
     this.wake()
   }
+  /** A render has just painted a picture that rests: painting it again would only keep the next change waiting. */
+  markPainted(): void {
+    const time = this.options.now()
+    this.lastMotion = this.options.motionTick(time)
+    const revision = this.revisionSum(time) + this.lastMotion
+    if (this.clocks.latest !== this.clocks.presented) return this.markDirty()
+    this.presentedRevision = revision
+    this.wake()
+  }
   /** Something may move from now on. */
   wake = (): void => {
     this.awakeUntil = this.options.now() + timing.restAfterMs
@@ -109,10 +122,10 @@ class FramePresenter {
     const time = this.options.now()
     if (!this.log.noteTick(time)) return this.log.noteOutcome(time, 'rejected', this.options.sceneRevision())
     this.drivenAt = time
-    this.clock.acceptTick(time / 1000)
+    this.clock.acceptTick(showSeconds())
     if (time - this.reconciledAt >= timing.reconcileMs) {
       this.reconciledAt = time
-      this.clock.reconcile(time / 1000)
+      this.clock.reconcile(showSeconds())
     }
     const { outcome, paint } = this.service(time)
     this.log.noteOutcome(time, outcome, this.options.sceneRevision(), paint)
@@ -120,9 +133,9 @@ class FramePresenter {
 
   private revisionSum(time: number): number {
     const { effectClock, generativeAnimator, getFrameRevision, sceneRevision } = this.options
-    const backgrounds = generativeAnimator()
-    backgrounds?.tick(this.clock.timeSec)
-    return advanceClocks(time, effectClock()) + (backgrounds?.getRevision() ?? 0) + getFrameRevision() + sceneRevision()
+    const moved = advanceClocks(time, [effectClock(), generativeAnimator()], this.clock.timeSec)
+    this.clocks.latest = moved + getFrameRevision()
+    return this.clocks.latest + sceneRevision()
   }
 
   private service(time: number): { outcome: TickOutcome; paint?: Paint } {
@@ -154,6 +167,7 @@ class FramePresenter {
     const gapMs = Math.round(paint.endedAt - (this.changedAt ?? paint.endedAt))
     this.isDirty = false
     this.presentedRevision = revision
+    this.clocks.presented = this.clocks.latest
     this.changedAt = null
     if (gapMs > timing.stallMs) rendererPorts.health.record('present.stall', { gapMs })
     return { outcome: 'presented', paint }
@@ -169,11 +183,23 @@ class FramePresenter {
     const isDriven = time - this.drivenAt < timing.cardPeriods * tickMs
     // Asked for first: a paint that throws must not be the last one.
     if (alwaysPresent || time < this.awakeUntil) this.ask()
-    else this.timer = setTimeout(this.ask, timing.heartbeatMs)
+    else this.rest()
     if (isDriven || (!alwaysPresent && isHidden())) return
-    this.clock.onPresentedFrame(time / 1000)
+    this.clock.onPresentedFrame(showSeconds())
     this.service(time)
     if (time < this.awakeUntil) this.ask()
+  }
+  private rest(): void {
+    this.timer = setTimeout(this.look, timing.heartbeatMs)
+  }
+  /** Without a frame: the browser would lay out and composite the whole window for nothing. */
+  private look = (): void => {
+    const { now, isHidden, motionTick } = this.options
+    if (isHidden()) return this.rest()
+    const time = now()
+    this.clock.onPresentedFrame(showSeconds())
+    if (this.isDirty || this.revisionSum(time) + motionTick(time) !== this.presentedRevision) this.wake()
+    else this.rest()
   }
   private ask = (): void => {
     clearTimeout(this.timer)

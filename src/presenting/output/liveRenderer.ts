@@ -1,4 +1,3 @@
-import { createShapeLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
@@ -11,9 +10,14 @@ import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.t
 import { FreezeProbe } from './diagnostics/FreezeProbe.ts'
 import { bindEngineScene } from './engineScene.ts'
 import { createFramePresenter, type FramePresenter } from './framePresenter.ts'
+import { beginSlideMotion } from './pageClocks.ts'
 import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
+import { backgroundSceneLayers, hasBackgroundApart, slideSceneLayers } from './sceneLayers.ts'
 import { ShowClock } from './showClock.ts'
 import { createTransitionGate } from './transitionGate.ts'
+import { liveVariablesOf } from '../../fills/resolveValue.ts'
+import { followOutputDiagnostics } from '../../services/app/outputDiagnostics.ts'
+import { afterResizing, shownResolution } from './shownSize.ts'
 
 /** Where the picture comes from: the editor's store, or what an output window was sent. */
 export interface RenderStates {
@@ -24,7 +28,7 @@ export interface LiveRendererOptions {
   states: RenderStates
   /** Filled with the picture, which keeps its shape. */
   element: HTMLElement
-  /** Device pixels per slide unit. */
+  /** Device pixels per slide unit, at most: unless it is captured or watched elsewhere, no more than the element shows. */
   resolution: number
   fps: number
   /** Names the surface in log lines and recovery events. */
@@ -39,6 +43,17 @@ export interface LiveRendererOptions {
   isCaptured?: boolean
   /** A small picture beside the page's main one, which alone starts and parks the clips that they share. */
   isFeed?: boolean
+  /** It goes to a room or a device, so "Show output diagnostics" is meant for it. */
+  isOutput?: boolean
+  /** The canvas is read for the host. */
+  capture?: {
+    /** The picture is drawn to fit it, whatever `resolution` says. */
+    size: Size
+    /** A paint that is put off is made up. */
+    mayPaint: () => boolean
+    /** Burns a count into every frame, by which a skip can be seen. */
+    countsFrames: boolean
+  }
   /** Right after each paint, while the canvas can be read. */
   onPainted?: (canvas: HTMLCanvasElement) => void
 }
@@ -55,23 +70,22 @@ export interface LiveRenderer {
   isMoving: () => boolean
   /** Builds the next slide out of sight, once the one before is up. */
   prewarm(state: SlideRenderState): Promise<void>
+  /** What draws; null before its start. */
+  getBackend: () => string | null
   /** Hands over the canvas, which can be read only right now; false when there is none. */
   readPicture(read: (canvas: HTMLCanvasElement) => void): boolean
 }
 
 /** Beyond this the clocks of console and output can't agree, and the room would wait for nothing. */
 const LONGEST_LEAD_MS = 2000
+const BAR_PLACES = 30
+
+/** The count, and a bar that moves on with it: a skip shows as a jump. */
+const describePaint = (count: number) => `${String(count).padStart(6, '0')} ${' '.repeat(count % BAR_PLACES)}|`
+/** The slide that has just come has the processor to itself for this long. */
+const PREWARM_AFTER_MS = 150
 const emptyStage: Size = { width: 1920, height: 1080 }
 const canvasStyle = 'position:absolute;inset:0;width:100%;height:100%;object-fit:contain'
-
-/** The slide's colour as its lowest layer: a pushed slide then brings its own ground along. */
-function drawnLayersOf(state: SlideRenderState): Layer[] {
-  const { layers, backgroundColor, backgroundEnabled, width, height } = state
-  if (!backgroundEnabled || !backgroundColor || backgroundColor === 'transparent') return layers
-  const zIndex = Math.min(0, ...layers.map((layer) => layer.zIndex)) - 1
-  const ground = createShapeLayer(0, 0, 'rect', [], backgroundColor)
-  return [{ ...ground, id: 'output-ground', width, height, zIndex }, ...layers]
-}
 
 const slideOptions = ({ width, height, ownerProjectPath, buildStep }: SlideRenderState) => ({
   backgroundEnabled: false,
@@ -96,12 +110,20 @@ class OutputRenderer implements LiveRenderer {
     now: this.clock.now,
   })
   private readonly probe = new FreezeProbe()
+  private readonly sceneOptions = () => ({
+    backgroundEnabled: false,
+    sourceCanvasSize: this.shown ?? emptyStage,
+    sourceProjectPath: this.shown?.ownerProjectPath ?? null,
+  })
+  private readonly background = createSceneTransitionDriver({
+    engine: bindEngineScene(this.ref, 'background', this.sceneOptions),
+    stageSize: () => this.shown ?? emptyStage,
+    now: this.clock.now,
+  })
+  /** Decided for each slide as it comes: a background that is cleared under it then leaves in one way only. */
+  private isBackgroundApart = false
   private readonly overlays = createSceneTransitionDriver({
-    engine: bindEngineScene(this.ref, 'overlay', () => ({
-      backgroundEnabled: false,
-      sourceCanvasSize: this.shown ?? emptyStage,
-      sourceProjectPath: this.shown?.ownerProjectPath ?? null,
-    })),
+    engine: bindEngineScene(this.ref, 'overlay', this.sceneOptions),
     allowAmbient: false,
     stageSize: () => this.shown ?? emptyStage,
     initialSignature: signatureOf([]),
@@ -115,7 +137,11 @@ class OutputRenderer implements LiveRenderer {
   /** Raised by every start and stop: what an earlier one still does must not count. */
   private run = 0
   private shown: SlideRenderState | null = null
+  private movingSlideKey: string | null = null
   private changes = 0
+  private covers = 0
+  private paints = 0
+  private showsDiagnostics = false
   private showing: Promise<void> = Promise.resolve()
   private ends: (() => void)[] = []
 
@@ -127,7 +153,7 @@ class OutputRenderer implements LiveRenderer {
       targetFps: options.fps,
       alwaysPresent: options.isCaptured ?? false,
       present: this.present,
-      getFrameRevision: () => rendererPorts.liveInputs.revision(),
+      getFrameRevision: () => rendererPorts.liveInputs.revision() + this.paints,
       effectClock: () => this.ref.current?.effectClock ?? null,
       generativeAnimator: () => this.ref.current?.generativeAnimator ?? null,
       sceneRevision: () => this.ref.current?.sceneRenderCount ?? 0,
@@ -160,21 +186,36 @@ class OutputRenderer implements LiveRenderer {
     this.canvas = null
     await engine?.destroy()
   }
-  refresh = (): void => this.presenter.markDirty()
+  refresh = (): void => {
+    this.presenter.markDirty()
+    const { current: engine } = this.ref
+    if (engine && this.shown && this.resolutionFor(this.shown) !== engine.currentResolution) void this.show(this.shown)
+  }
+  private resolutionFor(stage: Size): number {
+    const { element, resolution, capture, isCaptured, isWatchedElsewhere } = this.options
+    if (capture) return Math.min(capture.size.width / stage.width, capture.size.height / stage.height)
+    if (isCaptured || isWatchedElsewhere?.()) return resolution
+    return Math.min(resolution, shownResolution(element, stage) ?? this.ref.current?.currentResolution ?? Infinity)
+  }
   isMoving = (): boolean => !this.isHidden() && this.isTransitioning()
   private isTransitioning = (): boolean =>
     this.gate.isTransitioning() ||
     this.overlays.isTransitioning() ||
+    this.background.isTransitioning() ||
     this.builds.isMoving() ||
     this.overlayBuilds.isMoving()
   private moveOn = (): number => {
     const time = this.clock.step(this.isTransitioning())
     const words = this.builds.motionTick() + this.overlayBuilds.motionTick()
-    return this.gate.motionTick(time) + this.overlays.motionTick(time) + words
+    return this.gate.motionTick(time) + this.overlays.motionTick(time) + this.background.motionTick(time) + words
   }
   private present = (): boolean => {
     const { current: engine } = this.ref
     if (!engine) return true
+    const { capture } = this.options
+    // What covers the canvas while it takes another size is not read with it.
+    if (capture && (this.covers || !capture.mayPaint())) return false
+    if (capture?.countsFrames || this.showsDiagnostics) engine.setProbeText(describePaint(++this.paints))
     if (this.probe.isEnabled()) {
       const [clip] = collectVideoFills(this.shown?.layers ?? [])
       const videoTime = clip && rendererPorts.video.peekVideo(clip.fillId)?.currentTime
@@ -187,6 +228,7 @@ class OutputRenderer implements LiveRenderer {
   private isHidden = (): boolean =>
     !this.options.isWatchedElsewhere?.() &&
     (document.hidden || !this.options.element.isConnected || this.options.isOutOfSight?.() === true)
+  getBackend = (): string | null => this.ref.current?.rendererKind ?? null
   readPicture(read: (canvas: HTMLCanvasElement) => void): boolean {
     const { canvas } = this
     if (!canvas?.width || !this.ref.current?.present()) return false
@@ -201,6 +243,7 @@ class OutputRenderer implements LiveRenderer {
     this.ends.splice(0).forEach((end) => end())
     this.gate.stop()
     this.overlays.stop()
+    this.background.stop()
     this.builds.stop()
     this.overlayBuilds.stop()
     this.probe.reset()
@@ -212,8 +255,8 @@ class OutputRenderer implements LiveRenderer {
   private async begin(): Promise<void> {
     const run = ++this.run
     const engine = new RenderEngine()
-    const { resolution } = this.options
     const size = this.options.states.get() ?? emptyStage
+    const resolution = this.resolutionFor(size)
     try {
       await engine.init({
         width: size.width,
@@ -238,6 +281,7 @@ class OutputRenderer implements LiveRenderer {
   private adopt(engine: RenderEngine, canvas: HTMLCanvasElement): void {
     // Beside it the slide's scene goes on moving while its next slide is built.
     engine.createScene('overlay', { order: 1 })
+    engine.createScene('background', { order: -1 })
     this.ref.current = engine
     this.canvas = canvas
     canvas.style.cssText = canvasStyle
@@ -254,7 +298,9 @@ class OutputRenderer implements LiveRenderer {
       () => document.removeEventListener('visibilitychange', refresh),
       rendererPorts.video.onFrameUpdate(wake),
       states.subscribe(this.take),
+      afterResizing(element, refresh),
     )
+    if (this.options.isOutput) this.ends.push(followOutputDiagnostics(this.showDiagnostics))
     this.presenter.start()
     if (!this.options.isFeed) this.probe.refreshFromStorage()
     const { canvas } = this
@@ -262,6 +308,13 @@ class OutputRenderer implements LiveRenderer {
     await this.show(this.taken)
     // Below an older canvas until now: it is taken away when this one has its picture.
     if (canvas && canvas === this.canvas) element.prepend(canvas)
+  }
+
+  private showDiagnostics = (isOn: boolean): void => {
+    if (isOn === this.showsDiagnostics) return
+    this.showsDiagnostics = isOn
+    this.ref.current?.setProbeText(null)
+    this.presenter.markDirty()
   }
 
   /** A state that names its time waits for it, so that all screens change together. */
@@ -283,34 +336,39 @@ class OutputRenderer implements LiveRenderer {
     const { changes, showing } = this
     // The slide that comes up now may still be taking over what was built for it.
     await showing
+    await new Promise((resolve) => setTimeout(resolve, PREWARM_AFTER_MS))
     const engine = this.ref.current
     const screen = engine?.app?.screen
     if (!engine || !screen || changes !== this.changes) return
     // A slide of another size gets another surface.
     if (screen.width !== state.width || screen.height !== state.height) return
-    await engine.prewarmScene(state.slideKey, drawnLayersOf(state), slideOptions(state))
+    await engine.prewarmScene(state.slideKey, slideSceneLayers(state, hasBackgroundApart(state)), slideOptions(state))
   }
 
   private async draw(state: SlideRenderState | null): Promise<void> {
     const { current: engine } = this.ref
     if (!engine) return
     const change = ++this.changes
+    if (state && state.slideKey !== this.shown?.slideKey) this.isBackgroundApart = hasBackgroundApart(state)
     this.shown = state
     if (!state) return this.clear(engine)
     const uncover = this.fitStage(engine, state)
-    const commit = this.gate.onBeforeRender(state, { beforeCapture: () => this.builds.onBeforeCapture(state) })
+    const layers = slideSceneLayers(state, this.isBackgroundApart)
+    const commit = this.gate.onBeforeRender(state, { layers, beforeCapture: () => this.builds.onBeforeCapture(state) })
     this.builds.onBeforeRender(state)
     this.probe.markCue(state.slideKey)
     this.showOverlays(state)
-    this.presenter.markDirty()
+    const backgroundShown = this.showBackground(state)
+    this.presenter.wake()
     let release: (() => void) | undefined
     const startBuilds = () => {
       if (release || change !== this.changes) return
       release = this.builds.hold()
       this.builds.onAfterRender(state)
+      this.beginMotion(state)
     }
     await engine
-      .render(drawnLayersOf(state), {
+      .render(layers, {
         ...slideOptions(state),
         yieldBetweenLayers: true,
         onBeforeFirstPaint: startBuilds,
@@ -318,35 +376,66 @@ class OutputRenderer implements LiveRenderer {
       // The engine has logged it; the transition goes on with what could be drawn.
       .catch(() => {})
     startBuilds()
+    await backgroundShown
+    const isCut = !engine.scene().transition.overlay && !engine.scene().motionState
     // The first paint uploads the new slide below the old one's picture: no time of the transition is lost to it.
-    if (engine.app && engine === this.ref.current) await whenDrawn(engine.app)
+    if (engine.app && engine === this.ref.current && (!isCut || this.isTransitioning())) await whenDrawn(engine.app)
     this.clock.begin()
     commit()
     release?.()
     uncover()
     if (engine !== this.ref.current) return
-    this.presenter.markDirty()
-    if (change === this.changes) this.options.onShown?.(state)
+    if (isCut && !this.isTransitioning() && this.canvas && !this.options.isCaptured) {
+      this.options.onPainted?.(this.canvas)
+      this.presenter.markPainted()
+    } else this.presenter.markDirty()
+    // Also when its clock has moved on meanwhile: on a busy machine that happens during every pass.
+    if (state.slideKey === this.shown?.slideKey) this.options.onShown?.(state)
+  }
+
+  /** The same slide may be drawn many times, such as for each second of a clock. */
+  private beginMotion({ slideKey, applyAt }: SlideRenderState): void {
+    if (this.options.isFeed || slideKey === this.movingSlideKey) return
+    this.movingSlideKey = slideKey
+    beginSlideMotion(applyAt)
   }
 
   private clear(engine: RenderEngine): void {
+    this.movingSlideKey = null
     this.gate.reset()
     this.builds.stop()
     this.overlayBuilds.stop()
-    this.overlays.apply([], signatureOf([]))
+    void this.overlays.apply([], signatureOf([]))
+    this.background.stop()
     engine.discardStagedScene()
+  }
+
+  private showBackground(state: SlideRenderState): Promise<void> {
+    const layers = backgroundSceneLayers(state, this.isBackgroundApart)
+    // The ground is made anew each time, with ids of its own.
+    const signature = layers.length
+      ? `${state.backgroundEnabled && state.backgroundColor} ${signatureOf(layers.filter(({ tier }) => tier))}`
+      : ''
+    if (signature === this.background.signature() && state.liveValues && liveVariablesOf(layers).length)
+      this.background.redraw(this.refresh)
+    return this.background.apply(layers, signature, state.backgroundMotion)
   }
 
   private showOverlays({ overlayLayers: layers = [], overlayTextBuild: textBuild, ...state }: SlideRenderState): void {
     const overlays = { slideKey: signatureOf(layers), layers, ...(textBuild && { textBuild }) }
     const isChanging = overlays.slideKey !== this.overlays.signature()
-    this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
+    void this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
       onBeforeRender: () => this.overlayBuilds.onBeforeRender(overlays),
       onAfterRender: () => {
         this.overlayBuilds.onAfterRender(overlays)
         this.presenter.markDirty()
       },
     })
+    if (!isChanging && state.liveValues && liveVariablesOf(layers).length)
+      this.overlays.redraw(() => {
+        this.overlayBuilds.motionTick()
+        this.presenter.markDirty()
+      })
     // Words that have left must not come back for the frames until their overlay is gone.
     this.overlayBuilds.onLeave(state.overlayLeave, { waits: isChanging })
   }
@@ -355,7 +444,14 @@ class OutputRenderer implements LiveRenderer {
   private fitStage(engine: RenderEngine, { width, height }: Size): () => void {
     const screen = engine.app?.screen
     const { canvas } = this
-    if (!screen || !canvas || (screen.width === width && screen.height === height)) return () => {}
+    if (!screen || !canvas) return () => {}
+    const resolution = this.resolutionFor({ width, height })
+    if (screen.width === width && screen.height === height) {
+      if (resolution !== engine.currentResolution)
+        for (const scene of [this.overlays, this.background]) scene.redraw(this.refresh)
+      engine.resize(width, height, resolution)
+      return () => {}
+    }
     const copy = document.createElement('canvas')
     copy.width = canvas.width
     copy.height = canvas.height
@@ -364,8 +460,13 @@ class OutputRenderer implements LiveRenderer {
     copy.getContext('2d')?.drawImage(canvas, 0, 0)
     canvas.after(copy)
     this.gate.reset()
-    engine.resize(width, height)
-    return () => copy.remove()
+    this.background.stop()
+    engine.resize(width, height, resolution)
+    this.covers++
+    return () => {
+      this.covers--
+      copy.remove()
+    }
   }
 }
 

@@ -1,15 +1,28 @@
-import { strokeFlowClock, videoFillClock, type FrameClock } from '../../renderer/clocks.ts'
+import { strokeFlowClock, videoFillClock } from '../../renderer/clocks.ts'
 import { videoFades } from '../../renderer/video/videoFades.ts'
 import { connectLayerMotion, LayerMotionClock } from './LayerMotionClock.ts'
+import { sharedBackgroundClock } from '../../renderer/backgroundClock.ts'
 
 /** All engines of a page share it, as they share the port. */
-const layerMotionClock = new LayerMotionClock()
+const layerMotionClock = new LayerMotionClock({ backgroundOrigin: sharedBackgroundClock.ensureOrigin(Date.now()) })
 connectLayerMotion(layerMotionClock)
+export const beginSlideMotion = (at?: number): void => layerMotionClock.beginSlide(at)
+
+/** What an engine moves by the time of the show. */
+export interface ShowFollower {
+  tick(showSeconds: number): void
+  getRevision(): number
+}
 
 /** Moves on what moves by itself on this page, with an engine's own clocks. The sum rises when something did. */
-export function advanceClocks(nowMs: number, ...own: readonly (FrameClock | null)[]): number {
+export function advanceClocks(
+  nowMs: number,
+  own: readonly (ShowFollower | null)[],
+  showSeconds = sharedBackgroundClock.timeSecAt(Date.now()),
+): number {
+  for (const clock of own) clock?.tick(showSeconds)
   const clocks = [videoFillClock, ...own.filter((clock) => clock !== null)]
-  for (const clock of clocks) clock.tick(nowMs / 1000)
+  videoFillClock.tick(nowMs / 1000)
   strokeFlowClock.tick(nowMs)
   layerMotionClock.tick(nowMs)
   videoFades.tick()

@@ -61,12 +61,13 @@ class SceneTransitionDriver {
   isManual = (): boolean => this.manual !== null
   isTransitioning = (): boolean => this.controller?.isTransitioning() ?? false
 
-  apply(
+  /** Resolves when the layers are drawn. */
+  async apply(
     layers: Layers,
     signature: string,
     transition: Partial<ResolvedTransition> = {},
     hooks: RenderHooks = {},
-  ): void {
+  ): Promise<void> {
     if (signature === this.current.signature) return
     const isFirst = this.current.signature === null
     this.current = { signature, layers }
@@ -74,7 +75,7 @@ class SceneTransitionDriver {
     const own = ++this.generation
     const capture = isFirst ? null : this.capture(layers, transition)
     hooks.onBeforeRender?.()
-    this.show(layers, () => {
+    await this.show(layers, () => {
       if (own !== this.generation) return
       if (capture) this.controller?.commitClock(capture)
       hooks.onAfterRender?.()
@@ -82,10 +83,18 @@ class SceneTransitionDriver {
     })
   }
 
-  private show(layers: Layers, onShown: () => void): void {
+  /** The same layers again, without a transition: a value that they show has changed. */
+  redraw(onShown: () => void): void {
+    void this.show(this.current.layers, () => {
+      this.changes++
+      onShown()
+    })
+  }
+
+  private show(layers: Layers, onShown: () => void): Promise<void> {
     const hook = once(onShown)
     this.changes++
-    this.options.engine.render(layers, hook).then(hook, hook)
+    return this.options.engine.render(layers, hook).then(hook, hook)
   }
 
   private capture(layers: Layers, stored: Partial<ResolvedTransition>): TransitionCapture {
@@ -147,7 +156,7 @@ class SceneTransitionDriver {
     }
     this.manual = operation
     this.current = { signature, layers }
-    this.show(layers, () => {
+    void this.show(layers, () => {
       if (this.manual !== operation) return
       this.controller?.commitClock(capture)
       operation.isCommitted = true
@@ -183,16 +192,17 @@ class SceneTransitionDriver {
   }
 
   private goBack(operation: ManualOperation): Promise<void> {
-    return new Promise((resolve) =>
-      this.show(operation.previous.layers, () => {
-        if (this.manual === operation) {
-          this.controller?.endManual()
-          this.current = operation.previous
-          this.manual = null
-          this.changes++
-        }
-        resolve()
-      }),
+    return new Promise(
+      (resolve) =>
+        void this.show(operation.previous.layers, () => {
+          if (this.manual === operation) {
+            this.controller?.endManual()
+            this.current = operation.previous
+            this.manual = null
+            this.changes++
+          }
+          resolve()
+        }),
     )
   }
 

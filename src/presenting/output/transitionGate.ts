@@ -1,3 +1,4 @@
+import type { Layer } from '../../layers/layer.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { captureRequest, carryPlayingLayers } from './captureRequest.ts'
@@ -6,8 +7,8 @@ import { TransitionController } from './TransitionController.ts'
 import { VideoCues } from './videoCues.ts'
 
 export interface TransitionGate {
-  /** Before a state is rendered. Call what it answers when that state is about to be painted. */
-  onBeforeRender(state: SlideRenderState, hooks?: { beforeCapture?: () => void }): () => void
+  /** Before a state is rendered. Call what it answers when that state is about to be painted. `layers`: those in the gate's scene. */
+  onBeforeRender(state: SlideRenderState, hooks?: { layers?: Layer[]; beforeCapture?: () => void }): () => void
   /** Once a frame. Answers a number that changes whenever the picture did. */
   motionTick(time: number): number
   isTransitioning(): boolean
@@ -67,14 +68,18 @@ export function createTransitionGate(
   }
 
   return {
-    onBeforeRender(state, { beforeCapture } = {}) {
+    onBeforeRender(state, { layers = state.layers, beforeCapture } = {}) {
       const isSameSlide = state.slideKey === slideKey
-      const commit = changeSlide(state, beforeCapture)
+      const commit = changeSlide({ ...state, layers }, beforeCapture)
       if (!startsClips || !cues.isNew(state.cueAt)) return commit
-      cues.prepare(state.layers)
+      const { layers: own, overlayLayers = [], isJoined } = state
+      if (!isJoined) cues.prepare(own)
       return () => {
         commit()
-        if (cues.isLatest(state.cueAt)) cues.start(state.layers, state.overlayLayers ?? [], now(), isSameSlide)
+        if (!cues.isLatest(state.cueAt)) return
+        // An output that joins takes the clips where they are.
+        if (isJoined) cues.follow(own, overlayLayers, now())
+        else cues.start(own, overlayLayers, now(), isSameSlide)
       }
     },
     motionTick(time) {

@@ -149,13 +149,36 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   expect(calls).toEqual(['pause a-fill', 'pause held-fill', 'seek held-fill 5'])
 })
 
+it.each(['the slide was pressed twice', 'the output joined in the middle of it'])(
+  'lets a moving background go on when %s',
+  (reason) => {
+    const calls: string[] = []
+    const log = (name: string) => (id: unknown) => void calls.push(`${name} ${[id].flat().join()}`)
+    for (const name of ['play', 'pause', 'seek', 'seekVideosToStart'] as const)
+      vi.spyOn(rendererPorts.video, name).mockImplementation(log(name))
+    vi.spyOn(rendererPorts.video, 'isFillPlaying').mockReturnValue(true)
+    const elements: Record<string, object> = {}
+    vi.spyOn(rendererPorts.video, 'peekVideo').mockImplementation((id) => (elements[id] ??= {}) as never)
+    const engine = { ...fakeScene().scene, persistingMediaLayerIds: () => new Set<string>() }
+    const gate = createTransitionGate({ current: engine as unknown as RenderEngine }, undefined, { now: clock().now })
+    const layers = [{ ...clip('sea'), tier: 'background' }, clip('words')] as Layer[]
+    const joins = reason.includes('joined')
+    gate.onBeforeRender(state('a', { cueAt: 1, layers, ...(joins && { isJoined: true }) }))()
+    if (joins) expect(calls).toEqual([])
+    calls.length = 0
+    gate.onBeforeRender(state(joins ? 'b' : 'a', { cueAt: 2, layers }))()
+    expect(calls.filter((call) => call.includes('sea'))).toEqual([])
+    expect(calls.includes('seekVideosToStart words-fill')).toBe(!joins)
+  },
+)
+
 it('goes back to the layers before when a hand lets go too early', async () => {
   const { scene, last, rendered } = fakeScene()
   const { time, now } = clock()
   const driver = createSceneTransitionDriver({ engine: scene, stageSize: () => stage, now })
   const [before, after] = [[clip('before')], [clip('after')]]
-  driver.apply(before, 'before')
-  driver.apply(before, 'before')
+  void driver.apply(before, 'before')
+  void driver.apply(before, 'before')
   expect(rendered).toEqual([before])
   await Promise.resolve()
   expect(driver.beginManual(after, 'after', { preset: 'push-left', durationMs: 400 })).toBe(true)
@@ -186,7 +209,7 @@ it('begins the transition even when the render fails', async () => {
     stageSize: () => stage,
     initialSignature: '',
   })
-  driver.apply([], 'next', { preset: 'dissolve', durationMs: 300 }, { onAfterRender })
+  void driver.apply([], 'next', { preset: 'dissolve', durationMs: 300 }, { onAfterRender })
   await vi.waitFor(() => expect(onAfterRender).toHaveBeenCalledOnce(), 10_000)
   expect(driver.isTransitioning()).toBe(true)
 })

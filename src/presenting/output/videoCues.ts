@@ -53,15 +53,22 @@ export class VideoCues {
   start(layers: readonly Layer[], overlays: readonly Layer[], now: number, isSameSlide: boolean): void {
     const { video } = rendererPorts
     const media = new Set([...this.shown.values()].map(mediaKeyOf))
+    const grounds = videosOf(layers.filter(({ tier }) => tier === 'background'))
     for (const fill of videosOf(layers).values()) {
-      // A background goes on from slide to slide; the same slide again begins anew.
-      if (!isSameSlide && media.has(mediaKeyOf(fill)) && video.isFillPlaying(fill.id)) continue
+      // What lies behind the words goes on, whoever presses what; the same slide again begins anew.
+      const beginsAnew = isSameSlide && !grounds.has(fill.id)
+      if (!beginsAnew && media.has(mediaKeyOf(fill)) && video.isFillPlaying(fill.id)) continue
       const waits = fill.video?.manualStart
       if (waits) video.pause(fill.id)
       // Others stand on their start, or have just left it: going back there would show.
-      if (waits || isSameSlide) rewind(fill)
+      if (waits || beginsAnew) rewind(fill)
       if (!waits) video.play(fill.id)
     }
+    this.follow(layers, overlays, now)
+  }
+
+  /** Takes note of what is on air, also where its clips were started elsewhere. */
+  follow(layers: readonly Layer[], overlays: readonly Layer[], now: number): void {
     for (const [id, fill] of this.shown) this.leaving.set(id, fill)
     this.shown = videosOf([...layers, ...overlays])
     for (const id of this.shown.keys()) this.leaving.delete(id)

@@ -1,5 +1,6 @@
 import { useEffect, useState, type CSSProperties } from 'react'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import { captionOf, type JoinCode } from '../output/capture/coverState.ts'
 
 const centred: CSSProperties = {
   position: 'absolute',
@@ -13,7 +14,6 @@ const centred: CSSProperties = {
   fontFamily: 'system-ui, sans-serif',
 }
 const hintTimeMs = 4000
-const joinAddress = (import.meta.env?.VITE_AUDIENCE_JOIN_ADDRESS as string | undefined) ?? 'orvane.example/join'
 
 const EscapeHint = () => {
   const [isShown, setShown] = useState(true)
@@ -33,11 +33,6 @@ const EscapeHint = () => {
   return isShown && <div style={place}>Press Esc to exit</div>
 }
 
-interface JoinCode {
-  dataUrl: string
-  shortCode: string
-  caption?: string
-}
 const JoinCard = ({ dataUrl, shortCode, caption }: JoinCode) => (
   <div style={centred}>
     <div style={{ width: '70vmin', height: '70vmin', background: '#ffffff' }}>
@@ -50,7 +45,7 @@ const JoinCard = ({ dataUrl, shortCode, caption }: JoinCode) => (
     <div style={{ margin: '2vmin 0 0', font: '700 9vmin/1 monospace', letterSpacing: '0.2em', textIndent: '0.2em' }}>
       {shortCode}
     </div>
-    <div style={{ marginTop: '1.5vmin', fontSize: '3vmin' }}>{caption || `Join at ${joinAddress}`}</div>
+    <div style={{ marginTop: '1.5vmin', fontSize: '3vmin' }}>{captionOf({ dataUrl, shortCode, caption })}</div>
   </div>
 )
 

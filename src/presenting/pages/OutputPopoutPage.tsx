@@ -1,9 +1,13 @@
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
+import { findPaintRoad } from '../output/capture/bandCapture.ts'
 import { keepClipsInStep } from '../output/clipsInStep.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
+import { followOutputSound } from '../output/outputSound.ts'
+import { startCapturedOutput } from './capturedOutput.ts'
 import { OutputCover } from './OutputCover.tsx'
 import { followFonts, startOutputPicture, useTransparentBackground } from './outputPicture.ts'
+import { passKeysToEditor } from '../../services/app/outputKeys.ts'
 
 const address = new URLSearchParams(location.hash.split('?')[1])
 const isKiosk = address.get('kiosk') === '1'
@@ -43,26 +47,25 @@ function closeOnEscape(event: KeyboardEvent): void {
 function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlidePayload | null {
   const [cover, setCover] = useState<OutputSlidePayload | null>({})
   useEffect(() => {
+    if (findPaintRoad()) return startCapturedOutput(element.current!, surface, 0, outputs())
     let onShown = () => {}
     const fps = Number(address.get('fps')) || 60
     const picture = startOutputPicture({ element: element.current!, surface, fps, onShown: () => onShown() })
     const show = (payload: OutputSlidePayload) => {
       const recvAt = Date.now()
       onShown = () => {
-        reportPaint(payload, recvAt, recvAt)
+        reportPaint(payload, recvAt, Math.max(recvAt, payload.renderState?.applyAt ?? 0))
         if (payload.renderState) setCover(null)
       }
       picture.show(payload.renderState ?? null)
       if (!payload.renderState) setCover(payload)
     }
-    const stops = [followFonts(), keepClipsInStep()]
     const api = outputs()
     const stop = api && followPayloads(api, address.get('outputKey'), show, picture.prewarm)
     window.addEventListener('keydown', closeOnEscape)
     return () => {
       window.removeEventListener('keydown', closeOnEscape)
       stop?.()
-      stops.forEach((end) => end())
       picture.stop()
     }
   }, [element])
@@ -72,6 +75,10 @@ function useOutput(element: React.RefObject<HTMLDivElement | null>): OutputSlide
 /** One output's picture, in a window or over a whole display. */
 export function OutputPopoutPage() {
   const element = useRef<HTMLDivElement>(null)
+  useEffect(followFonts, [])
+  useEffect(followOutputSound, [])
+  useEffect(keepClipsInStep, [])
+  useEffect(passKeysToEditor, [])
   const cover = useOutput(element)
   useTransparentBackground(isKeyed)
   return (

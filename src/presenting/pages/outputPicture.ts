@@ -5,8 +5,9 @@ import { loadBundledFonts, registerEmbeddedFontFace } from '../../services/fonts
 import { borrowFaces, type LentFace } from '../../services/fonts/lentFonts.ts'
 import { followCardTicks } from '../output/cardTicks.ts'
 import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
-import { createLiveRenderer } from '../output/liveRenderer.ts'
+import { createLiveRenderer, type LiveRendererOptions } from '../output/liveRenderer.ts'
 import { createRenderStates } from '../output/renderStates.ts'
+import { noteShown } from '../output/shownClips.ts'
 
 const takeFace = ({ family, weight, style, bytes }: LentFace) =>
   void registerEmbeddedFontFace(family, weight, style, bytes).catch((error: unknown) =>
@@ -18,34 +19,49 @@ export function followFonts(): () => void {
   return borrowFaces(takeFace)
 }
 
-export interface OutputPictureOptions {
+const RETRY_MS = 10_000
+
+export interface OutputPictureOptions extends Pick<LiveRendererOptions, 'capture' | 'onPainted'> {
   element: HTMLElement
   surface: string
   fps: number
   onShown?: () => void
 }
 /** Draws from its start on: the first slide needn't wait for an engine. */
-export function startOutputPicture({ element, surface, fps, onShown }: OutputPictureOptions) {
+export function startOutputPicture(options: OutputPictureOptions) {
+  const { surface } = options
   const states = createRenderStates()
   const resolution = readPageSettings(location.search).outputResolution
   const address = new URLSearchParams(location.hash.split('?')[1])
   const isCaptured = address.get('renderer') === 'webgl'
-  const renderer = createLiveRenderer({ states, element, resolution, fps, surface, onShown, isCaptured })
+  const renderer = createLiveRenderer({ ...options, states, resolution, isCaptured, isOutput: true })
   const commits = address.get('commit') === 'invalidate'
-  const stopTicks = isCaptured ? followCardTicks(renderer.presenter, { commits }) : null
-  // Nobody can press "Retry" here: after a failure every new slide is another chance.
-  const ensureRunning = () =>
-    (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start()).catch((error: unknown) =>
-      console.error('[output] No picture can be drawn:', error),
-    )
+  const stopTicks = isCaptured
+    ? followCardTicks(renderer.presenter, { commits, getBackend: renderer.getBackend })
+    : null
+  let retry: ReturnType<typeof setTimeout> | undefined
+  // Nobody can press "Retry" here: after a failure every new slide is another chance, and so is every while.
+  const ensureRunning = async (): Promise<void> => {
+    clearTimeout(retry)
+    try {
+      await (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start())
+    } catch (error) {
+      console.error('[output] No picture can be drawn:', error)
+      retry = setTimeout(() => void ensureRunning(), RETRY_MS)
+    }
+  }
   void ensureRunning()
   return {
     show(state: SlideRenderState | null): void {
       states.set(state)
+      noteShown(surface, state)
       void ensureRunning()
     },
+    refresh: (): void => renderer.refresh(),
+    isMoving: renderer.isMoving,
     prewarm: (state: SlideRenderState): void => void renderer.prewarm(state).catch(() => {}),
     stop(): void {
+      clearTimeout(retry)
       stopTicks?.()
       void renderer.stop()
     },

@@ -46,9 +46,12 @@ const kinds = new Map<string, { filter: string; read(ctx: BuildContext, adjustme
     invert: { filter: 'invert', read: () => ({}) },
     brightnesscontrast: {
       filter: 'brightnessContrast',
-      read: (_, { brightness = 0, contrast = 0 }) => ({ brightness, contrast }),
+      read: (_, { brightness = 0, contrast = 0 }) => ({ brightness: brightness / 100, contrast: contrast * 2.55 }),
     },
-    huesaturation: { filter: 'hueSaturation', read: (_, { hue = 0, saturation = 0 }) => ({ hue, saturation }) },
+    huesaturation: {
+      filter: 'hueSaturation',
+      read: (_, { hue = 0, saturation = 0 }) => ({ hue, saturation: saturation / 100 }),
+    },
     curves: { filter: 'curves', read: (_, { fullData }) => (fullData?.curves ? { curves: fullData.curves } : null) },
     levels: { filter: 'levels', read: (_, { fullData }) => (fullData?.levels ? { levels: fullData.levels } : null) },
     gradientmap: {

@@ -1,13 +1,19 @@
-import type { Container, Filter } from 'pixi.js'
+import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import { toRendererBlendMode } from '../blendModes.ts'
 import { lacksEffects, loadEffects } from '../effects/connectEffects.ts'
-import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
-import { own } from '../gpu/ownership.ts'
+import type { BuildContext, LayerRenderer } from '../engine/types.ts'
+import { hasGroupStack } from '../layers/groupStack.ts'
 import { applyMasks, applyParentMasks } from '../masks/layerMasks.ts'
 import { applyEdgeFeather } from '../styles/edgeFeather.ts'
-import { buildAdjustments, buildLayerEffectRows, buildLayerStyleFilters } from '../styles/layerStyles.ts'
-import { addActionLabel } from './actionLabel.ts'
+import {
+  aboveShadows,
+  addFilters,
+  buildAdjustments,
+  buildLayerEffectRows,
+  buildLayerStyleFilters,
+  buildOverlayFilters,
+} from '../styles/layerStyles.ts'
 import { blendLayer } from './blendLayer.ts'
 import { placeNode } from './commonProperties.ts'
 import { applyFreeDistort } from './freeDistort.ts'
@@ -22,20 +28,16 @@ export function atEffectiveSize(ctx: Pick<BuildContext, 'effectiveSizes'>, layer
   return size ? { ...layer, width: size.w, height: size.h } : layer
 }
 
-function addFilters(node: Container, filters: readonly Filter[]): void {
-  if (!filters.length) return
-  node.filters = [...(node.filters ?? []), ...filters]
-  own(node, ...filters)
-}
-
-function applyEffectsAndBlend(ctx: BuildContext, layer: Layer, result: BuildResult, parentMask: unknown): void {
-  const { node } = result
+function applyEffectRows(ctx: BuildContext, layer: Layer, node: Container, parentMask: unknown): void {
   const { ordinary, silhouette } = buildLayerEffectRows(ctx, layer)
   const isMasked = !!node.mask && node.mask !== parentMask
   addFilters(silhouette.length && isMasked ? hoistMaskedContent(node) : node, ordinary)
   addFilters(node, silhouette)
-  blendLayer(result, toRendererBlendMode(layer.blendMode))
 }
+
+/** Styles of its own go on its parts: shadows and strokes lie among these. */
+const isComposed = (layer: Layer) => layer.type === 'group' && hasGroupStack(layer)
+const overlaysItself = (layer: Layer) => layer.type === 'text' || isComposed(layer)
 
 async function build(ctx: BuildContext, layer: Layer): Promise<Container | null> {
   const renderer = renderers.get(layer.type)
@@ -52,17 +54,23 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
     return null
   }
   const { node } = result
-  if (layer.type === 'shape') addActionLabel(ctx, node, layer)
   const sized = atEffectiveSize(ctx, layer)
   placeNode(ctx, node, sized)
+  const overlays = overlaysItself(layer) ? [] : buildOverlayFilters(ctx, layer)
+  const overlaid = overlays.length ? aboveShadows(node) : node
   await applyMasks(ctx, node, layer)
   const ownMask = node.mask
   if (layer.parentId) await applyParentMasks(ctx, node, layer)
   const parentMask = node.mask === ownMask ? null : node.mask
   applyEdgeFeather(ctx, node, layer)
-  addFilters(node, [...buildAdjustments(ctx, sized), ...buildLayerStyleFilters(ctx, layer)])
-  applyEffectsAndBlend(ctx, layer, result, parentMask)
-  return applyFreeDistort(ctx, node, sized)
+  addFilters(overlaid, overlays)
+  const styles = isComposed(layer) ? [] : buildLayerStyleFilters(ctx, layer)
+  addFilters(node, [...buildAdjustments(ctx, sized), ...styles])
+  applyEffectRows(ctx, layer, node, parentMask)
+  // Blended last: what is bent is first drawn apart, where there is nothing to blend with.
+  const bent = applyFreeDistort(ctx, node, sized)
+  blendLayer(bent === node ? result : { node: bent, contentElement: bent }, toRendererBlendMode(layer.blendMode))
+  return bent
 }
 
 /** A layer that can't be drawn is left out: one damaged layer must not cost the slide. */

@@ -6,6 +6,7 @@ import type { BuildContext, BuiltLayer } from '../engine/types.ts'
 import { withOwnClaims } from './buildContext.ts'
 import { atEffectiveSize } from './buildLayer.ts'
 import { placeNode } from './commonProperties.ts'
+import { prepareBuildBlur } from '../builds/blurBank.ts'
 
 /** Stretching further than this would show. */
 const STRETCH_LIMIT = 4
@@ -22,6 +23,7 @@ export async function buildInto(
   const own = withOwnClaims(ctx)
   const node = await own.buildLayer(layer)
   if (!node) return
+  if (ctx.purpose !== 'detached') await prepareBuildBlur(own)
   node.label ||= layer.id
   ctx.engine.layerBuildCount++
   built.set(layer.id, { node, hash, size: { width: layer.width, height: layer.height }, claims: own.claims })

@@ -1,5 +1,6 @@
 import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
+import { DEFAULT_SCENE } from '../engine/SubScene.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { rendererPorts, type LayerMotionPose } from '../ports.ts'
 
@@ -11,7 +12,7 @@ interface BasePose {
   scaleY: number
   alpha: number
 }
-type PlacingContext = Pick<BuildContext, 'purpose' | 'motionTimeMs'>
+type PlacingContext = Pick<BuildContext, 'purpose' | 'motionTimeMs' | 'scene'>
 
 const toRadians = (degrees: number | undefined) => ((degrees || 0) * Math.PI) / 180
 const numeric = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -72,7 +73,9 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
     writePose(node, base, still)
     return
   }
-  const clock = layer.tier === 'background' ? 'background' : 'slide'
+  // Overlays stay when the slide changes, and so must not begin anew with it.
+  const staysOn = layer.tier === 'background' || ctx.scene.name !== DEFAULT_SCENE
+  const clock = staysOn ? 'background' : 'slide'
   const delta = deltas.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
   deltas.set(node, delta)
   writePose(node, base, delta)

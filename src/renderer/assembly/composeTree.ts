@@ -4,6 +4,7 @@ import { computeLayerHash } from '../engine/renderHash.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
 import { decorateGroupStack, placeGroupChildren } from '../layers/groupStack.ts'
+import { blendBehindMask } from '../masks/softMaskBlending.ts'
 import { evictAdjustments, wrapInAdjustment } from './adjustments.ts'
 
 /** Puts children into the nearest group that is drawn, and answers what lies on the slide itself, bottom first. */
@@ -31,9 +32,10 @@ export function composeTree(
   }
   for (const [id, nodes] of contents) {
     const group = id === null ? undefined : built.get(id)
-    if (!group || isDecorated(ctx, ctx.tree.byId.get(id!)!, built)) continue
+    const layer = ctx.tree.byId.get(id!)!
+    if (!group || isDecorated(ctx, layer, built)) continue
     delete group.decoratedFor
-    placeGroupChildren(ctx, group.node, nodes)
+    placeGroupChildren(ctx, group.node, blendBehindMask(ctx, layer, group.node, nodes))
   }
   evictAdjustments(adjustments, new Set(drawn.map((layer) => layer.id)))
   return contents.get(null)!

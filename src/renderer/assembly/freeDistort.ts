@@ -5,6 +5,8 @@ import type { BuildContext } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { placeNode, stopMotion } from './commonProperties.ts'
+import { registerTextBlock } from '../builds/pieces.ts'
+import { isTextLayer } from '../text/textLayout.ts'
 
 function resetPlace(node: Container): void {
   stopMotion(node)
@@ -14,6 +16,14 @@ function resetPlace(node: Container): void {
   node.scale.set(1)
   node.skew.set(0)
   node.alpha = 1
+}
+
+/** A text's build would move the hidden letters: it takes the bent picture, as one piece. */
+function moveBuildTo(ctx: BuildContext, layer: Layer, host: Container): void {
+  const letters = ctx.claims.textTargets.get(layer.id)
+  if (!letters || !isTextLayer(layer)) return
+  ctx.claims.textTargets.delete(layer.id)
+  registerTextBlock(ctx, layer, host, letters.emPx)
 }
 
 /** Bends a finished layer through its four moved corners, with whatever reaches out of its box. */
@@ -42,10 +52,9 @@ export function applyFreeDistort(ctx: BuildContext, node: Container, layer: Laye
   })
   drawInto(renderer, node, texture, new Matrix().translate(marginX, marginY))
   const bent = new Mesh({ geometry: new MeshGeometry(mesh), texture, label: `distort-${layer.id}` })
-  node.visible = false
-  node.renderable = false
-  const host = new Container({ label: `distort-host-${layer.id}`, children: [bent, node] })
-  own(host, texture)
+  const host = new Container({ label: `distort-host-${layer.id}`, children: [bent] })
+  own(host, texture, node)
+  moveBuildTo(ctx, layer, host)
   placeNode(ctx, host, layer)
   return host
 }

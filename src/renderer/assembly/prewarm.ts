@@ -13,6 +13,7 @@ import { buildInto } from './builtLayers.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
 import { createStagedScene, discardStaged, discardStagedScene, type StagedScene } from './staging.ts'
 import { computeStructuralHash } from './structuralHash.ts'
+import { isWarp } from '../fills/ownMotion.ts'
 
 const SLICE_MS = 6
 /** How long a slice gives way to a render or a transition before it goes on all the same. */
@@ -36,11 +37,14 @@ const idle = (): Promise<void> =>
   })
 
 const startsPlaying = (layer: Layer): boolean =>
-  paintFills(layer).some((fill) => fill.visible && (fill.type === 'video' || mediaKeyOf(fill)?.startsWith('live')))
+  paintFills(layer).some(
+    (fill) => fill.visible && (fill.type === 'video' || isWarp(fill) || mediaKeyOf(fill)?.startsWith('live')),
+  )
 
-/** Videos, live inputs and what moves by itself start when the slide does, those inside a frame too. */
+/** Videos, live inputs and warps start when the slide does; inside a frame, so do layers with a motion of their own. */
 const mustStartLive = ({ tree }: BuildContext, layer: Layer): boolean =>
-  startsPlaying(layer) || (layer.type === 'frame' && tree.descendantsOf([layer.id]).some(startsPlaying))
+  startsPlaying(layer) ||
+  (layer.type === 'frame' && tree.descendantsOf([layer.id]).some((child) => startsPlaying(child) || !!child.motion))
 
 async function whileCalm(scene: SubScene, isWanted: () => boolean): Promise<void> {
   const until = performance.now() + LONGEST_WAIT_MS
@@ -143,7 +147,7 @@ function warm(engine: RenderEngine, scene: SubScene, staged: StagedScene): numbe
   if (!(width > 0 && height > 0)) return 0
   try {
     const resolution = engine.currentResolution
-    const options = { label: 'rt-prewarm-staging', width, height, resolution, antialias: true }
+    const options = { label: 'rt-prewarm-staging', width, height, resolution, antialias: !engine.drawsInSoftware }
     scene.staging.target = ensureTarget(scene.staging.target, options)
     drawInto(renderer, staged.root, scene.staging.target)
     staged.warmed = true

@@ -6,17 +6,14 @@ import type { ScenePose } from '../engine/types.ts'
 export function applyMotionTransform(scene: SubScene): void {
   const { mainContainer: main, motionState: pose, lastFitScaleFactor: fit } = scene
   if (!main) return
-  if (!pose) {
-    main.alpha = 1
-    return
-  }
+  if (!scene.transition.mix) main.alpha = pose?.alpha ?? 1
+  if (!pose) return
   const { width, height } = scene.currentSlideSize
   main.scale.set(fit * pose.scale)
   main.position.set(
     (width / 2) * fit * (1 - pose.scale) + pose.dx * fit,
     (height / 2) * fit * (1 - pose.scale) + pose.dy * fit,
   )
-  main.alpha = scene.transition.mix ? 1 : pose.alpha
 }
 
 export function setSlideMotion(engine: RenderEngine, pose: ScenePose | null, name?: string): void {

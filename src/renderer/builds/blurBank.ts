@@ -1,24 +1,30 @@
 import { BlurFilter, Container, Rectangle, Sprite, type Texture, type Renderer, type RenderTexture } from 'pixi.js'
-import type { TextBuildTargetSet, UnitPose } from '../engine/types.ts'
+import type { BuildContext, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { BlurProxy, type BankCell, type BlurLevels } from './blurProxy.ts'
 import { poseNode, readPose } from './poses.ts'
+import { postBuildNotice } from './plates/bakeLog.ts'
 
 export interface BlurSurface {
   renderer: Renderer
   /** Device pixels per unit of the text. */
   resolution: number
+  /** How long one call may bake; a still has to wait for all of it. */
+  budgetMs: number
 }
 /** The pieces of one text, drawn once sharp and once for each strength of blur. Ends with the first piece. */
 interface BlurBank {
   strongestPx: number
   levels: { blurPx: number; texture: RenderTexture }[]
   cells: Map<Container, BankCell>
+  /** What is still to be drawn, one level each. */
+  steps: (() => void)[]
 }
 
 /** Weaker blurs than this are not worth a picture of their own. */
 const BLUR_THRESHOLD_PX = 0.5
+export const BLUR_BUDGET_MS = 4
 const LEVELS = 7
 const MOST_BYTES = 96 * 2 ** 20
 const WIDEST_PX = 4096
@@ -92,41 +98,67 @@ function drawBlurred(renderer: Renderer, sharp: Texture, target: RenderTexture, 
   filter.destroy()
 }
 
-function bake(set: TextBuildTargetSet, strongestPx: number, { renderer, resolution }: BlurSurface): BlurBank | null {
+function planBank(
+  set: TextBuildTargetSet,
+  strongestPx: number,
+  { renderer, resolution }: BlurSurface,
+): BlurBank | null {
   const nodes = set.units.flatMap((unit) => unit.nodes)
   const scale = Math.max(0.25, resolution)
   const layout = layOut(nodes, 2 * strongestPx + 2, WIDEST_PX / scale)
   const { width, height, cells } = layout
   const count = strongestPx > BLUR_THRESHOLD_PX ? LEVELS : 1
   const bytes = width * height * scale ** 2 * 4 * count
-  if (!(bytes > 0) || bytes > MOST_BYTES || height * scale > WIDEST_PX) {
-    const size = `needs ${Math.round(bytes / 2 ** 20)} MB`
-    console.info(`[text-build-blur] "${set.layerId}" build blur ${size} — it animates sharp`)
+  const refuse = (key: string, reason: string) => {
+    postBuildNotice(`${key}|${set.layerName}`, set.layerName || 'layer', `${reason} — it animates sharp`)
     return null
   }
+  if (bytes > MOST_BYTES) return refuse('cap', `build blur needs ${Math.round(bytes / 2 ** 20)} MB`)
+  if (!(bytes > 0) || height * scale > WIDEST_PX) return refuse('nobank', "can't bake its build blur")
   const levels = Array.from({ length: count }, (_, index) => {
     const texture = createTarget({ label: `text-build-bank-${index}`, width, height, resolution: scale })
     return { blurPx: (strongestPx * index) / Math.max(1, count - 1), texture }
   })
   own(nodes[0]!, ...levels.map(({ texture }) => texture))
-  drawSharp(renderer, layout, levels[0]!.texture)
-  for (const { blurPx, texture } of levels.slice(1)) drawBlurred(renderer, levels[0]!.texture, texture, blurPx)
-  return { strongestPx, levels, cells }
+  const steps = levels.map(({ blurPx, texture }, index) =>
+    index
+      ? () => drawBlurred(renderer, levels[0]!.texture, texture, blurPx)
+      : () => drawSharp(renderer, layout, texture),
+  )
+  return { strongestPx, levels, cells, steps }
 }
 
-/** A text whose blur can't be prepared moves sharp, and is not tried again. */
-function bankOf(set: TextBuildTargetSet, blurPx: number, surface: BlurSurface): BlurBank | null {
-  const known = banks.get(set)
-  if (known === 'refused') return null
-  if (known && known.strongestPx >= blurPx) return known
-  let bank: BlurBank | null = null
+/** At least one step with each call. */
+function pump({ steps }: BlurBank, budgetMs: number): void {
+  const until = performance.now() + budgetMs
+  do steps.shift()?.()
+  while (steps.length && performance.now() < until)
+}
+
+/** Starts a text's bank or bakes on. One whose blur can't be prepared moves sharp, and is not tried again. */
+function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: BlurSurface): BlurBank | null {
+  let bank = banks.get(set) ?? null
+  if (bank === 'refused') return null
   try {
-    bank = bake(set, Math.max(blurPx, set.blurPx ?? 0), surface)
+    if (!bank || bank.strongestPx < blurPx) bank = planBank(set, Math.max(blurPx, set.blurPx ?? 0), surface)
+    if (bank) pump(bank, surface.budgetMs)
   } catch (error) {
     console.info('[text-build-blur] bake failed — the build plays without blur', error)
+    bank = null
   }
   banks.set(set, bank ?? 'refused')
   return bank
+}
+
+/** Before a text's first frame. A slice at a time: what is on stage goes on moving meanwhile. */
+export async function prepareBuildBlur({ engine, scale, claims }: BuildContext): Promise<void> {
+  for (const set of claims.textTargets.values()) {
+    if (!engine.app || (set.blurPx ?? 0) <= BLUR_THRESHOLD_PX) continue
+    const surface = { renderer: engine.app.renderer, resolution: scale, budgetMs: BLUR_BUDGET_MS }
+    const isWanted = () => engine.app?.renderer === surface.renderer && !set.units[0]?.nodes[0]?.destroyed
+    while (isWanted() && ensureBuildBlurBank(set, 0, surface)?.steps.length)
+      await new Promise((resolve) => setTimeout(resolve))
+  }
 }
 
 const proxies = new WeakMap<Container, BlurProxy>()
@@ -157,6 +189,8 @@ function levelsFor({ levels, strongestPx }: BlurBank, blurPx: number): BlurLevel
   return { low: levels[low]!.texture, high: levels[Math.ceil(level)]!.texture, mix: level - low }
 }
 
+const moved = ['dx', 'dy', 'scale', 'rotation', 'skewX'] as const
+
 /** Draws a piece blurred or smeared in place of its sharp nodes, when its pose asks for that. */
 export function poseBlurred(
   set: TextBuildTargetSet,
@@ -166,12 +200,13 @@ export function poseBlurred(
   motion: readonly UnitPose[] = [],
 ): void {
   const blurPx = pose.blur ?? 0
-  const isSmeared =
-    motion.length > 1 && motion.some((one) => one.dx !== pose.dx || one.dy !== pose.dy || one.scale !== pose.scale)
+  const isSmeared = motion.length > 1 && motion.some((one) => moved.some((way) => one[way] !== pose[way]))
   const isSeen = pose.alpha > 0 || motion.some((one) => one.alpha > 0)
   const isWanted = isSeen && (blurPx > BLUR_THRESHOLD_PX || isSmeared)
-  const bank = isWanted ? bankOf(set, blurPx, surface) : null
-  if (!bank) return endBlur(set, index)
+  const bank = isWanted ? ensureBuildBlurBank(set, blurPx, surface) : null
+  if (bank?.steps.length)
+    postBuildNotice('not-ready', set.layerName, 'bake not ready at build start — the first frames animate without blur')
+  if (!bank || bank.steps.length) return endBlur(set, index)
   const levels = levelsFor(bank, blurPx)
   const { nodes, rest } = set.units[index]!
   for (const [at, node] of nodes.entries()) {

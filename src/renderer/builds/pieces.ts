@@ -14,6 +14,8 @@ import { readPose } from './poses.ts'
 import { isStyledUnitBuildsEnabled } from './styledUnitSwitch.ts'
 import { mergeLigatureUnits, splitLinesIntoBuildUnits, type UnitBox } from './unitBoxes.ts'
 import { resolveBuildUnitSupport } from './unitSupport.ts'
+import { computeTextLineBlockBounds } from './lineBounds.ts'
+import { prepareBuildBlur } from './blurBank.ts'
 
 interface Box {
   x: number
@@ -62,6 +64,7 @@ export function registerTextBuildTargets(
   ctx.claims.textTargets.set(layer.id, {
     ...more,
     layerId: layer.id,
+    layerName: layer.name,
     units: filled.map((piece) => createUnit(piece, request.pivot)),
     epoch: ++epochs,
     settleKey: settleKeyOf(request),
@@ -72,9 +75,11 @@ export function registerTextBuildTargets(
 
 const clipLabel = 'text-build-clip'
 /** Letters that rise out of an invisible line; at the sides they are cut only when they come from there. */
-function clip(into: Container, { x, y, width, height }: Box, clipsSides: boolean, emPx: number): void {
-  const side = clipsSides ? emPx * 0.12 : width + emPx
-  const mask = new Graphics({ label: clipLabel }).rect(x - side, y, width + 2 * side, height).fill('#ffffff')
+function clip(into: Container, box: Box, sides: boolean, emPx: number): void {
+  const line = { lines: [], lineTop: () => box.y, inkTop: 0, inkHeight: box.height, lineBoxes: [box] }
+  const blockWidth = Math.abs(box.x) + box.width + emPx
+  const { x, y, width, height } = computeTextLineBlockBounds({ ...line, pad: 0, sides, blockWidth, emPx })
+  const mask = new Graphics({ label: clipLabel }).rect(x, y, width, height).fill('#ffffff')
   into.addChild(mask)
   into.mask = mask
 }
@@ -112,7 +117,7 @@ function paragraphsOf({ lines }: TextLayout): number[] {
   return lines.map((line) => (line.paragraphStart ? ++paragraph : Math.max(0, paragraph)))
 }
 
-function findUnits(layer: TextLayer, layout: TextLayout, granularity: string): UnitBox[] | null {
+export function findUnits(layer: TextLayer, layout: TextLayout, granularity: string): UnitBox[] | null {
   const style = measureStyleOf(layer.text)
   const font = { ...style, size: layout.fontSize }
   const unspaced = { ...font, letterSpacing: 0 }
@@ -228,8 +233,9 @@ async function appendPlates(
     },
     mode: bakeModes[ctx.purpose],
     onBaked(late) {
-      if (takeBlockBack(ctx, layer.id, letters)) replaceBlock(ctx, layer.id, () => show(late))
-      else late.release()
+      if (!takeBlockBack(ctx, layer.id, letters)) return late.release()
+      replaceBlock(ctx, layer.id, () => show(late))
+      void prepareBuildBlur(ctx)
     },
   })
   if (held && held !== 'baking') show(held)

@@ -1,5 +1,6 @@
 import { Container, Sprite, type Texture } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
+import { staysApartFromText } from '../../motion/editing/transitions.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
 import { releaseLayer } from '../assembly/builtLayers.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
@@ -17,9 +18,6 @@ export interface RetiredText {
 const RETIRED = '\0retired:'
 export const isRetiredKey = (key: string): boolean => key.startsWith(RETIRED)
 let generations = 0
-
-const plainBlend = new Set([undefined, 'normal', 'source-over'])
-const isPlain = (layer: Layer | undefined) => !!layer && layer.type !== 'adjustment' && plainBlend.has(layer.blendMode)
 
 interface Run {
   /** Bottom first. */
@@ -42,7 +40,7 @@ function findRun(scene: SubScene, leaving: ReadonlySet<string>, layers: readonly
       run.ids.unshift(id)
       run.splitIndex = index
     } else if (run.ids.length) break
-    else if (node !== scene.backgroundSprite && !isPlain(byId.get(id ?? '')))
+    else if (node !== scene.backgroundSprite && !staysApartFromText(byId.get(id ?? '')))
       return { ...run, refusal: 'blend-or-adjustment-above' }
   }
   return hasContentBelowCarry(scene, run) ? { ids: [], splitIndex: -1, refusal: 'content-between-carry-and-text' } : run

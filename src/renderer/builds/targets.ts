@@ -3,7 +3,7 @@ import { shutterTimes, textBuildTiming } from '../../motion/buildTracks.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildClaims, TextBuildRequest, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
-import { endBlur, poseBlurred, type BlurSurface } from './blurBank.ts'
+import { BLUR_BUDGET_MS, endBlur, poseBlurred, type BlurSurface } from './blurBank.ts'
 import { atRest, poseNode } from './poses.ts'
 import { isRetiredKey } from './retire.ts'
 import { applySettle } from './settle.ts'
@@ -54,7 +54,8 @@ export function setTextBuildTransform(
   const set = scene.textBuilds.targets.get(key)
   if (!set || !poseSet(set, index, pose)) return false
   const resolution = engine.currentResolution * scene.lastFitScaleFactor
-  if (engine.app) poseBlurred(set, index, pose, { renderer: engine.app.renderer, resolution }, motion)
+  if (engine.app)
+    poseBlurred(set, index, pose, { renderer: engine.app.renderer, resolution, budgetMs: BLUR_BUDGET_MS }, motion)
   return true
 }
 

@@ -18,7 +18,6 @@ export function peekDecodedImage(url: string): HTMLImageElement | null {
   if (picture) keep(pictures, url, picture, limits.pictures)
   return picture ?? null
 }
-export const getCachedImage = peekDecodedImage
 export const forgetPictures = (): void => pictures.clear()
 
 /** Whoever decodes a picture elsewhere says how large it is. */

@@ -1,6 +1,6 @@
 import type { Filter } from 'pixi.js'
 import type { Fill } from '../../fills/fill.ts'
-import { toneChannels, type MapStop } from '../../fills/toneTables.ts'
+import type { MapStop } from '../../fills/toneTables.ts'
 import type { EffectOptions } from '../ports.ts'
 import { createGaussianBlur } from './blurs.ts'
 import { FilterFactory } from './filterFactory.ts'
@@ -10,11 +10,6 @@ import { numberOf, type Settings } from './settings.ts'
 const GRAIN_CHANGES_PER_SECOND = 24
 const percent = (value: unknown, otherwise: number) => numberOf(value, otherwise) / 100
 
-function levelRange(channel: unknown): Settings {
-  const { inputBlack, inputWhite, gamma, outputBlack, outputWhite } = (channel ?? {}) as Settings
-  return { inputMin: inputBlack, inputMax: inputWhite, gamma, outputMin: outputBlack, outputMax: outputWhite }
-}
-
 const resolveColorRefsInStops = (stops: readonly MapStop[], resolveColor: EffectOptions['resolveColor']) =>
   stops.map((stop) => (stop.colorRef ? { ...stop, color: resolveColor(stop.colorRef, stop.color) } : stop))
 
@@ -23,13 +18,7 @@ type Reader = (record: Settings, options: EffectOptions) => Settings
 /** By row type: its record, which is named as its filter, and what the filter is asked for. */
 const readers = new Map<string, [record: keyof Fill, read: Reader]>([
   ['curves', ['curves', (curves) => ({ curves })]],
-  [
-    'levels',
-    [
-      'levels',
-      (levels) => ({ levels: Object.fromEntries(toneChannels.map((name) => [name, levelRange(levels[name])])) }),
-    ],
-  ],
+  ['levels', ['levels', (levels) => ({ levels })]],
   [
     'gradient-map',
     [
@@ -82,9 +71,9 @@ function noise(record: Settings, options: EffectOptions): Filter {
   })
 }
 
-function blur({ radius, keepsEdges }: Settings): Filter[] {
+function blur({ radius, edgeMode }: Settings): Filter[] {
   const sigma = numberOf(radius, 0)
-  return sigma > 0 ? createGaussianBlur(sigma, { keepsEdges: keepsEdges === true }) : []
+  return sigma > 0 ? createGaussianBlur(sigma, { keepsEdges: edgeMode === 'repeat' }) : []
 }
 
 /** The filters of a row that adjusts colour or sharpness; none for every other row, and for one without its record. */

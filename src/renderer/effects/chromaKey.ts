@@ -14,10 +14,27 @@ vec4 shade(vec2 uv) {
   return covered(color - (uKeyColor - luma(uKeyColor)) * tinted * uSpill, base.a * kept);
 }`
 
-export const createChromaKeyFilter = ({ color, threshold, spill, edge }: Settings): ShaderFilter =>
-  new ShaderFilter('chroma-key', code, {
-    uKeyColor: rgbOf(color, '#00ff00'),
-    uThreshold: shareOf(threshold, 0.4),
-    uSpill: shareOf(spill, 0.5),
-    uEdge: shareOf(edge, 0.1),
-  })
+const valuesOf = ({ color, threshold, spill, edge }: Settings) => ({
+  uKeyColor: rgbOf(color, '#00ff00'),
+  uThreshold: shareOf(threshold, 0.4),
+  uSpill: shareOf(spill, 0.5),
+  uEdge: shareOf(edge, 0.1),
+})
+
+export class ChromaKeyFilter extends ShaderFilter {
+  constructor(settings: Settings = {}) {
+    super('chroma-key', code, valuesOf(settings))
+  }
+
+  /** While its sliders move, nothing is made anew. */
+  update(settings: Settings): void {
+    Object.assign(this.values, valuesOf(settings))
+  }
+
+  get keyColor(): number[] {
+    return [...(this.values['uKeyColor'] as Iterable<number>)]
+  }
+  get threshold(): number {
+    return this.values['uThreshold'] as number
+  }
+}

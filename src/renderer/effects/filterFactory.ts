@@ -1,6 +1,6 @@
 import { toneChannels, type Curves, type MapStop } from '../../fills/toneTables.ts'
 import { createMotionBlurFilter, createRadialBlurFilter } from './blurs.ts'
-import { createChromaKeyFilter } from './chromaKey.ts'
+import { ChromaKeyFilter } from './chromaKey.ts'
 import { createCurvesLUTTexture, createGradientMapLUTTexture } from './lookupTables.ts'
 import type { Frame } from './placement.ts'
 import { numberOf, shareOf, type Settings } from './settings.ts'
@@ -74,11 +74,13 @@ function createLevelsFilter({ levels }: Settings): ShaderFilter {
   const channels = toneChannels.map(
     (name) => (levels as Record<string, Settings | undefined> | undefined)?.[name] ?? {},
   )
-  const ranges = channels.map(({ inputMin, inputMax, gamma, outputMin }, index) => [
-    `uLevels${index}`,
-    [numberOf(inputMin, 0) / 255, numberOf(inputMax, 255) / 255, numberOf(gamma, 1, 0.1), numberOf(outputMin, 0) / 255],
-  ])
-  const uTop = channels.map(({ outputMax }) => numberOf(outputMax, 255) / 255)
+  // Imported adjustments call the ends Min and Max.
+  const ranges = channels.map(({ inputMin, inputMax, outputMin, gamma, ...range }, index) => {
+    const { inputBlack = inputMin, inputWhite = inputMax, outputBlack = outputMin } = range
+    const input = [numberOf(inputBlack, 0) / 255, numberOf(inputWhite, 255) / 255]
+    return [`uLevels${index}`, [...input, numberOf(gamma, 1, 0.1), numberOf(outputBlack, 0) / 255]]
+  })
+  const uTop = channels.map(({ outputMax, outputWhite = outputMax }) => numberOf(outputWhite, 255) / 255)
   return new ShaderFilter('levels', levelsCode, { ...Object.fromEntries(ranges), uTop })
 }
 
@@ -147,7 +149,7 @@ const factories = {
       uVibrance: numberOf(vibrance, 0) / 100,
       uSaturation: numberOf(saturation, 0) / 100,
     }),
-  'chroma-key': createChromaKeyFilter,
+  'chroma-key': (settings) => new ChromaKeyFilter(settings),
 } satisfies Record<string, (settings: Settings, frame?: Frame) => ShaderFilter>
 
 /** Makes the filter of an adjustment by its name. The caller owns it. */

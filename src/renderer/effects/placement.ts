@@ -42,7 +42,7 @@ export const place = (filter: Filter, placement: Placement): void =>
   listeners.get(filter)?.forEach((listener) => listener(placement))
 
 /** Fits a node's filters to where it lies; answers how far they draw beyond it. */
-function fitFilters(node: Container): number {
+export function fitFilters(node: Container): number {
   const placed = node.filters?.filter((filter) => listeners.has(filter)) ?? []
   if (!placed.length) return 0
   const placement = placementOf(node)

@@ -1,5 +1,6 @@
 import type { Application, Rectangle, RenderTexture, Texture } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
+import '../video/connectLiveInputs.ts'
 import '../video/connectVideo.ts'
 import type { MaskStroke, Size } from '../../layers/mask.ts'
 import type { ResolvedTextBuild } from '../../motion/resolved.ts'
@@ -41,6 +42,8 @@ import type {
   TextBuildRequest,
   UnitPose,
 } from './types.ts'
+import { GenerativeAnimator } from '../generative/GenerativeAnimator.ts'
+import { GenerativeLivePool } from '../generative/GenerativeLivePool.ts'
 
 type Layers = readonly Layer[]
 
@@ -62,7 +65,10 @@ export class RenderEngine {
   /** Videos stand on their poster frames until they are played: an editor's surface, not a programme's. */
   editorVideoHold = false
   surfaceLabel = ''
-  rendererKind: RendererKind = 'webgl'
+  /** "canvas" where the machine has neither of the others: it draws no effects. */
+  rendererKind: RendererKind | 'canvas' = 'webgl'
+  /** The processor does a graphics card's work: every pixel counts. */
+  drawsInSoftware = false
   resolverCtx: ResolverContext = {}
   resolveScope: unknown = null
   fillCompositor: FillCompositor | null = null
@@ -77,11 +83,12 @@ export class RenderEngine {
   readonly garbage = new Garbage()
   readonly recovery = createRecoveryState()
   readonly effectClock = new FrameClock()
-  readonly generativeAnimator = new FrameClock()
+  readonly generativeAnimator = new GenerativeAnimator()
+  readonly generativeLive = new GenerativeLivePool(this.generativeAnimator)
 
   // start, size, end
   init = (options: InitOptions): Promise<void> => initEngine(this, options)
-  resize = (width: number, height: number): void => resizeEngine(this, width, height)
+  resize = (width: number, height: number, resolution?: number): void => resizeEngine(this, width, height, resolution)
   setRenderResolution = (resolution: number): Promise<HTMLCanvasElement | null> => setRenderResolution(this, resolution)
   setMaxResolutionMultiplier = (limit: number | null): void => void (this.maxResolutionMultiplier = limit)
   setPreferProxyTextures = (prefers: boolean): void => setPreferProxyTextures(this, prefers)

@@ -125,7 +125,11 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
   )
   if (textBuild)
     for (const { claims } of built.values())
-      poseTextBuilds(claims.textTargets, textBuild, ctx.motionTimeMs ?? 0, { renderer, resolution: ctx.scale })
+      poseTextBuilds(claims.textTargets, textBuild, ctx.motionTimeMs ?? 0, {
+        renderer,
+        resolution: ctx.scale,
+        budgetMs: Infinity,
+      })
   const target = createTarget({ label: 'rt-detached', width, height, resolution: 1, antialias: true })
   try {
     renderer.render({ container: root, target, clear: true, clearColor: exportClearColor(options) })

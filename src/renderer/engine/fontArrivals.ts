@@ -36,7 +36,7 @@ export function watchFontArrivals(engine: RenderEngine): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const redraw = () => {
     for (const scene of engine.scenes.values()) {
-      if (requests.get(scene)?.layers.some((layer) => layer.type === 'text')) renderAgain(engine, scene)
+      if (requests.get(scene)?.layers.some((layer) => layer.text)) renderAgain(engine, scene)
     }
   }
   const stop = onFontsChanged(() => {

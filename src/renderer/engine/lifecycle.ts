@@ -6,11 +6,13 @@ import { withRenderLock } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/paintSurfaces.ts'
 import { rendererPorts } from '../ports.ts'
 import { watchFontArrivals } from './fontArrivals.ts'
+import { watchLiveInputs } from './liveInputChanges.ts'
 import { paint } from './present.ts'
 import { stopWatching, watchGpu } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { attachSceneRoot, disposeSceneContent } from './scenes.ts'
 import type { InitOptions } from './types.ts'
+import { lacksGraphicsCard, webGlDriver } from '../gpu/driver.ts'
 
 const wantedResolution = (engine: RenderEngine, { resolution }: InitOptions) =>
   Math.min(resolution ?? globalThis.devicePixelRatio ?? 1, engine.maxResolutionMultiplier ?? Infinity)
@@ -43,7 +45,8 @@ async function start(engine: RenderEngine, options: InitOptions): Promise<void> 
   }
   for (const scene of [...engine.scenes.values()].sort((a, b) => a.order - b.order)) attachSceneRoot(engine, scene)
   engine.fillCompositor = new FillCompositor(engine)
-  engine.rendererKind = app.renderer.name.toLowerCase().includes('webgpu') ? 'webgpu' : 'webgl'
+  engine.rendererKind = app.renderer.name as RenderEngine['rendererKind']
+  engine.drawsInSoftware = engine.rendererKind !== 'webgpu' && lacksGraphicsCard()
   engine.currentResolution = resolution
   engine.surfaceLabel = options.surface ?? engine.surfaceLabel
   engine.contextLost = false
@@ -51,9 +54,10 @@ async function start(engine: RenderEngine, options: InitOptions): Promise<void> 
   for (const state of [engine.recovery, ...[...engine.scenes.values()].map((scene) => scene.transition)])
     Object.assign(state, { mixSuppressedUntil: 0, mixSuppressionPending: false })
   watchGpu(engine, app)
-  engine.recovery.stopWatching.push(watchFontArrivals(engine))
+  engine.recovery.stopWatching.push(watchFontArrivals(engine), watchLiveInputs(engine))
   rendererPorts.health.record('engine.init', {
     renderer: app.renderer.name,
+    driver: webGlDriver(),
     preference,
     webgpuUsable: 'GPUTextureUsage' in globalThis,
     resolution,
@@ -92,9 +96,9 @@ export function setRenderResolution(engine: RenderEngine, resolution: number): P
       width,
       height,
       resolution,
-      antialias: app.renderer.view.antialias,
+      antialias: app.renderer.view.antialias || engine.drawsInSoftware,
       // A page can't change its back end: the second renderer would fail.
-      rendererPreference: engine.rendererKind,
+      rendererPreference: engine.rendererKind === 'webgpu' ? 'webgpu' : 'webgl',
       surface: engine.surfaceLabel,
     }
     teardown(engine, { keepsCanvas: true })
@@ -140,6 +144,7 @@ function teardown(engine: RenderEngine, { keepsCanvas = false } = {}): void {
     ]),
     ['maskSurfaces', () => keepMaskSurfaces(engine, new Set())],
     ['flushPendingDestroy', () => engine.garbage.destroyNow()],
+    ['generators', () => engine.generativeLive.disposeAll()],
     ['renderer', () => app && engine.isInitialized && destroyApplication(app, { keepsCanvas })],
   ]
   for (const [name, run] of steps) {

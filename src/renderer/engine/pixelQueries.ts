@@ -80,20 +80,23 @@ export function buildHistograms(
   return result
 }
 
-/** Of a layer as it is before its own filters. */
+/** Of a layer as it is before its own filters; of an adjustment layer, what it adjusts. */
 export function sampleLayerHistograms(engine: RenderEngine, layerId: string, maxSamples = 65_536): Histograms {
-  const node = engine.scene().displayCache.get(layerId)?.node
+  const { displayCache, adjustments } = engine.scene()
+  const node = displayCache.get(layerId)?.node ?? adjustments.scopes.get(layerId)
   if (!node || !engine.app || engine.contextLost) return emptyHistograms()
-  const filters = node.filters
+  // Tones are set against what comes in, not against their own result.
+  const toned = [node, ...node.getChildrenByLabel(/^effect-row-(levels|curves)$/, true)]
+  const filters = toned.map((one) => [...(one.filters ?? [])])
   try {
-    node.filters = []
+    for (const one of toned) one.filters = []
     const read = readPixels(engine, node)
     if (read.pixels.length < 4) return emptyHistograms()
     return buildHistograms({ ...read, premultiplied: engine.rendererKind === 'webgl' }, { maxSamples })
   } catch {
     return emptyHistograms()
   } finally {
-    node.filters = filters ? [...filters] : []
+    for (const [index, one] of toned.entries()) one.filters = filters[index]!
   }
 }
 

@@ -3,6 +3,7 @@ import { endTransition } from '../transitions/overlay.ts'
 import { recoverFromPresentFailure } from './recovery.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import type { SubScene } from './SubScene.ts'
+import { renderInSoftware } from '../gpu/software.ts'
 
 /**
  * A scene alone on its engine keeps its last frame while it is rebuilt. Beside others it goes on showing it, but never
@@ -23,10 +24,16 @@ function clearStalledOverlays(engine: RenderEngine): void {
   }
 }
 
+export function paintStage(engine: RenderEngine): void {
+  engine.generativeAnimator.drawDue()
+  if (engine.drawsInSoftware) renderInSoftware(engine.app!)
+  else engine.app!.render()
+}
+
 /** One paint of the whole stage; one that throws is recovered from and counts as none. */
 export function paint(engine: RenderEngine): boolean {
   try {
-    engine.app!.render()
+    paintStage(engine)
   } catch (error) {
     recoverFromPresentFailure(engine, error)
     return false

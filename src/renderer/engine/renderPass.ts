@@ -22,6 +22,7 @@ import { computeRenderHash, passResolution } from './renderHash.ts'
 import { enqueue } from './renderQueue.ts'
 import type { SubScene } from './SubScene.ts'
 import type { RenderOptions } from './types.ts'
+import { paintStage } from './present.ts'
 
 /** Beyond these a pass is worth a line in the health log. */
 const NOTABLE_MS = { lockWait: 8, assembly: 40, pass: 80 }
@@ -39,7 +40,8 @@ export async function render(
   if (engine.isDestroying || engine.contextLost) return
   const scene = engine.scene(options.scene)
   noteRequest(scene, layers, options)
-  if (scene.isRendering) return enqueue(scene.queue, layers, options)
+  // Also between two passes: the request that waits there is older, and would be drawn over this one.
+  if (scene.isRendering || scene.queue.next) return enqueue(scene.queue, layers, options)
   const shown = layersAtStep(layers, options.buildStep)
   if (isUnchanged(engine, scene, shown, options)) return
   scene.isRendering = true
@@ -63,7 +65,7 @@ const isUnchanged = (
 function renderNext(engine: RenderEngine, scene: SubScene): void {
   const { next, waiters } = scene.queue
   if (!next) return
-  // Another request may have started a pass meanwhile; its end comes back here.
+  // The scene was made anew meanwhile, and renders already; the end of that comes back here.
   if (scene.isRendering) return
   const released = waiters.splice(0)
   scene.queue.next = null
@@ -158,7 +160,7 @@ function paintPass(engine: RenderEngine, scene: SubScene, options: RenderOptions
   } catch (error) {
     console.error('[RenderEngine] onBeforeFirstPaint threw — painting the scene anyway:', error)
   }
-  engine.app!.render()
+  paintStage(engine)
   engine.presentsPainted++
   engine.sceneRenderCount++
   evictStaleEffects(scene)

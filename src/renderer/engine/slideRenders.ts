@@ -34,31 +34,25 @@ export const slideRenderStamp = (layers: readonly Layer[]): string =>
     )
     .join()
 
-const pending = new Set<string>()
-
-/** Makes a missing preview, once however many fills ask, and never inside a render pass. */
-function scheduleSlidePreview(ref: SlideRef): void {
-  const key = JSON.stringify([ref.fileId, ref.slideId, ref.formatId ?? ''])
-  if (pending.has(key)) return
-  pending.add(key)
-  setTimeout(async () => {
-    try {
-      await rendererPorts.slidePictures.ensurePreview(ref)
-    } catch {
-      // A later render asks again.
-    } finally {
-      pending.delete(key)
-    }
-  })
+/** Brings a slide's stored picture up to date, never inside a render pass. True when it was written anew. */
+async function refreshSlidePreview(ref: SlideRef, revision: number): Promise<boolean> {
+  const { slidePictures } = rendererPorts
+  await new Promise((resolve) => setTimeout(resolve))
+  // A later render asks again.
+  await slidePictures.ensurePreview(ref).catch(() => {})
+  return slidePictures.previewRevision(ref) !== revision
 }
 
-/** The stored picture of a slide; null while there is none, and one is being made then. */
-export async function loadSlidePicture(ref: SlideRef): Promise<{ url: string; revision: number } | null> {
+/** The stored picture of a slide; null while there is none. `onNewer` hears when a missing or old one has been made. */
+export async function loadSlidePicture(
+  ref: SlideRef,
+  onNewer: () => void,
+): Promise<{ url: string; revision: number } | null> {
   const { slidePictures } = rendererPorts
+  const revision = slidePictures.previewRevision(ref)
   const url = await slidePictures.storedPreview(ref).catch(() => null)
-  if (url) return { url, revision: slidePictures.previewRevision(ref) }
-  scheduleSlidePreview(ref)
-  return null
+  void refreshSlidePreview(ref, revision).then((isNewer) => isNewer && onNewer())
+  return url ? { url, revision } : null
 }
 
 const loadable = /^(data:|blob:|hesk-asset:|https?:)/

@@ -152,6 +152,7 @@ export interface NodePose {
 /** The pieces of one text layer that a build moves. */
 export interface TextBuildTargetSet {
   layerId: string
+  layerName: string
   units: TextBuildUnit[]
   /** Rises with every registration, so that the driver notices a rebuilt layer. */
   epoch: number

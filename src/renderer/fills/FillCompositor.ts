@@ -19,6 +19,7 @@ import { isWarp, movesByItself } from './ownMotion.ts'
 import { paintFill } from './paintFill.ts'
 import type { PaintJob } from './paintJob.ts'
 import { TexturePool } from './texturePool.ts'
+import { stackStillTime } from '../../fills/motionFills.ts'
 
 export interface FillStackOptions {
   /** How media without a fit of their own lie in the box; "cover" when absent. */
@@ -36,7 +37,8 @@ interface Stack {
 }
 
 /** Every paint above the lowest one shows only where that one paints. */
-async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Container): Promise<Stack> {
+async function buildStack(given: PaintJob, fills: readonly Fill[], warpSource?: Container): Promise<Stack> {
+  const job = { ...given, stillT: stackStillTime(fills) }
   const painted = await Promise.all(fills.map((fill) => paintFill(job, fill)))
   const lowest = painted.findIndex((one) => one !== null)
   const base = painted[lowest]
@@ -50,7 +52,8 @@ async function buildStack(job: PaintJob, fills: readonly Fill[], warpSource?: Co
   for (const [index, fill] of fills.entries()) {
     if (index === lastWarp) rows.push({ display: warpSource! })
     const one = painted[index]
-    if (!isPaintFill(fill)) rows.push(effectRow(job, fill))
+    const isBeneathMoving = index === lastWarp || movesByItself(fills.slice(0, index), job.stillT)
+    if (!isPaintFill(fill)) rows.push(await effectRow(job, fill, isBeneathMoving))
     if (!one) continue
     one.settle?.()
     one.node.alpha *= fillOpacity(fill)
@@ -103,8 +106,7 @@ export class FillCompositor {
     options: FillStackOptions = {},
   ): Promise<Container | null> {
     const shown = shownRows(fills, options)
-    const isFlat =
-      !shown.every(isPaintFill) && !shown.some(movesByItself) && !(options.warpSource && shown.some(isWarp))
+    const isFlat = !shown.every(isPaintFill) && !movesByItself(shown) && !(options.warpSource && shown.some(isWarp))
     if (!isFlat) return this.compositeFillsLive(ctx, fills, { width, height }, options)
     const box = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
     const key = compositeKey(ctx, shown, box, options)

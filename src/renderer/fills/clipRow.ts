@@ -1,10 +1,11 @@
 import { Container, MaskFilter, Sprite, type BLEND_MODES, type Filter, type Texture } from 'pixi.js'
 import type { BuildContext } from '../engine/types.ts'
-import { createBlendModeFilter, isNativeBlendMode } from '../blendModes.ts'
+import { isNativeBlendMode } from '../blendModes.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { alphaThresholdFilter } from './alphaThreshold.ts'
 import type { FillBox } from './fillBox.ts'
+import { createBlendModeFilter } from '../effects/blending.ts'
 
 /** Where the lowest paint covers the box: with soft edges for patterns, else fully or not at all. */
 export function bakeCoverage(ctx: BuildContext, base: Container, { width, height }: FillBox, soft: boolean): Texture {
@@ -49,7 +50,6 @@ export function blendWith(node: Container, mode: BLEND_MODES): void {
   if (last && isNative) last.blendMode = mode
   else {
     const blend = createBlendModeFilter(mode)
-    if (!blend) return
     node.filters = [...filters, blend]
     own(node, blend)
   }

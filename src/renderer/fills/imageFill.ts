@@ -4,10 +4,11 @@ import { loadBackupPicture, loadSlidePicture } from '../engine/slideRenders.ts'
 import { destroyNode } from '../gpu/ownership.ts'
 import { rendererPorts, type SlideRef } from '../ports.ts'
 import { isOpaqueImage, showImage, type DecodeBounds } from './imageDecode.ts'
-import { inTime } from './lateMedia.ts'
+import { buildAgain, inTime } from './lateMedia.ts'
 import { mediaAddress, proxyAddress } from './mediaAddress.ts'
 import { placeInBox, type Painted } from './mediaNode.ts'
 import type { PaintJob } from './paintJob.ts'
+import { formatIdOfSize } from '../../model/canvasFormats.ts'
 
 interface Source {
   url: string
@@ -27,8 +28,8 @@ function slideBehind({ ctx }: PaintJob, reference: unknown): SlideRender {
 
 /** The stored picture of another slide, or what stands in for it. */
 async function slidePicture({ ctx }: PaintJob, slide: SlideRender): Promise<Source | null> {
-  const { fileId, slideId, formatId, backupMediaRef } = slide
-  const stored = fileId && slideId ? await loadSlidePicture({ fileId, slideId, formatId }) : null
+  const { fileId, slideId, formatId = formatIdOfSize(ctx.slideSize), backupMediaRef } = slide
+  const stored = fileId && slideId ? await loadSlidePicture({ fileId, slideId, formatId }, () => buildAgain(ctx)) : null
   const url = stored ? null : await loadBackupPicture(backupMediaRef, ctx.sourceProjectPath)
   return stored ?? (url ? { url } : null)
 }
@@ -49,6 +50,9 @@ async function paintPicture(job: PaintJob, { url, revision }: Source, image: Ima
     return painted.node
   }
   const loading = showImage(url, wantedPixels(job, image), draw, { revision })
+  const warn = () => console.warn('[FillCompositor] Failed to load image texture', url.slice(0, 80))
+  // One that is only late is drawn when it comes.
+  loading.then((node) => node ?? warn(), warn)
   const node = await inTime(job.ctx, loading, destroyNode)
   return node && { node, covers }
 }
@@ -64,7 +68,5 @@ export async function createImageFill(job: PaintJob, { image }: Fill): Promise<P
     console.warn('[FillCompositor] Image fill missing src')
     return null
   }
-  const painted = await paintPicture(job, { url: await proxyAddress(job.ctx, url, image) }, image)
-  if (!painted) console.warn(`[FillCompositor] Failed to load image texture`, url.slice(0, 80))
-  return painted
+  return paintPicture(job, { url: await proxyAddress(job.ctx, url, image) }, image)
 }

@@ -35,7 +35,7 @@ function staysInside(placed: PlacedMedia, media: Size, { width, height }: Size):
 export function placeInBox(
   texture: Texture,
   box: FillBox,
-  placement: MediaPlacement,
+  placement: MediaPlacement & { mirrorH?: boolean; mirrorV?: boolean },
   missingFit: 'cover' | 'fill',
 ): Painted & { sprite: Sprite } {
   const sprite = new Sprite({ texture, anchor: 0.5 })
@@ -44,7 +44,7 @@ export function placeInBox(
     const { x, y, ...inMedia } = placeMedia(texture, media, placement, missingFit)
     const placed = { ...inMedia, x: x + media.x, y: y + media.y }
     sprite.position.set(placed.x, placed.y)
-    sprite.scale.set(placed.scaleX, placed.scaleY)
+    sprite.scale.set(placed.scaleX * (placement.mirrorH ? -1 : 1), placed.scaleY * (placement.mirrorV ? -1 : 1))
     sprite.rotation = placed.rotation
     return placed
   }

@@ -80,9 +80,9 @@ export async function createFillDisplay(
   ctx: BuildContext,
   fill: Fill,
   box: FillBox,
-  missingFit: PaintJob['missingFit'] = 'cover',
+  stillT?: number,
 ): Promise<Container | null> {
-  const painted = await paintFill({ ctx, box, missingFit }, fill)
+  const painted = await paintFill({ ctx, box, missingFit: 'cover', stillT }, fill)
   painted?.settle?.()
   return painted?.node ?? null
 }

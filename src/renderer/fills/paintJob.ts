@@ -1,6 +1,6 @@
 import type { BuildContext } from '../engine/types.ts'
 import { resolveColor } from '../resolveColor.ts'
-import type { EffectOptions, GeneratedPaintOptions } from '../ports.ts'
+import type { EffectOptions } from '../ports.ts'
 import type { FillBox } from './fillBox.ts'
 
 /** What every kind of fill needs to know to paint itself. */
@@ -9,6 +9,8 @@ export interface PaintJob {
   box: FillBox
   /** How media without a fit of their own lie in the box. */
   missingFit: 'cover' | 'fill'
+  /** The seconds at which a marker in its stack freezes all that moves by itself. */
+  stillT?: number
 }
 
 export const colorResolver =
@@ -17,13 +19,9 @@ export const colorResolver =
     resolveColor(ctx, reference, literal)
 
 /** What moves by itself stands still in exports, at the moment that they show. */
-export function effectOptions(job: Pick<PaintJob, 'ctx'>): EffectOptions {
+export function effectOptions(job: Pick<PaintJob, 'ctx' | 'stillT'>): EffectOptions {
   const { purpose, motionTimeMs = 0, engine } = job.ctx
-  const time = purpose === 'detached' ? { stillT: motionTimeMs / 1000 } : { clock: engine.effectClock }
+  const stillT = job.stillT ?? (purpose === 'detached' ? motionTimeMs / 1000 : undefined)
+  const time = stillT === undefined ? { clock: engine.effectClock } : { stillT }
   return { resolveColor: colorResolver(job), ...time }
-}
-
-export function generatedPaintOptions(job: PaintJob): GeneratedPaintOptions {
-  const { width, height } = job.box
-  return { ...effectOptions(job), renderer: job.ctx.engine.app!.renderer, width, height }
 }

@@ -1,17 +1,20 @@
-import { Graphics, type Container } from 'pixi.js'
+import { Graphics } from 'pixi.js'
 import type { Fill, VideoFill } from '../../fills/fill.ts'
+import { liveInputKeyOfFill } from '../../fills/liveInput.ts'
 import { mediaKeyOf } from '../engine/mediaContinuity.ts'
-import { own } from '../gpu/ownership.ts'
 import { rendererPorts } from '../ports.ts'
+import { keyOut } from './chromaKeys.ts'
 import { buildFillStack, type FillStackRow } from './fillStack.ts'
 import { createImageFill } from './imageFill.ts'
 import { hasPicture, VideoLoadError } from '../video/loadVideo.ts'
 import { buildAgain, inTime } from './lateMedia.ts'
 import { mediaAddress } from './mediaAddress.ts'
 import { placeInBox, type Painted } from './mediaNode.ts'
-import { effectOptions, generatedPaintOptions, type PaintJob } from './paintJob.ts'
+import { effectOptions, type PaintJob } from './paintJob.ts'
 import { isTaintedVideoElement, videoTexture } from './videoFrames.ts'
 import { configurePlayback, type VideoSurface } from './videoPlayback.ts'
+import { recipeOf } from '../../fills/motionFills.ts'
+import { paintRecipePoster } from './recipePoster.ts'
 
 /** A timer may be early by a moment, and would be refused. */
 const RETRY_MARGIN_MS = 20
@@ -24,19 +27,12 @@ function surfaceOf({ ctx }: PaintJob): VideoSurface {
 const isTainted = (element: HTMLVideoElement) =>
   isTaintedVideoElement(element, (src) => rendererPorts.health.record('video.taintedElementSkipped', { src }))
 
-function keyOut(node: Container, chromaKey: Record<string, unknown> | undefined): void {
-  const filter = chromaKey && rendererPorts.effects.adjustment('chroma-key', chromaKey)
-  if (!filter) return
-  node.filters = [filter]
-  own(node, filter)
-}
-
-function paintElement(job: PaintJob, element: HTMLVideoElement, video: VideoFill, key = video.chromaKey) {
+function paintElement(job: PaintJob, fillId: string, element: HTMLVideoElement, video: VideoFill) {
   const { texture, release } = videoTexture(element)
   const { node, sprite, covers } = placeInBox(texture, job.box, video, job.missingFit)
   sprite.once('destroyed', () => queueMicrotask(release))
-  keyOut(sprite, key)
-  return { node, covers: covers && !key, sprite }
+  keyOut(job, fillId, sprite, video.chromaKey)
+  return { node, covers: covers && !video.chromaKey, sprite }
 }
 
 /** The effects that belong to the input itself, wherever it is shown. */
@@ -50,25 +46,38 @@ export function buildInputEffectRows(job: PaintJob, effects: readonly Fill[]): F
 }
 
 /** Until an input shows a picture of its own, its poster stands in, or a dark box. */
-async function paintLivePoster(job: PaintJob, { id, video }: Fill): Promise<Painted> {
-  const { source: _live, ...media } = video!
+async function paintLivePoster(job: PaintJob, id: string, video: VideoFill, isGuest: boolean): Promise<Painted> {
+  const { source: _live, ...media } = video
   const hasPoster = !!(media.src || media.assetRef || media.assetHash)
   const poster = hasPoster ? await createImageFill(job, { id, image: media } as Fill) : null
-  if (poster) return poster
+  if (poster) {
+    keyOut(job, id, poster.node, video.chromaKey)
+    return { ...poster, covers: poster.covers && !video.chromaKey }
+  }
   const { width, height, outline } = job.box
   const pen = new Graphics({ label: 'live-input-placeholder' })
-  return { node: (outline?.(pen) ?? pen.rect(0, 0, width, height)).fill('#14161a'), covers: true }
+  // A guest who is away leaves no box on the room's screens.
+  const covers = !isGuest || surfaceOf(job) !== 'program'
+  return { node: (outline?.(pen) ?? pen.rect(0, 0, width, height)).fill({ color: '#14161a', alpha: +covers }), covers }
 }
 
-async function createLiveInputFill(job: PaintJob, fill: Fill, key: string): Promise<Painted> {
-  const { liveInputs, video: player } = rendererPorts
+async function createLiveInputFill(job: PaintJob, fill: Fill, name: string): Promise<Painted> {
+  const { liveInputs, values, video: player } = rendererPorts
+  const { ctx } = job
+  const isLive = ctx.purpose === 'live'
+  const found = liveInputKeyOfFill(fill, (reference) => values.resolve(reference, ctx.resolver, ctx.resolveScope))
+  if (isLive) liveInputs.follow(name, found)
+  const key = found ?? ''
   const element = liveInputs.peekElement(key)
   const config = liveInputs.getConfig(key)
+  const video = { ...(config?.chromaKey && { chromaKey: config.chromaKey }), ...config?.transform, ...fill.video }
   const isShown = element && hasPicture(element) && !isTainted(element)
-  if (isShown && job.ctx.purpose === 'live') player.registerStreamVideo(fill.id, element)
+  if (isShown && isLive) player.registerStreamVideo(fill.id, element)
+  // Its input reports nothing further once it is live.
+  if (element && !isShown && isLive) void firstPicture(element).then((late) => late && buildAgain(ctx))
   const painted = isShown
-    ? paintElement({ ...job, missingFit: 'cover' }, element, fill.video!, fill.video!.chromaKey ?? config?.chromaKey)
-    : await paintLivePoster(job, fill)
+    ? paintElement({ ...job, missingFit: 'cover' }, fill.id, element, video)
+    : await paintLivePoster(job, fill.id, video, key.startsWith('guest:'))
   if (!config?.effects?.length) return painted
   const rows = buildInputEffectRows(job, config.effects)
   return { ...painted, node: buildFillStack([{ display: painted.node }, ...rows]) }
@@ -111,7 +120,7 @@ async function createFileVideoFill(job: PaintJob, fill: Fill, url: string): Prom
   if (!element || isTainted(element)) return null
   const surface = surfaceOf(job)
   configurePlayback(fill, element, surface, job.ctx.scene)
-  const painted = paintElement(job, element, fill.video!)
+  const painted = paintElement(job, fill.id, element, fill.video!)
   if (surface === 'passive') return painted
   // Not earlier: a clip that begins faded out would seem to cover nothing.
   return { ...painted, settle: () => rendererPorts.effects.fadeVideo(painted.sprite, element, fill.video!, surface) }
@@ -122,12 +131,13 @@ export async function createVideoFill(job: PaintJob, fill: Fill): Promise<Painte
   const { video } = fill
   const liveKey = mediaKeyOf(fill)
   if (liveKey?.startsWith('live')) return createLiveInputFill(job, fill, liveKey)
-  if (video?.source?.kind === 'generative') {
-    const node = rendererPorts.effects.generative(fill, generatedPaintOptions(job))
-    if (node) return { node, covers: true }
-  }
+  const recipe = recipeOf(fill)
+  const generated =
+    recipe && (await (await import('../generative/buildGenerativeFill.ts')).buildGenerativeFill(job, fill, recipe))
+  if (generated) return generated
   const url = video && (await mediaAddress(job.ctx, video))
   if (url) return createFileVideoFill(job, fill, url)
+  if (recipe) return paintRecipePoster(job, recipe)
   console.warn('[FillCompositor] Video fill missing src')
   return null
 }

@@ -2,6 +2,9 @@ import { Texture, TextureSource } from 'pixi.js'
 import { videoFillClock } from '../clocks.ts'
 import { hasPicture } from '../video/loadVideo.ts'
 
+/** A page spends on the frames of one clip. */
+const mostOfTheTime = 1 / 2
+
 /**
  * The picture of a playing element. Unlike the renderer's own video texture it leaves the element alone when it ends:
  * players share their elements between slides.
@@ -10,9 +13,12 @@ class FrameSource extends TextureSource<HTMLVideoElement> {
   override uploadMethodId = 'video'
   users = 0
   private callback = 0
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private restsUntil = 0
 
   constructor(resource: HTMLVideoElement) {
     super({ resource, alphaMode: 'premultiply-alpha-on-upload', autoGarbageCollect: false })
+    resource.addEventListener('seeked', this.show)
     this.watch()
   }
   get isValid(): boolean {
@@ -22,16 +28,29 @@ class FrameSource extends TextureSource<HTMLVideoElement> {
   override update(): void {
     if (this.isValid) super.update()
   }
+  /** Its frame may have been told of while the element still had no picture; one that stands tells of no other. */
+  private show = (): void => {
+    this.update()
+    videoFillClock.advance()
+  }
   private watch(): void {
     this.callback = this.resource.requestVideoFrameCallback(() => {
-      if (this.destroyed) return
-      this.update()
-      videoFillClock.advance()
-      this.watch()
+      const restsMs = this.restsUntil - performance.now()
+      if (restsMs > 0) this.timer = setTimeout(this.take, restsMs)
+      else this.take()
     })
   }
+  /** Each waits for the graphics process, on a busy machine for long: clicks need their time between two of them. */
+  private take = (): void => {
+    const startedAt = performance.now()
+    this.show()
+    this.restsUntil = startedAt + (performance.now() - startedAt) / mostOfTheTime
+    this.watch()
+  }
   override destroy(): void {
+    this.resource.removeEventListener('seeked', this.show)
     this.resource.cancelVideoFrameCallback(this.callback)
+    clearTimeout(this.timer)
     super.destroy()
   }
 }
@@ -57,6 +76,8 @@ const verdicts = new WeakMap<HTMLVideoElement, { src: string; tainted: boolean }
 
 /** Whether the browser keeps the element's pixels from us; one such texture would end every paint with an error. */
 export function isTaintedVideoElement(element: HTMLVideoElement, report: (src: string) => void): boolean {
+  // A camera's or a guest's stream is the program's own. To ask costs seconds on a busy machine.
+  if (element.srcObject) return false
   const src = element.currentSrc || element.src
   const known = verdicts.get(element)
   if (known?.src === src) return known.tainted

@@ -1,8 +1,6 @@
 import { GraphicsPath, type Graphics } from 'pixi.js'
 import { readFigures, type FillRule } from '../../geometry/figures.ts'
 import { traceSvgPath, type PathPen } from '../../geometry/pathData.ts'
-import type { Quad } from '../../geometry/distort.ts'
-import { pointsOf, starVertices } from '../../geometry/polygons.ts'
 import { boundsScale, scalePathData, shapeOutline } from '../../geometry/shapePaths.ts'
 import type { ShapeParameters } from '../../geometry/shapeKinds.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -60,31 +58,4 @@ export function layerOutline(ctx: Resolving, { vector, shape, ...layer }: Layer)
   if (layer.type === 'vector' && vector?.pathData)
     return scalePathData(vector.pathData, ...boundsScale(size, vector.originalBounds))
   return shapeOutline(shape ? resolveShape(ctx, shape) : { type: 'rect' }, size.width, size.height)
-}
-export const drawShapeMask = (ctx: Resolving, graphics: Graphics, layer: Layer): Graphics =>
-  drawSVGPath(graphics, layerOutline(ctx, layer), layer.vector?.fillRule).fill('#ffffff')
-
-export interface ShapeDefinition {
-  type: string
-  width: number
-  height: number
-  cornerRadius?: number
-}
-const definitionKinds = new Set(['circle', 'ellipse', 'triangle', 'rounded-rect'])
-export function drawShapeDefinition(graphics: Graphics, definition: ShapeDefinition): Graphics {
-  const { type, width, height, cornerRadius } = definition
-  const outline = shapeOutline({ type: definitionKinds.has(type) ? type : 'rect', cornerRadius }, width, height)
-  return drawSVGPath(graphics, outline).fill('#ffffff')
-}
-
-/** A star stretched between four corners, ready to be filled. */
-export function drawTransformedStar(graphics: Graphics, points: number, innerRatio: number, corners: Quad): Graphics {
-  const { tl, tr, br, bl } = corners
-  const unit = pointsOf(starVertices(0.5, 0.5, 0.5, 0.5, innerRatio, points))
-  const place = (u: number, v: number, axis: 'x' | 'y') =>
-    (tl[axis] * (1 - u) + tr[axis] * u) * (1 - v) + (bl[axis] * (1 - u) + br[axis] * u) * v
-  return graphics.poly(
-    unit.flatMap(([u, v]) => [place(u, v, 'x'), place(u, v, 'y')]),
-    true,
-  )
 }

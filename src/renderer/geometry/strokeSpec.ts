@@ -1,12 +1,9 @@
 import type { GradientFill, Stroke, StrokeDash } from '../../fills/fill.ts'
 import type { Layer, LegacyStrokeFields } from '../../layers/layer.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../model/layerShadows.ts'
 
 export type ResolveColor = (reference: unknown, literal: string) => string
 const DEFAULT_STROKE_COLOR = '#000000'
-
-/** Raised whenever strokes of the same record look different: readers of older pictures of them draw anew. */
-export const strokeSpecVersion = 1
 
 export const isStrokeShown = (stroke: Stroke): boolean =>
   stroke.enabled !== false && stroke.width > 0 && stroke.paint?.visible !== false

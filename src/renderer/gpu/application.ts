@@ -1,7 +1,7 @@
 import { Application } from 'pixi.js'
-import 'pixi.js/advanced-blend-modes'
 import type { InitOptions } from '../engine/types.ts'
 import { patchRenderer } from './patches.ts'
+import { lacksGraphicsCard } from './driver.ts'
 
 export type RendererKind = 'webgpu' | 'webgl'
 
@@ -14,7 +14,9 @@ function forcedWebGl(): boolean {
 }
 
 export const chooseBackend = (preference?: RendererKind): RendererKind =>
-  forcedWebGl() || preference === 'webgl' || !('GPUTextureUsage' in globalThis) ? 'webgl' : 'webgpu'
+  forcedWebGl() || !('GPUTextureUsage' in globalThis)
+    ? 'webgl'
+    : (preference ?? (lacksGraphicsCard() ? 'webgl' : 'webgpu'))
 
 export async function startApplication(
   app: Application,
@@ -22,12 +24,14 @@ export async function startApplication(
   preference: RendererKind,
 ): Promise<void> {
   patchRenderer()
+  const antialias = options.antialias ?? true
   await app.init({
     width: options.width,
     height: options.height,
     backgroundColor: options.backgroundColor ?? 0,
     backgroundAlpha: 0,
-    antialias: options.antialias ?? true,
+    // In software only the back buffer is smoothed, which plain pictures go without.
+    antialias: antialias && (preference === 'webgpu' || !lacksGraphicsCard()),
     resolution: options.resolution ?? globalThis.devicePixelRatio ?? 1,
     preference,
     autoStart: false,
@@ -39,6 +43,7 @@ export async function startApplication(
     gcFrequency: 10_000,
   })
   app.ticker.stop()
+  if ('backBuffer' in app.renderer) Object.assign(app.renderer.backBuffer, { _antialias: antialias })
   const gl = (app.renderer as { gl?: WebGL2RenderingContext }).gl
   if (gl && 'drawingBufferColorSpace' in gl) gl.drawingBufferColorSpace = 'srgb'
 }

@@ -1,4 +1,6 @@
 import { CanvasPool, GlTextureSystem, GpuTextureSystem, TexturePool, Ticker, type Texture } from 'pixi.js'
+import { letGoOfEndedTextures } from './bindGroups.ts'
+import { batchSingleTexturesInSoftware } from './software.ts'
 
 type Pixels = { pixels: Uint8ClampedArray; width: number; height: number }
 interface TextureSystem {
@@ -9,6 +11,7 @@ interface Pool {
   _poolKey: Record<number, unknown>
   _poolStyle: Record<number, unknown>
   _buckets: Map<unknown, Texture[]>
+  emit(event: 'evict'): void
   _getTexture(...request: unknown[]): Texture
   returnTexture(texture: Texture, resetStyle?: boolean): void
 }
@@ -65,6 +68,8 @@ const returnedAt = new WeakMap<Texture, number>()
 /** Ends pooled textures that nobody has asked for in a while, and answers the bytes freed. */
 export function trimIdlePooledTextures(pool: Pool, now: number, idleLimitMs: number): number {
   let freed = 0
+  // The last filter that was drawn still holds its pictures.
+  pool.emit('evict')
   for (const bucket of pool._buckets.values())
     for (let index = bucket.length - 1; index >= 0; index--) {
       const texture = bucket[index]!
@@ -122,4 +127,6 @@ export function patchRenderer(): void {
   patchWebGpuPixels(GpuTextureSystem.prototype as unknown as TextureSystem)
   patchTexturePool(TexturePool as unknown as Pool)
   stopIdleTicker(Ticker)
+  batchSingleTexturesInSoftware()
+  letGoOfEndedTextures()
 }

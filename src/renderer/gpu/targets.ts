@@ -22,7 +22,8 @@ export function ensureTarget(current: RenderTexture | null, options: TargetOptio
     source &&
     source.width === options.width &&
     source.height === options.height &&
-    (source.resolution || 1) === options.resolution
+    (source.resolution || 1) === options.resolution &&
+    source.antialias === (options.antialias ?? false)
   if (fits) return current!
   if (source) current!.destroy(true)
   return createTarget(options)

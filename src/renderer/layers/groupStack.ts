@@ -10,14 +10,17 @@ import { createFillDisplay } from '../fills/paintFill.ts'
 import { isStrokeShown, resolveStrokeDrawSpec, strokeStartOffsets } from '../geometry/strokeSpec.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
 import { compositeMasks } from '../masks/compositeMasks.ts'
+import { fitFilters } from '../effects/placement.ts'
 import { rendererPorts } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
 import { effectOptions } from '../fills/paintJob.ts'
 import { renderGroupShadow } from '../styles/groupShadow.ts'
+import { aboveShadows, addFilters, buildLayerStyleFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
 import { storedShadows } from '../styles/storedShadows.ts'
 import { renderSilhouetteRing, whitenSilhouette } from '../styles/silhouettes.ts'
 import { drawnArea, pictureOf, pictureSprite, type Picture } from './flatten.ts'
 import { movesInside } from './motionInside.ts'
+import { stackStillTime } from '../../fills/motionFills.ts'
 
 const shadowsOf = (group: Layer) => storedShadows(group, { inner: false, scope: 'glyph' })
 const fillsOf = (group: Layer) => (group.fills ?? []).filter((fill) => fill.visible)
@@ -41,14 +44,19 @@ interface Silhouette extends Picture {
   readers: Filter[]
 }
 
-async function fillRow(ctx: BuildContext, fill: Fill, silhouette: Silhouette): Promise<FillStackRow | null> {
+async function fillRow(
+  ctx: BuildContext,
+  fill: Fill,
+  silhouette: Silhouette,
+  stillT?: number,
+): Promise<FillStackRow | null> {
   const { area, texture, readers } = silhouette
   const { width, height } = area
   if (!isPaintFill(fill)) {
-    const options = { ...effectOptions({ ctx }), area: { x: 0, y: 0, width, height } }
+    const options = { ...effectOptions({ ctx, stillT }), area: { x: 0, y: 0, width, height } }
     return { label: fill.type, filters: rendererPorts.effects.filters(fill, options) }
   }
-  const paint = await createFillDisplay(ctx, fill, { width, height })
+  const paint = await createFillDisplay(ctx, fill, { width, height }, stillT)
   if (!paint) return null
   paint.alpha *= fill.opacity ?? 1
   const { row, filter } = clipToCoverage(paint, texture)
@@ -67,7 +75,7 @@ async function addFills(
   const fills = fillsOf(group)
   if (!fills.length) return content
   const { x, y } = silhouette.area
-  const rows = await Promise.all(fills.map((fill) => fillRow(ctx, fill, silhouette)))
+  const rows = await Promise.all(fills.map((fill) => fillRow(ctx, fill, silhouette, stackStillTime(fills))))
   // The rows count from the picture's corner, the children from the slide's.
   const shifted = new Container({ position: { x: -x, y: -y }, children: [content] })
   const stack = buildFillStack([{ display: shifted }, ...rows.filter((row) => row !== null)])
@@ -92,10 +100,10 @@ function addStrokes(ctx: BuildContext, group: Layer, stack: Container, { texture
 }
 
 /** Thrown by the group with its strokes; the first of the list lies lowest. */
-function addShadows(ctx: BuildContext, group: Layer, stack: Container): void {
+function addShadows(ctx: BuildContext, group: Layer, stack: Container, room: number): void {
   const shadows = shadowsOf(group)
   if (!shadows.length) return
-  const picture = pictureOf(ctx, stack, drawnArea(stack), `group-shadow-source-${group.id}`)
+  const picture = pictureOf(ctx, stack, drawnArea(stack, room), `group-shadow-source-${group.id}`)
   const silhouette = whitenSilhouette(ctx, picture.texture)
   const nodes = shadows.flatMap((shadow) => renderGroupShadow(ctx, shadow, silhouette) ?? [])
   nodes.forEach((node, index) => {
@@ -129,10 +137,15 @@ export async function decorateGroupStack(ctx: BuildContext, container: Container
   }
   const shown = isLive ? content : pictureSprite(picture, `group-composite-${group.id}`)
   const stack = new Container({ label: `group-stack-${group.id}` })
-  stack.addChild(await addFills(ctx, group, shown, silhouette))
+  const filled = await addFills(ctx, group, shown, silhouette)
+  stack.addChild(filled)
   own(stack, ...silhouette.readers, silhouette.texture)
+  // Glows and bevels follow the children alone: on the whole group they would light its shadows and strokes too.
+  addFilters(filled, buildLayerStyleFilters(ctx, group))
   addStrokes(ctx, group, stack, silhouette)
-  addShadows(ctx, group, stack)
+  addShadows(ctx, group, stack, fitFilters(filled))
+  const overlays = buildOverlayFilters(ctx, group)
+  if (overlays.length) addFilters(aboveShadows(stack), overlays)
   container.addChild(stack)
   decorations.set(container, stack)
 }

@@ -8,6 +8,10 @@ import { inTime } from '../fills/lateMedia.ts'
 import { mediaAddress, proxyAddress } from '../fills/mediaAddress.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
 import { blurOf, pictureFilters } from './imageFilters.ts'
+import { createFill } from '../../fills/createFill.ts'
+import { getLayerFills } from '../../layers/fillLists.ts'
+import { isWarp } from '../fills/ownMotion.ts'
+import { stackFillRows } from '../text/fillRows.ts'
 
 interface Framing {
   fit?: string
@@ -95,6 +99,10 @@ export default {
     const node = new Container({ label: `image-${layer.id}` })
     node.addChild(sprite)
     cutToBox(node, sprite, layer)
-    return { node, contentElement: sprite }
+    const rows = getLayerFills(layer).filter((fill) => fill.visible && (isWarp(fill) || fill.type === 'repeater'))
+    if (!rows.length) return { node, contentElement: sprite }
+    const area = { x: 0, y: 0, width: layer.width, height: layer.height }
+    const bent = (await stackFillRows(ctx, [createFill('image'), ...rows], area, async () => node))!
+    return { node: bent, contentElement: bent }
   },
 } satisfies LayerRenderer

@@ -10,7 +10,7 @@ const strokesOf = ({ shape, frame }: Layer) => [...(shape?.strokes ?? []), ...(f
 
 /** What moves in a group or frame would stand still in a flat picture of it. */
 export function movesInside(ctx: BuildContext, holder: Layer): boolean {
-  const moves = (layer: Layer) => paintFills(layer).some(movesByItself) || strokesOf(layer).some(flows)
+  const moves = (layer: Layer) => movesByItself(paintFills(layer)) || strokesOf(layer).some(flows)
   const isBuilt = (layer: Layer) => textBuildOf(ctx, layer) !== null
   const inside = ctx.tree.descendantsOf([holder.id]).filter((layer) => layer.visible)
   return moves(holder) || inside.some((layer) => !!layer.motion || isBuilt(layer) || moves(layer))

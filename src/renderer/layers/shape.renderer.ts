@@ -1,4 +1,4 @@
-import { Container } from 'pixi.js'
+import { Container, Graphics } from 'pixi.js'
 import { uncroppedBox } from '../../geometry/contentFrame.ts'
 import { shapeOutline } from '../../geometry/shapePaths.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -12,6 +12,10 @@ import { liftedSilhouetteIds } from '../styles/layerStyles.ts'
 import { buildOutlineShadows } from '../styles/outlineShadows.ts'
 import { renderTextLayer } from '../text/textNode.ts'
 import { storedFills } from './storedFills.ts'
+import { isActionLayer } from '../../layers/actionLayers.ts'
+
+/** The ground of a button whose shape has no paint of its own. */
+const BUTTON_ACCENT = '#2f6fed'
 
 /** The words on a button. Fills and effects are the shape's: the label gets none of them a second time. */
 function labelOf({ id, name, x, y, width, height, text }: Layer): Layer | null {
@@ -43,6 +47,8 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   // Below the strokes that lie behind, too.
   buildOutlineShadows(ctx, layer, caster).forEach((shadow, index) => node.addChildAt(shadow, index))
   const label = labelOf(layer)
+  if (label && isActionLayer(layer) && !paint)
+    node.addChild(drawSVGPath(new Graphics({ label: `action-accent-${id}` }), path).fill(BUTTON_ACCENT))
   const words = label && (await renderTextLayer(ctx, label))
   if (words) node.addChild(words.node)
   return { node, contentElement: node }

@@ -37,7 +37,7 @@ const blendOf = (mode: string): GlobalCompositeOperation =>
   otherNames[mode] ?? (blendModes.has(mode) ? (mode as GlobalCompositeOperation) : 'multiply')
 
 /** The box of a layer; of a group, the slide that its children lie on, or as much room in the frame around it. */
-function maskAreaOf(ctx: BuildContext, layer: Layer): MaskArea {
+export function maskAreaOf(ctx: BuildContext, layer: Layer): MaskArea {
   const isGroup = layer.type === 'group'
   const toCanvas = isGroup ? getHolderMatrix(layer, ctx.tree) : getCanvasMatrix(layer, ctx.tree)
   const fromCanvas = invertMatrix(toCanvas) ?? [1, 0, 0, 1, 0, 0]

@@ -1,4 +1,4 @@
-import { Matrix, type Container, type Sprite } from 'pixi.js'
+import { Graphics, Matrix, type Container, type Sprite } from 'pixi.js'
 import { getLayerMatrix } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
@@ -7,7 +7,10 @@ import type { BuildContext } from '../engine/types.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
 import { hasGroupStack } from '../layers/groupStack.ts'
 import { rendererPorts } from '../ports.ts'
-import { compositeMasks } from './compositeMasks.ts'
+import { compositeMasks, maskAreaOf } from './compositeMasks.ts'
+import { drawSVGPath } from '../geometry/outline.ts'
+import { isPlainMask } from './maskAdjustments.ts'
+import { outlineOfMask } from './maskPictures.ts'
 
 function addInkBleed(node: Container, { masks = [] }: Layer): void {
   const filters = masks.flatMap((mask) => {
@@ -31,7 +34,7 @@ function maskingParent(ctx: BuildContext, layer: Layer): Layer | null {
 }
 
 /** A node that cuts its picture to the box needs that no more: the masks end there too. */
-function setMask(node: Container, sprite: Sprite): void {
+function setMask(node: Container, sprite: Sprite | Graphics): void {
   const previous = node.mask as Container | null | undefined
   node.mask = null
   if (previous) destroyNode(previous)
@@ -39,12 +42,23 @@ function setMask(node: Container, sprite: Sprite): void {
   node.mask = sprite
 }
 
+/** Under a picture a group's children are drawn apart; cut by an outline, they still blend with the slide. */
+function groupClip(ctx: BuildContext, group: Layer): Graphics | null {
+  const [mask, ...more] = compositableMasks(group)
+  const isCut = group.type === 'group' && mask?.type === 'shape' && !more.length && isPlainMask(mask)
+  const outline = isCut && outlineOfMask(ctx, mask)
+  if (!outline) return null
+  const clip = drawSVGPath(new Graphics({ label: `clip-${group.id}` }), outline.pathData, outline.rule).fill('#ffffff')
+  clip.setFromMatrix(new Matrix(...maskAreaOf(ctx, group).fromCanvas).append(new Matrix(...outline.matrix)))
+  return clip
+}
+
 export async function applyMasks(ctx: BuildContext, node: Container, layer: Layer): Promise<void> {
   addInkBleed(node, layer)
   if (!compositableMasks(layer).length || maskingParent(ctx, layer)) return
   // Those with a look of their own mask the picture that they compose.
   if (layer.type === 'group' && hasGroupStack(layer)) return
-  const sprite = await compositeMasks(ctx, layer)
+  const sprite = groupClip(ctx, layer) ?? (await compositeMasks(ctx, layer))
   if (sprite) setMask(node, sprite)
 }
 

@@ -5,7 +5,7 @@ import {
   type ScaleTransform,
 } from '../../geometry/contentFrame.ts'
 import { getCanvasMatrix } from '../../geometry/canvasPlace.ts'
-import { roundedRectPath } from '../../geometry/shapeKinds.ts'
+import { shapeOutline } from '../../geometry/shapePaths.ts'
 import type { Matrix } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { BrushSource, LayerMask, Size, TextureMaskSource } from '../../layers/mask.ts'
@@ -122,8 +122,14 @@ function toLuminance(pen: MaskPen): void {
   pen.putImageData(picture, 0, 0)
 }
 
-/** An outline in the coordinates of the slide, by its matrix. */
-function paintOutline(pen: MaskPen, area: MaskArea, pathData: string, matrix: Matrix, rule: CanvasFillRule): void {
+/** What a shape mask shows, in the coordinates of the slide by its matrix. */
+export interface MaskOutline {
+  pathData: string
+  matrix: Matrix
+  rule: CanvasFillRule
+}
+
+function paintOutline(pen: MaskPen, area: MaskArea, { pathData, matrix, rule }: MaskOutline): void {
   fillWith(pen, '#000000')
   pen.scale(pen.canvas.width / area.width, pen.canvas.height / area.height)
   pen.transform(...area.fromCanvas)
@@ -133,27 +139,24 @@ function paintOutline(pen: MaskPen, area: MaskArea, pathData: string, matrix: Ma
   pen.resetTransform()
 }
 
-function paintSourceLayer(ctx: BuildContext, pen: MaskPen, layerId: string, area: MaskArea): boolean {
+function outlineOfLayer(ctx: BuildContext, layerId: string): MaskOutline | null {
   const source = ctx.tree.byId.get(layerId)
   const hasOutline =
     (source?.type === 'shape' && source.shape) || (source?.type === 'vector' && source.vector?.pathData)
   if (!source || !hasOutline) {
     console.warn(`[RenderEngine] Shape mask references invalid layer: ${layerId}`)
-    return false
+    return null
   }
-  const matrix = getCanvasMatrix(source, ctx.tree)
-  paintOutline(pen, area, layerOutline(ctx, source), matrix, source.vector?.fillRule ?? 'nonzero')
-  return true
+  const rule = source.vector?.fillRule ?? 'nonzero'
+  return { pathData: layerOutline(ctx, source), matrix: getCanvasMatrix(source, ctx.tree), rule }
 }
 
-function paintDefinition(pen: MaskPen, definition: NonNullable<LayerMask['shapeDefinition']>, area: MaskArea): void {
-  const { type, x, y, width, height, cornerRadius = 0 } = definition
-  const radius = type === 'ellipse' ? null : cornerRadius
-  const path = radius === null ? ellipsePath(width, height) : roundedRectPath(width, height, radius)
-  paintOutline(pen, area, path, [1, 0, 0, 1, x, y], 'nonzero')
+export function outlineOfMask(ctx: BuildContext, { shapeSource, shapeDefinition }: LayerMask): MaskOutline | null {
+  if (shapeSource?.layerId) return outlineOfLayer(ctx, shapeSource.layerId)
+  if (!shapeDefinition) return null
+  const { x, y, width, height, ...shape } = shapeDefinition
+  return { pathData: shapeOutline(shape, width, height), matrix: [1, 0, 0, 1, x, y], rule: 'nonzero' }
 }
-const ellipsePath = (width: number, height: number) =>
-  `M0 ${height / 2} a${width / 2} ${height / 2} 0 1 1 ${width} 0 a${width / 2} ${height / 2} 0 1 1 ${-width} 0 Z`
 
 async function loadMaskPicture(ctx: BuildContext, source: TextureMaskSource): Promise<HTMLImageElement | null> {
   try {
@@ -172,7 +175,7 @@ export async function paintMaskPicture(
   mask: LayerMask,
   area: MaskArea,
 ): Promise<boolean> {
-  const { brushSource, gradientSource, textureSource, shapeSource, shapeDefinition } = mask
+  const { brushSource, gradientSource, textureSource } = mask
   if (mask.type === 'brush' && brushSource) {
     fillWith(pen, brushSource.base === 'hide' ? '#000000' : '#ffffff')
     paintStrokes(pen, brushSource, area)
@@ -183,9 +186,9 @@ export async function paintMaskPicture(
     return true
   }
   if (mask.type === 'shape') {
-    if (shapeSource?.layerId) return paintSourceLayer(ctx, pen, shapeSource.layerId, area)
-    if (shapeDefinition) paintDefinition(pen, shapeDefinition, area)
-    return !!shapeDefinition
+    const outline = outlineOfMask(ctx, mask)
+    if (outline) paintOutline(pen, area, outline)
+    return !!outline
   }
   const picture = textureSource && (await loadMaskPicture(ctx, textureSource))
   if (!picture) return false

@@ -49,7 +49,6 @@ export function attachEdgeFeatherMask(node: Container, mask: Container): Contain
   host.mask = mask
   return host
 }
-export const attachMaskWithHost = attachEdgeFeatherMask
 
 /** Whole lines of soft edges need no more detail. */
 const LARGEST_SIDE_PX = 1024

@@ -1,5 +1,5 @@
 import type { Container, Texture } from 'pixi.js'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../model/layerShadows.ts'
 import { createCanvas } from '../canvas2d/blur.ts'
 import { finishShadow } from '../canvas2d/outlineShadow.ts'
 import type { BuildContext } from '../engine/types.ts'
@@ -33,4 +33,3 @@ export function renderGroupShadow(ctx: BuildContext, stored: LayerShadow, silhou
   own(node, texture)
   return node
 }
-export const buildGroupShadow = renderGroupShadow

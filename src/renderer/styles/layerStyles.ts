@@ -1,14 +1,18 @@
-import type { Filter } from 'pixi.js'
+import { Container, type Filter } from 'pixi.js'
 import type { Fill } from '../../fills/fill.ts'
 import { adjustmentRowsOf } from '../../layers/adjustments.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
+import { overlayStopsOf } from '../../layers/overlayStyles.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { effectOptions } from '../fills/paintJob.ts'
+import { own } from '../gpu/ownership.ts'
 import { rendererPorts, type LayerStyleName } from '../ports.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { shadowOffset, storedShadows } from './storedShadows.ts'
+import { shadowOffset } from '../../model/layerShadows.ts'
+import { storedShadows } from './storedShadows.ts'
 
 type Parameters = Record<string, unknown>
 type Effects = Record<string, unknown>
@@ -69,19 +73,62 @@ function bevel(ctx: BuildContext, effects: Effects): Parameters[] {
   ]
 }
 
+function overlay(effects: Effects, prefix: string, paint: () => Parameters): Parameters[] {
+  if (!effects[`${prefix}Enabled`]) return []
+  return [{ ...paint(), opacity: effects[`${prefix}Opacity`], blend: effects[`${prefix}BlendMode`] }]
+}
+const colorOverlay = (ctx: BuildContext, effects: Effects) =>
+  overlay(effects, 'colorOverlay', () => ({
+    color: resolveColor(ctx, effects['colorOverlayColorRef'], read(effects, 'colorOverlayColor', '#ff0000')),
+  }))
+const gradientOverlay = (ctx: BuildContext, effects: Effects, frame?: Rect) =>
+  overlay(effects, 'gradientOverlay', () => ({
+    frame,
+    stops: overlayStopsOf(effects).map(({ color, colorRef, location }) => ({
+      color: resolveColor(ctx, colorRef, color),
+      position: location / 100,
+    })),
+    type: effects['gradientOverlayType'],
+    angle: effects['gradientOverlayAngle'],
+    scale: read(effects, 'gradientOverlayScale', 100) / 100,
+    reverse: effects['gradientOverlayReverse'],
+  }))
+
+const filtersOf = (styles: [LayerStyleName, Parameters[]][]): Filter[] =>
+  styles.flatMap(([name, list]) =>
+    list.flatMap((parameters) => rendererPorts.effects.layerStyle(name, parameters) ?? []),
+  )
+
+/** A gradient spans `frame`, else what it lies on. */
+export const buildOverlayFilters = (ctx: BuildContext, { effects = {} }: Layer, frame?: Rect): Filter[] =>
+  filtersOf([
+    ['gradientOverlay', gradientOverlay(ctx, effects, frame)],
+    ['colorOverlay', colorOverlay(ctx, effects)],
+  ])
+
+export function addFilters(node: Container, filters: readonly Filter[]): void {
+  if (!filters.length) return
+  node.filters = [...(node.filters ?? []), ...filters]
+  own(node, ...filters)
+}
+
+/** What lies on a layer's drop shadows, as a node of its own: an overlay colours only that. */
+export function aboveShadows(node: Container): Container {
+  const first = node.children.findLastIndex(({ label }) => /^(shadow-sprite|group-shadow)/.test(label ?? '')) + 1
+  if (!first) return node
+  return node.addChild(new Container({ label: 'above-shadows', children: node.children.slice(first) }))
+}
+
 /** Glows, inner shadows and bevel, in the order in which they run. */
 export function buildLayerStyleFilters(ctx: BuildContext, layer: Layer): Filter[] {
   const { effects } = layer
   if (!effects) return []
-  const styles: [LayerStyleName, Parameters[]][] = [
+  return filtersOf([
     ['glow', glow(ctx, effects, 'outer')],
     ['innerShadow', innerShadows(ctx, layer)],
     ['glow', glow(ctx, effects, 'inner')],
     ['bevel', bevel(ctx, effects)],
-  ]
-  return styles.flatMap(([name, list]) =>
-    list.flatMap((parameters) => rendererPorts.effects.layerStyle(name, parameters) ?? []),
-  )
+  ])
 }
 
 /** Blur, tones and the like, over everything that the layer shows. */

@@ -2,12 +2,12 @@ import { AlphaFilter, Container, Sprite, type Texture } from 'pixi.js'
 import type { GradientFill, Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import { shadowOffset, type LayerShadow } from '../../model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
 import { resolveColor } from '../resolveColor.ts'
-import { shadowOffset, storedShadows } from './storedShadows.ts'
+import { storedShadows } from './storedShadows.ts'
 
 interface ShadowStep extends Point {
   scale: number
@@ -32,7 +32,7 @@ interface LongShadow {
   kind?: string
   generator?: { steps?: number; fade?: number; taper?: number }
 }
-type StoredShadow = LayerShadow & { transform?: LongShadow; paint?: { gradient?: GradientFill } }
+type StoredShadow = LayerShadow & { transform?: LongShadow; paint?: { gradient?: GradientFill; effect?: object } }
 
 /** From far to near, so that the nearest copy lies on top. */
 function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['generator']>, offset: Point) {
@@ -41,6 +41,28 @@ function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['
     const reach = (count - index) / count
     return { x: offset.x * reach, y: offset.y * reach, scale: 1 - taper * reach, alpha: 1 - fade * reach }
   })
+}
+
+const within = (value: unknown, least: number, most: number, usual: number) =>
+  Number.isFinite(value) ? Math.min(most, Math.max(least, value as number)) : usual
+/** What can be set of a long shadow, within the limits of a control. */
+export const clampLongShadowGenerator = ({ transform: { generator = {} } = {} }: StoredShadow) => ({
+  steps: Math.round(within(generator.steps, 2, 48, 24)),
+  fade: within(generator.fade, 0, 0.9, 0),
+  taper: within(generator.taper, 0, 0.9, 0),
+})
+
+/** The shadow in another of its styles. Its colours stay, and a pattern that it has keeps its measures. */
+export function setShadowStyle(shadow: StoredShadow, style: string): StoredShadow {
+  const { transform: _transform, paint: _paint, ...plain } = shadow
+  const { gradient } = shadow.paint ?? {}
+  const colours = gradient ? { gradient } : {}
+  if (style === 'classic') return { ...plain, paint: colours }
+  if (style === 'long')
+    return { ...plain, paint: colours, transform: { kind: 'long', generator: clampLongShadowGenerator(plain) } }
+  const kind = { striped: 'stripes', halftone: 'halftone' }[style]
+  const effect = kind && resolveShadowPaintEffect({ ...shadow, paint: { effect: { ...shadow.paint?.effect, kind } } })
+  return effect ? { ...plain, paint: { ...colours, effect } } : plain
 }
 
 type Resolving = Pick<BuildContext, 'resolver' | 'resolveScope'>

@@ -25,7 +25,6 @@ export function whitenSilhouette(ctx: BuildContext, texture: Texture): RenderTex
   own(sprite, filter)
   return bake(ctx, 'rt-whitenSilhouette', [sprite], texture.width, texture.height)
 }
-export const bakeAlphaSilhouette = whitenSilhouette
 
 /** From the edge of a thin line outwards, no step may leave a gap: each is at most as long as the line is thick by then. */
 function growthSteps(radius: number): number[] {
@@ -96,4 +95,3 @@ export function renderSilhouetteRing(ctx: BuildContext, request: RingRequest): C
   node.mask = ring
   return node
 }
-export const buildSilhouetteStroke = renderSilhouetteRing

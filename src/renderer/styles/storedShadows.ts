@@ -1,6 +1,5 @@
-import type { Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { LayerShadow } from '../../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../model/layerShadows.ts'
 
 const isOnGlyphs = ({ scope = 'glyph' }: LayerShadow) => scope === 'glyph'
 
@@ -13,11 +12,4 @@ export function storedShadows(
   return shadows.filter(
     (shadow) => shadow.enabled && !!shadow.inner === kind.inner && isOnGlyphs(shadow) === (kind.scope === 'glyph'),
   )
-}
-
-/** To the right for 0°, and downwards for 90°. */
-export function shadowOffset({ offsetX, offsetY, angle, distance }: LayerShadow): Point {
-  if (angle === undefined && distance === undefined) return { x: offsetX ?? 0, y: offsetY ?? 0 }
-  const radians = ((angle ?? 0) * Math.PI) / 180
-  return { x: Math.cos(radians) * (distance ?? 0), y: Math.sin(radians) * (distance ?? 0) }
 }

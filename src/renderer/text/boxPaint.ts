@@ -32,12 +32,17 @@ export async function appendTextBoxPaint(
   parent: Container,
 ): Promise<void> {
   const fills = (layer.text.fills ?? []).filter((fill) => (fill.scope ?? 'glyph') !== 'glyph')
-  const stack = await stackFillRows(ctx, fills, layer, async (fill) => {
-    const rects = (textBoxRects(fill.scope, layout, fill.adjust) ?? []).filter(isPainted)
-    const nodes = await Promise.all(rects.map((rect) => rectNode(ctx, fill, rect, cornersOf(layer))))
-    const painted = nodes.filter((node) => node !== null)
-    return painted.length ? new Container({ label: `box-fill-row-${fill.id}`, children: painted }) : null
-  })
+  const stack = await stackFillRows(
+    ctx,
+    fills,
+    { x: 0, y: 0, width: layer.width, height: layer.height },
+    async (fill) => {
+      const rects = (textBoxRects(fill.scope, layout, fill.adjust) ?? []).filter(isPainted)
+      const nodes = await Promise.all(rects.map((rect) => rectNode(ctx, fill, rect, cornersOf(layer))))
+      const painted = nodes.filter((node) => node !== null)
+      return painted.length ? new Container({ label: `box-fill-row-${fill.id}`, children: painted }) : null
+    },
+  )
   if (stack) parent.addChild(stack)
 }
 

@@ -3,6 +3,7 @@ import type { Fill } from '../../fills/fill.ts'
 import { cssFontShorthand, withFontSettings } from '../../services/fonts/canvasFont.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveColor } from '../resolveColor.ts'
+import { addFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
 import { placeChordGlyphs } from './chordPlacement.ts'
 import { buildMixedRunFillSprite } from './glyphPaint.ts'
 import { measureLineWidth, measureRunMetrics, type MeasureStyle } from './measureText.ts'
@@ -58,5 +59,6 @@ export function appendChordGlyphs(ctx: BuildContext, layer: TextLayer, layout: T
     sprite.label = `chord-${id}`
     node.addChild(sprite)
   }
+  addFilters(node, buildOverlayFilters(ctx, layer))
   parent.addChild(node)
 }

@@ -57,4 +57,3 @@ export function placeChordGlyphs(
   const font = chordFont ?? { family: 'sans-serif', size: 0.6 * layout.fontSize, letterSpacing: 0 }
   return spread(glyphs, font, measure)
 }
-export const placeChords = placeChordGlyphs

@@ -27,23 +27,6 @@ export function measureTextForAutoSize(layer: Layer, context?: ShownTextContext)
     wrappedHeight: wrapped.inkBoxHeight + inset.top + inset.bottom,
   }
 }
-export const measureTextLayer = measureTextForAutoSize
-
-/** The height of a text that is wrapped to a width. */
-export function measureWrappedText(
-  content: string,
-  fontFamily: string,
-  fontSize: number,
-  width: number,
-  lineHeight?: number,
-  fontWeight?: number | string,
-  fontStyle?: string,
-): { height: number; lines: number } {
-  const text = { content, fontFamily, fontSize, lineHeight, fontWeight, fontStyle }
-  const place = { id: '', name: '', x: 0, y: 0, width, height: 0, rotation: 0, visible: true, opacity: 1 }
-  const layout = layoutTextLayer({ ...place, type: 'text', locked: false, zIndex: 0, text })
-  return { height: layout.inkHeight, lines: layout.lines.length }
-}
 
 const differs = (value: number, from: number) => value > 0 && Math.abs(value - from) >= 1
 

@@ -7,6 +7,7 @@ import { resolveColor } from '../resolveColor.ts'
 import { createFillDisplay } from '../fills/paintFill.ts'
 import { stackFillRows } from './fillRows.ts'
 import { paintShadow } from '../canvas2d/outlineShadow.ts'
+import { addFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
 import { dropShadows, placeShadow, shadowReach, type ResolvedShadow } from '../styles/shadows.ts'
 import {
   paintBoxOf,
@@ -19,6 +20,8 @@ import {
 import type { PlacedSheet } from './glyphSheet.ts'
 import { gradientPaint } from './gradientPaint.ts'
 import { resolveGlyphStrokes, type ResolvedTextStroke } from './textStrokes.ts'
+import type { Rect } from '../../geometry/transform.ts'
+import { isWarp } from '../fills/ownMotion.ts'
 
 /** A picture of letters, with its box's corner at the sheet's place. */
 function spriteOf(sheet: PlacedSheet, { texture }: { texture: Sprite['texture'] }, padding: number): Sprite {
@@ -78,7 +81,7 @@ async function fillNode(
   ctx: BuildContext,
   sheet: PlacedSheet,
   fill: Fill,
-  isPlate: boolean,
+  { isPlate, stillT }: { isPlate: boolean; stillT: number | undefined },
 ): Promise<Container | null> {
   const color = (reference: unknown, literal: string) => resolveColor(ctx, reference, literal)
   if (!isPlate && fill.type === 'color')
@@ -88,7 +91,7 @@ async function fillNode(
       ? buildMixedRunFillSprite(ctx, sheet, gradientPaint(fill.gradient, color))
       : null
   const { x, y, ...box } = paintBoxOf(sheet)
-  const paint = await createFillDisplay(ctx, fill, box)
+  const paint = await createFillDisplay(ctx, fill, box, stillT)
   if (!paint) return null
   paint.position.set(paint.x + sheet.origin.x + x, paint.y + sheet.origin.y + y)
   const node = new Container({ children: [paint] })
@@ -97,6 +100,18 @@ async function fillNode(
   node.addChild(mask)
   node.mask = mask
   return node
+}
+
+/** Where the letters lie in the layer. A warp shows nothing outside, so it gets room for their tails and its glow. */
+function rowArea(sheet: PlacedSheet, fills: readonly Fill[]): Rect {
+  const { x, y, width, height } = paintBoxOf(sheet)
+  const room = fills.some((fill) => fill.visible && isWarp(fill)) ? sheet.padding : 0
+  return {
+    x: sheet.origin.x + x - room,
+    y: sheet.origin.y + y - room,
+    width: width + 2 * room,
+    height: height + 2 * room,
+  }
 }
 
 /**
@@ -109,12 +124,21 @@ export async function paintGlyphs(ctx: BuildContext, layer: Layer, sheet: Placed
   const isPlate = layer.text?.['fillPlate'] === true
   const strokes = isPlate ? [] : resolveGlyphStrokes(layer, color)
   for (const shadow of dropShadows(ctx, layer, 'glyph')) into.addChild(shadowNode(ctx, sheet, shadow))
-  const behind = strokes.filter((stroke) => stroke.placement === 'behind')
+  const above = into.children.length
+  const placed = (placement: string) => strokes.filter((stroke) => stroke.placement === placement)
+  const front = placed('front')
+  // A stroke around the letters reaches a little under their edge: in front of them, it would make them thinner.
+  const covering = front.findIndex(({ position, gap = 0, dx, dy }) => position !== 'outside' || gap < 0 || dx || dy)
+  const behind = [...placed('behind'), ...front.splice(0, covering < 0 ? front.length : covering)]
   for (const node of strokeNodes(ctx, sheet, behind)) into.addChild(node)
-  const stack = await stackFillRows(ctx, fills, paintBoxOf(sheet), (fill) => fillNode(ctx, sheet, fill, isPlate))
+  const stack = await stackFillRows(ctx, fills, rowArea(sheet, fills), (fill, stillT) =>
+    fillNode(ctx, sheet, fill, { isPlate, stillT }),
+  )
   if (stack) into.addChild(stack)
   else if (!fills.length)
     into.addChild(buildMixedRunFillSprite(ctx, sheet, (layer.text?.['fill'] as string) || '#ffffff'))
-  const front = strokes.filter((stroke) => stroke.placement === 'front')
   for (const node of strokeNodes(ctx, sheet, front)) into.addChild(node)
+  const { x, y, width, height } = paintBoxOf(sheet)
+  const frame = { x: sheet.origin.x + x, y: sheet.origin.y + y, width, height }
+  for (const node of into.children.slice(above)) addFilters(node, buildOverlayFilters(ctx, layer, frame))
 }

@@ -147,7 +147,6 @@ export function renderMixedRunFill(fill: GlyphFill, resolution = 1): RasterResul
   })
   return finish(surface)
 }
-export const rasterTextSegments = renderMixedRunFill
 
 /** Only where the letters are, at the pen's place. */
 export function paintSilhouette(pen: Pen, sheet: GlyphSheet, scale: number): void {
@@ -183,6 +182,8 @@ function planTextStroke(position: string | undefined, width: number, gap = 0): S
   }
 }
 
+const SEAM_PX = 1.2
+
 /** A stroke inside, outside or on the edge of the letters. */
 export function renderTextStroke(sheet: GlyphSheet, stroke: GlyphStroke, resolution = 1): RasterResult {
   const surface = createSurface(sheet, sheet.padding, resolution)
@@ -212,11 +213,11 @@ export function renderTextStroke(sheet: GlyphSheet, stroke: GlyphStroke, resolut
     if (plan.cutLineWidth) strokeAll(plan.cutLineWidth)
     pen.globalCompositeOperation = 'source-over'
     pen.setLineDash(dash)
-    if (plan.restoreLineWidth) strokeAll(plan.restoreLineWidth)
+    // Two soft edges that only meet would let the slide show between the letters and their stroke.
+    if (!plan.cutLineWidth) strokeAll(Math.max(plan.restoreLineWidth, Math.min(SEAM_PX, plan.lineWidth)))
   }
   return withOpacity(finish(surface), stroke.opacity ?? 1)
 }
-export const rasterTextSegmentStrokes = renderTextStroke
 
 function strokeAllInside(
   surface: Surface,

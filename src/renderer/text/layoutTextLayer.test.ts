@@ -31,6 +31,12 @@ test('words fill lines; empty paragraphs, double spaces and long words stay', ()
   expect(lines({ content: '' })).toEqual([''])
 })
 
+test('a box that grows sideways keeps its line though it is a little too narrow', () => {
+  const content = 'one two'
+  expect(lines({ content }, 83.5)).toEqual(['one', 'two'])
+  expect(lines({ content, resize: 'auto-width' }, 83.5)).toEqual([content])
+})
+
 test('scripts without spaces break between characters, but not before their full stop', () => {
   expect(lines({ content: '一二三四五六七八九十。' }, 120)).toEqual(['一二三四五六七八九', '十。'])
 })

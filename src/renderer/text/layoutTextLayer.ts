@@ -38,13 +38,15 @@ type Block = LineBlock & { runSegments?: RunSegment[] }
 
 function breakIntoLines({ text, ...layer }: TextLayer, content: string, style: MeasureStyle): Block {
   const { usableWidth, usableHeight } = getTextBoxGeometry({ ...layer, text })
+  // A box that grows sideways follows its text only by whole pixels, and another screen's font may be a little wider.
+  const lineWidth = usableWidth + (text.resize === 'auto-width' ? style.size / 2 : 0)
   const { area, listStyle } = layoutFields(text)
   const lineHeight = text.lineHeight ?? 1.2
   const wraps = text.wrap !== 'none'
   const pitch = style.size * lineHeight
   const shape = area?.enabled && wraps ? area.shape : undefined
   const widthOf = (line: number) =>
-    shape ? areaLineWidth(shape, usableWidth, usableHeight, line * pitch, (line + 1) * pitch) : usableWidth
+    shape ? areaLineWidth(shape, usableWidth, usableHeight, line * pitch, (line + 1) * pitch) : lineWidth
   const runs = text.structuredText ? structuredTextToRuns(text.structuredText) : []
   if (runs.some((run) => run.style)) return layoutStyledRuns({ runs, style, lineHeight, wraps, widthOf })
   return layoutPlainLines({ content, style, lineHeight, wraps, hangs: listStyle?.enabled === true, widthOf })

@@ -36,4 +36,3 @@ export function measureSnugBoxFraction(layer: Layer): FractionBox {
   const isUsable = Object.values(fractions).every(Number.isFinite) && fractions.s1 > s && fractions.t1 > t
   return isUsable ? fractions : wholeBox
 }
-export const textSnugBoxUV = measureSnugBoxFraction

@@ -67,7 +67,6 @@ export function pathToAreaPolygons(
     scope.project.clear()
   }
 }
-export const flattenTextAreaPath = pathToAreaPolygons
 
 function buildOutline(shape: TextAreaShape, width: number, height: number): AreaOutline {
   const [rx, ry] = [width / 2, height / 2]
@@ -102,7 +101,6 @@ export function getTextAreaOutline(shape: TextAreaShape, width: number, height: 
   outlines.set(key, outline)
   return outline
 }
-export const shapeToAreaPolygons = getTextAreaOutline
 
 /** Where a horizontal line lies inside the outline (even-odd). */
 export function scanlineSpans(outline: AreaOutline, y: number): Span[] {

@@ -11,7 +11,6 @@ export function getTextLayerFontStack(text: TextRecord): string {
   if (families.at(-1) !== DEFAULT_TEXT_FAMILY) names.push(DEFAULT_TEXT_FAMILY)
   return names.join(', ')
 }
-export const buildCssFontStack = getTextLayerFontStack
 
 /** How a page element must look in which the layer's text is edited. */
 export function getTextLayerCssStyle({ text }: Layer & { text: TextRecord }) {

@@ -129,7 +129,6 @@ export function getTextBoxGeometry(layer: Pick<Layer, 'width' | 'height' | 'text
     usableHeight: Math.max(0, layer.height - inset.top - inset.bottom),
   }
 }
-export const getTextBoxInsets = getTextBoxGeometry
 
 /** With the direction in which the language is written. */
 export function textBoxInsets(

@@ -6,7 +6,8 @@ import { whenFontSettingsLoaded } from '../../services/fonts/canvasFont.ts'
 import { swatchTexts } from '../../text/swatchTexts.ts'
 import type { BuildContext, BuildResult } from '../engine/types.ts'
 import { rendererPorts } from '../ports.ts'
-import { readsLiveValues, boundValueParts } from '../resolvedValues.ts'
+import { boundWords } from '../resolvedValues.ts'
+import { addFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
 import { buildTextBoxShadows } from '../styles/outlineShadows.ts'
 import { appendTextUnits, registerTextBlock } from '../builds/pieces.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
@@ -57,13 +58,13 @@ function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, laye
   }
   const stored = layer.text.content
   const isFilled = typeof stored === 'object' && stored !== null && ('variable' in stored || 'binding' in stored)
-  const bound = readsLiveValues(layer) ? boundValueParts(layer, resolver, resolveScope)[1] : undefined
+  const bound = boundWords(layer, resolver, resolveScope)
   return shownTextLayer(layer, {
     activeLanguage: resolver.activeLanguage ?? resolver.primaryLanguage,
     primaryLanguage: resolver.primaryLanguage,
     swatchResolver: swatchTexts(resolver),
     tokens: { resolve },
-    content: bound || (isFilled ? resolve(stored) : undefined),
+    content: bound ?? (isFilled ? resolve(stored) : undefined),
   })
 }
 
@@ -79,7 +80,8 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
     snugBox: { ...snug, x: x - layer.x, y: y - layer.y },
     bounds: { x: 0, y: 0, width, height },
   }
-  for (const shadow of buildTextBoxShadows(ctx, layer, box)) node.addChild(shadow)
+  const shadows = buildTextBoxShadows(ctx, layer, box)
+  if (shadows.length) node.addChild(...shadows)
   await appendTextBoxPaint(ctx, layer, box, node)
   appendScopedTextBorders(ctx, layer, box, 'behind', node)
   const letters = new Container({ label: `text-reveal-${layer.id}` })
@@ -91,6 +93,9 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
   if (bottom !== null) hideBelow(letters, bottom)
   if (sheet) await appendTextUnits(ctx, layer, { layout, sheet, letters })
   appendScopedTextBorders(ctx, layer, box, 'front', node)
+  const hasLetters = (part: Container) => part === letters || part.children.includes(letters)
+  for (const part of node.children)
+    if (!shadows.includes(part) && !hasLetters(part)) addFilters(part, buildOverlayFilters(ctx, layer))
 }
 
 async function buildTextOnPathContainer(ctx: BuildContext, layer: TextLayer, node: Container): Promise<void> {

@@ -10,6 +10,7 @@ interface LegacyStroke {
   strokeColorRef?: Fill['colorRef']
   strokeWidth?: number
   strokeOpacity?: number
+  strokePosition?: string
   strokeAngle?: number
   strokeDistance?: number
 }
@@ -56,7 +57,7 @@ export function resolveGlyphStrokes(layer: Layer, resolveColor: ResolveColor): R
       {
         color: resolveColor(paint.colorRef ?? stop?.colorRef, paint.color ?? stop?.color ?? '#000000'),
         width: stroke.width,
-        position: 'outside',
+        position: (stroke.id === 'legacy-stroke' && (layer.effects as LegacyStroke).strokePosition) || 'outside',
         gap: starts[index],
         opacity: stroke.opacity * (paint.opacity ?? 1),
         join: stroke.join,

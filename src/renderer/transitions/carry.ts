@@ -5,6 +5,7 @@ import { collectVideoFills, liveKeysOf, syncLiveInputs } from '../engine/mediaCo
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import { rendererPorts } from '../ports.ts'
+import { recipeOf } from '../../fills/motionFills.ts'
 
 /** Layers on stage that go on playing across the change. Media that the next slide shows too is not among them. */
 export function liveCarryLayerIds(
@@ -88,7 +89,10 @@ export function persistingMediaLayerIds(
   next: readonly Layer[],
   scene?: string,
 ): ReadonlySet<string> {
-  const playing = engine.scene(scene).media.videoFillByMedia
-  const entries = collectVideoFills(next).filter(({ mediaKey }) => mediaKey !== null && playing.has(mediaKey))
+  const { videoFillByMedia: playing, entries: shown } = engine.scene(scene).media
+  const looks = new Set(shown.map(({ fill }) => JSON.stringify(recipeOf(fill))))
+  const entries = collectVideoFills(next).filter(({ mediaKey, fill }) =>
+    recipeOf(fill) ? looks.has(JSON.stringify(recipeOf(fill))) : mediaKey !== null && playing.has(mediaKey),
+  )
   return new Set(entries.map(({ layerId }) => layerId))
 }

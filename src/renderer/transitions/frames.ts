@@ -4,6 +4,7 @@ import type { RenderEngine } from '../engine/RenderEngine.ts'
 import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import { drawInto, ensureTarget } from '../gpu/targets.ts'
 import { rendererPorts } from '../ports.ts'
+import { isPlainPicture } from '../gpu/software.ts'
 
 /** The frozen pictures of one scene. They are used again for each change and end with the scene's tree. */
 interface Frames {
@@ -76,7 +77,8 @@ function capture(engine: RenderEngine, excluded: ReadonlySet<string> = new Set()
   if (!(width > 0 && height > 0)) return null
   const startedAt = performance.now()
   const { renderer } = engine.app
-  const options = { width, height, resolution: engine.currentResolution, antialias: renderer.view.antialias }
+  const antialias = engine.drawsInSoftware ? !isPlainPicture(root) : renderer.view.antialias
+  const options = { width, height, resolution: engine.currentResolution, antialias }
   const frames = framesOf(bandGroup)
   if (transition.overlay) [frames.frame, frames.spare] = [frames.spare, frames.frame]
   const frame = ensureTarget(frames.frame, { ...options, label: `rt-snapshot:${scene.name}` })

@@ -2,6 +2,7 @@ import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import { rendererPorts } from '../ports.ts'
 import { crossfade, endCrossfade } from './crossfade.ts'
+import { endPlainMix, mixPlainly } from './plainMix.ts'
 
 /** After a GPU error mixes are suspended for a while, for one scene or for all. */
 function isMixSuspended(engine: RenderEngine, scene: SubScene): boolean {
@@ -26,9 +27,14 @@ export function applyMix(engine: RenderEngine, scene: SubScene): boolean {
   // Without the old picture, the new one alone would come out of the dark.
   if (!mix || !overlay || isSuspended || !bandGroup || !mainContainer) {
     endCrossfade(bandGroup, mainContainer, overlay)
+    endPlainMix(scene)
     return !(mix && isSuspended)
   }
-  crossfade(bandGroup, mainContainer, overlay, mix)
-  overlay.alpha = 1
+  if (mixPlainly(engine, scene, overlay, mix)) endCrossfade(bandGroup, mainContainer, overlay)
+  else {
+    endPlainMix(scene)
+    crossfade(bandGroup, mainContainer, overlay, mix)
+    mainContainer.alpha = overlay.alpha = 1
+  }
   return true
 }

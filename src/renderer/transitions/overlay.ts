@@ -70,8 +70,10 @@ export function setTransitionOverlayState(engine: RenderEngine, pose: OverlayPos
     node.scale.set(pose.scale)
     node.position.set(width / 2 + pose.dx * fit, height / 2 + pose.dy * fit)
   }
-  overlay.alpha = mix ? 1 : pose.alpha
-  if (!mix) followCarryAudio(scene, pose.alpha)
+  if (!mix) {
+    overlay.alpha = pose.alpha
+    followCarryAudio(scene, pose.alpha)
+  }
   const dim = overlay.getChildByLabel(DIM_LABEL)
   if (dim && pose.dim !== undefined) dim.alpha = pose.dim
 }

@@ -1,25 +1,21 @@
+import { releaseClip, tapClip } from '../../services/audio/pageSound.ts'
+
 const STEP_MS = 20
 
-/** How loud a clip is: as its fill says, less while it comes or goes, and not at all where another window has the sound. */
+/** How loud a clip is: as its fill says, and less while it goes. Where it is heard, the page's sound plan decides. */
 export class ClipSound {
   private readonly element: HTMLVideoElement
   private volume = 1
   private isMuted = true
   private level = 1
   private timer: ReturnType<typeof setInterval> | undefined
-  private isSilenced: boolean
 
-  constructor(element: HTMLVideoElement, isSilenced: boolean) {
+  constructor(element: HTMLVideoElement) {
     this.element = element
-    this.isSilenced = isSilenced
   }
   set(volume: number, isMuted: boolean): void {
     this.volume = Number.isFinite(volume) ? Math.min(1, Math.max(0, volume)) : 1
     this.isMuted = isMuted
-    this.apply()
-  }
-  silence(isSilenced: boolean): void {
-    this.isSilenced = isSilenced
     this.apply()
   }
   isAudible(): boolean {
@@ -47,8 +43,13 @@ export class ClipSound {
   stop(): void {
     clearInterval(this.timer)
   }
+  release(): void {
+    releaseClip(this.element)
+  }
   private apply(): void {
     this.element.volume = this.volume * this.level
-    this.element.muted = this.isMuted || this.isSilenced
+    // Only one that sounds: a muted loop then needs no sound device, and keeps its own clock.
+    if (!this.isMuted) tapClip(this.element)
+    this.element.muted = this.isMuted
   }
 }

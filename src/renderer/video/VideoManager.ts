@@ -14,6 +14,7 @@ import {
   type VideoBounds,
 } from './playbackModes.ts'
 import { installPlayheadTrace } from './playheadTrace.ts'
+import { videoFades } from './videoFades.ts'
 
 /** A loaded file, or a live stream, with all fills that show it. */
 interface Clip {
@@ -54,8 +55,8 @@ export class VideoManager implements VideoPort {
   private readonly onGlass = new Map<symbol, ReadonlySet<string>>()
   private readonly frameListeners = new Set<(fillId: string) => void>()
   private readonly endedListeners = new Set<(fillId: string) => void>()
+  private restingClips: Clip[] = []
   private frameRevision = 0
-  private isSilenced = false
   private sweepTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Fills that play the same file in the same way show one element. */
@@ -136,7 +137,7 @@ export class VideoManager implements VideoPort {
 
   private adopt(fillId: string, element: HTMLVideoElement, src: string, shareKey: string | null): void {
     const ends = new AbortController()
-    const sound = new ClipSound(element, this.isSilenced)
+    const sound = new ClipSound(element)
     const fillIds = new Set([fillId])
     const clip: Clip = { element, src, shareKey, sound, ends, fillIds, isOnGlass: false, usedAt: Date.now() }
     this.clips.add(clip)
@@ -160,6 +161,17 @@ export class VideoManager implements VideoPort {
     for (const fillId of fillIds) for (const listener of this.frameListeners) listener(fillId)
   }
 
+  /** Clips that nobody sees or hears stop costing power; what is heard, and streams, go on. */
+  pauseForVisibility(): void {
+    const unnoticed = [...this.clips].filter(({ element, shareKey }) => shareKey && !element.paused && element.muted)
+    for (const { element } of unnoticed) element.pause()
+    this.restingClips.push(...unnoticed)
+  }
+
+  resumeForVisibility(): void {
+    for (const clip of this.restingClips.splice(0)) if (this.clips.has(clip)) clip.element.play().catch(() => {})
+  }
+
   registerStreamVideo(fillId: string, element: HTMLVideoElement): HTMLVideoElement {
     const current = this.fills.get(fillId)
     if (current?.element === element && current.clip.shareKey === null) return element
@@ -181,13 +193,18 @@ export class VideoManager implements VideoPort {
     this.clips.delete(clip)
     clip.ends.abort()
     clip.sound.stop()
-    if (clip.shareKey === null) return rendererPorts.health.record('video.stream.unregister', { fillId })
-    const release = () => resetElement(clip.element)
-    if (clip.sound.isAudible()) clip.sound.fadeOut(videoTiming.fadeMs, release)
+    const release = () => {
+      clip.sound.release()
+      if (clip.shareKey === null) rendererPorts.health.record('video.stream.unregister', { fillId })
+      else resetElement(clip.element)
+    }
+    if (clip.shareKey !== null && clip.sound.isAudible()) clip.sound.fadeOut(videoTiming.fadeMs, release)
     else release()
   }
 
   peekVideo = (fillId: string): HTMLVideoElement | null => this.fills.get(fillId)?.element ?? null
+  /** A picture with it was painted, and with that the clip was started. */
+  isOnGlass = (fillId: string): boolean => this.fills.get(fillId)?.clip.isOnGlass ?? false
   getFrameRevision = (): number => this.frameRevision
   getVideoState(fillId: string): { isPlaying: boolean; currentTime: number; duration: number } | null {
     const element = this.peekVideo(fillId)
@@ -260,6 +277,7 @@ export class VideoManager implements VideoPort {
       if (unlessWithinSec !== undefined && Math.abs(was - start) <= unlessWithinSec) continue
       rendererPorts.health.record('video.seekVideosToStart', { fillId, start, was })
       fill.element.currentTime = start
+      videoFades.beginAnew(fill.element)
     }
   }
 
@@ -309,11 +327,6 @@ export class VideoManager implements VideoPort {
     if (surplus.some(({ usedAt }) => usedAt > since)) this.sweepTimer = setTimeout(this.sweep, videoTiming.graceMs)
   }
 
-  /** For a window in whose place another one has the sound. */
-  setForcedMuted(isSilenced: boolean): void {
-    this.isSilenced = isSilenced
-    for (const { sound } of this.clips) sound.silence(isSilenced)
-  }
   onFrameUpdate(listener: (fillId: string) => void): () => void {
     this.frameListeners.add(listener)
     return () => void this.frameListeners.delete(listener)
@@ -330,7 +343,6 @@ export class VideoManager implements VideoPort {
     for (const registry of [this.pinned, this.onGlass, this.frameListeners, this.endedListeners, this.wanted])
       registry.clear()
     this.failures.clear()
-    this.isSilenced = false
     clearTimeout(this.sweepTimer)
   }
 }

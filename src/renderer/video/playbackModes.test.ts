@@ -65,7 +65,7 @@ it.each([
   expect(videoFadeGain(video, time, 10)).toBe(gain)
 })
 
-it('fades a repeated clip in only once, and shows one that stands on an editor', () => {
+it('fades a repeated clip in only once, though it is kept in step, and shows one that stands on an editor', () => {
   const fades = new VideoFadeRegistry()
   const clock = { currentTime: 0, duration: 4, paused: false }
   const [shown, edited] = [
@@ -81,6 +81,8 @@ it('fades a repeated clip in only once, and shows one that stands on an editor',
     fades.tick()
     return shown.alpha
   }
-  expect([at(0.5), at(1), at(0.1)]).toEqual([0.4, 0.8, 0.8])
+  expect([at(0.6), at(0.5), at(1), at(3.9), at(0.5)]).toEqual([expect.closeTo(0.52, 2), 0.4, 0.8, 0.8, 0.8])
   expect(fades.tick()).toBe(false)
+  fades.beginAnew(clock)
+  expect(at(0.5)).toBe(0.4)
 })

@@ -24,6 +24,10 @@ export function videoFadeGain(video: VideoFill, time: number, duration = Infinit
   return Math.min(gainIn, gainOut)
 }
 
+/** Windows that keep a clip in step move it back a little now and then. */
+const isNextPass = (before: number, now: number, duration: number, { startTime = 0, endTime = duration }: VideoFill) =>
+  before - now > (endTime - startTime) / 2
+
 interface Fading {
   clock: Pick<HTMLVideoElement, 'currentTime' | 'duration' | 'paused'>
   video: VideoFill
@@ -47,6 +51,11 @@ export class VideoFadeRegistry {
     this.entries.set(target, entry)
     this.write(target, entry)
   }
+  /** A clip that is sent back to its start fades in again. */
+  beginAnew(clock: Fading['clock']): void {
+    for (const entry of this.entries.values())
+      if (entry.clock === clock) Object.assign(entry, { hasLooped: false, lastTime: clock.currentTime })
+  }
   getRevision = (): number => this.revision
 
   tick(): boolean {
@@ -63,7 +72,7 @@ export class VideoFadeRegistry {
     const { clock, video, base, fullWhilePaused } = entry
     const { currentTime, duration, paused } = clock
     // It fades in when its slide comes, and not with every pass.
-    if (!paused && currentTime < entry.lastTime) entry.hasLooped = true
+    if (!paused && isNextPass(entry.lastTime, currentTime, duration, video)) entry.hasLooped = true
     entry.lastTime = currentTime
     const gain = paused && fullWhilePaused ? 1 : videoFadeGain(video, currentTime, duration, !entry.hasLooped)
     const alpha = base * gain

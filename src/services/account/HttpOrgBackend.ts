@@ -1,4 +1,4 @@
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { CognitoClient } from './CognitoClient.ts'
 import { bearerHeader, firstText, postJson, readRecord } from './jsonAnswers.ts'
 import {

@@ -1,6 +1,6 @@
 import { errorText } from '../app/errorText.ts'
 import { contentSiteBase } from '../app/makerServices.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { signOutAccount, type AccountUser } from './accountSession.ts'
 import { accountTimeLimit, bearerHeader, firstText, postJson, readRecord } from './jsonAnswers.ts'
 import { keepSession } from './keptSession.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { fromBase64 } from '../projectFolder/storage/dataUrl.ts'
 
 /** An answer that is no JSON record counts as an empty one. */

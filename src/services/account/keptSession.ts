@@ -17,27 +17,36 @@ interface Place<Session> {
   isSession: (stored: Partial<Session>) => boolean
 }
 
-/** A sign-in record: in the host's secrets, and in local storage, which answers before the host has. */
+/** A sign-in record. With the host it lies in its secrets alone: every own page can read local storage. */
 export function keepSession<Session extends object>({ secret, localKey, isSession }: Place<Session>) {
   let session: Session | null | undefined
   const checked = (stored: Session | null) => (stored && isSession(stored) ? stored : null)
-  const get = () => (session === undefined ? (session = checked(readLocal<Session>(localKey))) : session)
+  const readKept = () =>
+    (hasHost() ? checked(readSecret<Session>(secret)) : null) ?? checked(readLocal<Session>(localKey))
+  const get = () => (session === undefined ? (session = readKept()) : session)
+  const keep = async (next: Session | null) => {
+    if (!next) removeLocal(localKey)
+    else if (!hasHost()) writeLocal(localKey, next)
+    if (!hasHost()) return
+    await writeSecret(secret, next)
+    removeLocal(localKey)
+  }
+  const keepOrWarn = (next: Session | null) =>
+    keep(next).catch((error: unknown) => console.warn('[account] The sign-in could not be stored:', error))
   return {
     get,
-    /** After the window has read the host's secrets, whose record wins. */
+    /** After the window has read the host's secrets, whose record wins over the copy that older versions left. */
     load(): void {
-      const fromHost = hasHost() ? checked(readSecret<Session>(secret)) : null
-      if (fromHost) writeLocal(localKey, fromHost)
-      session = fromHost ?? checked(readLocal<Session>(localKey))
+      session = readKept()
+      if (hasHost() && readLocal(localKey)) void keepOrWarn(session)
       announce()
     },
     async set(next: Session | null): Promise<void> {
       const isNews = next !== null || get() !== null
       session = next
-      if (next) writeLocal(localKey, next)
-      else removeLocal(localKey)
+      const kept = keepOrWarn(next)
       if (isNews) announce()
-      if (hasHost()) await writeSecret(secret, next).catch(() => {})
+      await kept
     },
   }
 }

@@ -72,7 +72,7 @@ it('takes the link of a browser sign-in once, only its own, and tries again at m
   Object.assign(makerSettings, {
     ORGS_COGNITO_USER_POOL_ID: 'r_p',
     ORGS_COGNITO_CLIENT_ID: 'c',
-    ORGS_COGNITO_DOMAIN: 'login.example',
+    ORGS_COGNITO_DOMAIN: 'login.test',
   })
   const state = () => new URL(opened.at(-1)!).searchParams.get('state')!
   const linked = { error: 'access_denied', error_description: 'Already found an entry for username' }

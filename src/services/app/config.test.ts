@@ -48,3 +48,13 @@ it('reads settings from the older folder and says so once', async () => {
   ]).toEqual(['old', 'old'])
   expect(warn).toHaveBeenCalledTimes(1)
 })
+
+it.each([
+  ['/drive/Church', '{"libraryPath":"/drive/Church","lastEditorMode":"control"}', '/drive/Church'],
+  ['/unplugged/Church', null, '/unplugged/Church'],
+  ['/home/Documents/Hesk Editor', null, ''],
+])('takes the workspace %s from the host when local storage was emptied', async (root, file, libraryPath) => {
+  Object.assign(globalThis.desktopAPI!, { workspace: { getRoot: async () => root } })
+  if (file) files.set(`${root}/app-config.json`, new TextEncoder().encode(file))
+  expect(await loadConfig()).toMatchObject({ ...JSON.parse(file ?? '{}'), libraryPath })
+})

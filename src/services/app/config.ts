@@ -1,5 +1,5 @@
 import { hasHost } from './hasHost.ts'
-import { readLocal } from './localValues.ts'
+import { readLocal, writeLocal } from './localValues.ts'
 
 export interface AppConfig {
   /** The workspace root folder. */
@@ -17,6 +17,7 @@ export interface AppConfig {
   activeBrandId?: string | null
 }
 
+export const usualWorkspaceName = 'Hesk Editor'
 const fileName = 'app-config.json'
 const storageKey = 'vty_app_config'
 let cached: AppConfig | null = null
@@ -62,9 +63,22 @@ async function readFile(path: string): Promise<Partial<AppConfig> | null> {
   }
 }
 
+/** The browser empties local storage when it starts on a full disk. The host still knows the chosen folder. */
+async function recoverCopy(): Promise<Partial<AppConfig> | null> {
+  const root = hasHost() && !configPath ? await globalThis.desktopAPI!.workspace?.getRoot().catch(() => '') : ''
+  if (!root) return null
+  const stored = await readFile(fileIn(root))
+  // Its drive may not be there yet: the usual folder in its place would be told to the host, and end its memory too.
+  const isChosen = stored !== null || !root.replaceAll('\\', '/').endsWith(`/${usualWorkspaceName}`)
+  if (!isChosen) return null
+  const copy = { ...stored, libraryPath: stored?.libraryPath || root }
+  if (!cached) writeLocal(storageKey, copy)
+  return copy
+}
+
 export async function loadConfig(): Promise<AppConfig> {
+  const copy = cached ? null : (readLocal<Partial<AppConfig>>(storageKey) ?? (await recoverCopy()))
   if (cached) return cached
-  const copy = readLocal<Partial<AppConfig>>(storageKey)
   if (hasHost() && !configPath && isRecord(copy) && copy.libraryPath) setConfigPath(copy.libraryPath)
   const stored = hasHost() && configPath ? await readFile(configPath) : null
   const found = stored ?? (isRecord(copy) ? copy : null)

@@ -1,4 +1,4 @@
-import { generateUuid } from '../projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 import { copyTextToClipboard } from './copyText.ts'
 import { readLocal, removeLocal, writeLocal } from './localValues.ts'
 

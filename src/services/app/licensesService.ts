@@ -1,4 +1,4 @@
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from './settingsFiles.ts'
 import { onWorkspaceRootChanged } from './workspaceRoot.ts'
 

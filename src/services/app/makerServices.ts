@@ -15,3 +15,10 @@ export const backendBase = (): string => makerAddresses(makerSettings).backend
 export const contentSiteBase = (): string => makerAddresses(makerSettings).site
 /** Where published packs, the catalogue's copy and the published site lie. */
 export const contentBase = (): string => makerAddresses(makerSettings).content
+export const webEditorBase = (): string => makerAddresses(makerSettings).webEditor
+export const audienceBase = (): string => makerAddresses(makerSettings).audience
+export const audienceJoinSite = (): string => makerAddresses(makerSettings).audienceJoin
+export const siteDataAddress = (): string => makerAddresses(makerSettings).siteData
+export const siteEnvironment = (): string => makerSettings.HESK_SITE_ENVIRONMENT || 'production'
+export const sitePreviewAddress = (buildId: string): string =>
+  `${makerAddresses(makerSettings).sitePreview}/${encodeURIComponent(buildId)}/`

@@ -1,4 +1,4 @@
-import { loadConfig } from './config.ts'
+import { loadConfig, usualWorkspaceName } from './config.ts'
 import { hasHost } from './hasHost.ts'
 
 const subscribers = new Set<() => void>()
@@ -6,7 +6,7 @@ const warned = new Set<string>()
 
 export async function getDefaultWorkspaceRoot(): Promise<string> {
   const documents = hasHost() ? await globalThis.desktopAPI!.getDocumentsPath() : '~/Documents'
-  return `${documents}/Hesk Editor`
+  return `${documents}/${usualWorkspaceName}`
 }
 export async function getWorkspaceRoot(): Promise<string> {
   const config = await loadConfig().catch(() => null)

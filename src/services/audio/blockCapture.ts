@@ -1,3 +1,5 @@
+import type { MessageMember } from '../../../bridge/members.ts'
+import { openSideRoad } from '../app/sideRoad.ts'
 import moduleAddress from './blockCapture.worklet.ts?worker&url'
 
 /** How sound travels between windows: 10 ms at a time, left samples first, then the right ones. */
@@ -24,8 +26,19 @@ export function ensureAudioWorkletModule(context: BaseAudioContext): Promise<voi
   return loading
 }
 
+/** Takes the blocks to the host. */
+export interface BlockRoad {
+  member: MessageMember
+  /** What the host is told with each block. */
+  fields?: object
+  /** Where the page has no host. */
+  onBlock?: (block: AudioBlock) => void
+  /** Once a second: how many have gone since the start. */
+  onCount?: (blocks: number) => void
+}
+
 /** Sends on what a node plays, unheard here. The context's module must have been loaded. */
-export function captureBlocks(source: AudioNode, onBlock: (block: AudioBlock) => void): () => void {
+export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock, onCount }: BlockRoad): () => void {
   const { context } = source
   const { sampleRate } = context
   const { channels } = wireAudio
@@ -39,17 +52,19 @@ export function captureBlocks(source: AudioNode, onBlock: (block: AudioBlock) =>
     channelInterpretation: 'speakers',
     processorOptions: { blockSamples: noSamples, channels },
   })
-  node.port.onmessage = ({ data }: MessageEvent<{ block?: ArrayBuffer; seq?: number }>) => {
-    if (!data.block) return
-    onBlock({ sampleRate, noChannels: channels, noSamples, seq: data.seq ?? 0, data: new Uint8Array(data.block) })
-  }
+  const { port1: out, port2: blocks } = new MessageChannel()
+  const road = openSideRoad()
+  if (road) road.send({ blocks, channel: member.channel, fields }, [blocks])
+  else
+    blocks.onmessage = ({ data: block }: MessageEvent<AudioBlock & { data: ArrayBuffer }>) =>
+      onBlock?.({ ...block, data: new Uint8Array(block.data) })
   // A node that leads nowhere is not asked for sound.
   const silence = new GainNode(context, { gain: 0 })
   source.connect(node).connect(silence).connect(context.destination)
-  node.port.postMessage({ active: true })
+  node.port.postMessage({ active: true, out }, [out])
+  if (onCount) node.port.onmessage = ({ data }: MessageEvent<number>) => onCount(data)
   return () => {
     node.port.postMessage({ active: false })
-    node.port.onmessage = null
     source.disconnect(node)
     node.disconnect()
     silence.disconnect()

@@ -2,6 +2,8 @@ interface Options {
   processorOptions: { blockSamples: number; channels: number }
 }
 
+const COUNT_EVERY_BLOCKS = 100
+
 /** Cuts what it hears into blocks of even length, by the clock of the audio thread. */
 class BlockCapture extends AudioWorkletProcessor {
   private readonly samples: number
@@ -10,14 +12,16 @@ class BlockCapture extends AudioWorkletProcessor {
   private filled = 0
   private seq = 0
   private isActive = false
+  private out: MessagePort = this.port
 
   constructor({ processorOptions: { blockSamples, channels } }: Options) {
     super()
     this.samples = blockSamples
     this.channels = channels
     this.block = new Float32Array(blockSamples * channels)
-    this.port.onmessage = ({ data }: MessageEvent<{ active?: boolean }>) => {
+    this.port.onmessage = ({ data }: MessageEvent<{ active?: boolean; out?: MessagePort }>) => {
       this.isActive = data.active === true
+      this.out = data.out ?? this.out
       this.filled = 0
     }
   }
@@ -41,7 +45,9 @@ class BlockCapture extends AudioWorkletProcessor {
   }
   private post(): void {
     const { buffer } = this.block
-    this.port.postMessage({ block: buffer, seq: ++this.seq }, [buffer])
+    const block = { sampleRate, noChannels: this.channels, noSamples: this.samples, seq: ++this.seq, data: buffer }
+    this.out.postMessage(block, [buffer])
+    if (this.seq % COUNT_EVERY_BLOCKS === 0) this.port.postMessage(this.seq)
     this.block = new Float32Array(this.samples * this.channels)
     this.filled = 0
   }

@@ -7,3 +7,4 @@ declare function registerProcessor(
   name: string,
   processor: new (options: { processorOptions: never }) => AudioWorkletProcessor,
 ): void
+declare const sampleRate: number

@@ -1,5 +1,6 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
-import type { ProjectManifest, StoreSlide } from '../projectFolder/model/records.ts'
+import type { ProjectManifest, StoreSlide } from '../../model/records.ts'
+import type { BrandKitTokens } from './brandKit.ts'
 
 /** In the manifest of a project that lends its look to others. */
 export interface BrandMeta {
@@ -10,8 +11,17 @@ export interface BrandMeta {
   description?: string
   /** The oldest first. */
   changelog: { version: string; date: number; notes: string }[]
-  kit?: Record<string, unknown>
-  sharing?: unknown
+  kit?: BrandKitTokens
+  sharing?: BrandSharingTerms
+}
+/** How subscribers may use a brand. */
+export interface BrandSharingTerms {
+  usagePolicy: string
+  attributionText: string
+  rightsStatement: string
+  contact: string
+  /** When the owner said that they may share everything in the kit. */
+  consentAffirmedAt?: string
 }
 export type BrandManifest = ProjectManifest & { isBrand?: boolean; brandMeta?: BrandMeta }
 

@@ -1,4 +1,4 @@
-import type { StoreSlide } from '../projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import type { BrandTemplate } from './brandRecords.ts'
 
 /** Every subscriber holds all templates in memory. */
@@ -6,10 +6,14 @@ export const templateLimits = { bytes: 512 * 1024, count: 50 }
 
 const sizeOf = (slide: StoreSlide) => new TextEncoder().encode(JSON.stringify(slide)).length
 
+/** A new slide has a role before it has anything else: as a template it would empty every subscriber's new slides. */
+export const isBrandTemplate = ({ designRole, variants }: StoreSlide): boolean =>
+  Boolean(designRole) && Object.values(variants).some(({ layers }) => layers.length)
+
 /** The slides that a brand offers as templates, without those that are too large or too many. */
 export function capBrandTemplates(slides: readonly StoreSlide[], brandId?: string): BrandTemplate[] {
   const { bytes, count } = templateLimits
-  const offered = slides.flatMap((slide) => (slide.designRole ? { designRole: slide.designRole, slide } : []))
+  const offered = slides.filter(isBrandTemplate).map((slide) => ({ designRole: slide.designRole!, slide }))
   const fitting = offered.filter(({ slide }) => sizeOf(slide) <= bytes)
   const kept = fitting.slice(0, count)
   if (kept.length < offered.length) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AssetManifest } from '../projectFolder/assets/assetRecords.ts'
-import type { StoreSlide } from '../projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { FakeHostFiles } from '../projectFolder/storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../projectFolder/storage/troubledBackend.ts'
 import type { BrandSubscription } from './brandRecords.ts'
@@ -80,7 +80,13 @@ async function fillBrand() {
   const brandMeta = { name: 'Grace', owner: 'us', version: '1.2.0', updatedAt: 1, changelog: [] }
   const files = [{ filename: 'a.hesk', type: 'design', order: 0 }]
   await brand.writeJSON('project.hesk', { id: 'grace', isBrand: true, brandMeta, files })
-  const slide = { id: 's', name: 'Title', order: 0, designRole: 'title', variants: {} }
+  const slide = {
+    id: 's',
+    name: 'Title',
+    order: 0,
+    designRole: 'title',
+    variants: { 'en.hd.main': { layers: [{ id: 'a' }] } },
+  }
   await brand.writeJSON('files/a.hesk', { id: 'a', type: 'design', slides: [slide] })
   const swatches = {
     red: swatch('red', 'color', '#ff0000', true),
@@ -143,8 +149,13 @@ it.each<[string, () => void]>([
 })
 
 it('leaves out templates that are too large or too many, and says so', () => {
-  const slide = (name: string) => ({ id: 'a', name, designRole: 'title' }) as StoreSlide
-  const slides = [slide('x'.repeat(templateLimits.bytes)), ...Array.from({ length: 52 }, () => slide('fits'))]
+  const slide = (name: string, layers: object[] = [{}]) =>
+    ({ id: 'a', name, designRole: 'title', variants: { 'en.hd.main': { layers } } }) as unknown as StoreSlide
+  const slides = [
+    slide('empty', []),
+    slide('x'.repeat(templateLimits.bytes)),
+    ...Array.from({ length: 52 }, () => slide('fits')),
+  ]
   expect(capBrandTemplates([...slides, { ...slide('plain'), designRole: undefined }], 'grace')).toHaveLength(50)
   const told = '[brand] brand "grace" template cap: kept 50/50 — dropped 1 over 512KB, 2 over the 50-template cap'
   expect(warn).toHaveBeenCalledWith(told)

@@ -5,6 +5,7 @@ import { ProjectPaths } from '../projectFolder/project/projectLayout.ts'
 import { readSwatches, type SwatchMap } from '../projectFolder/project/swatchesFile.ts'
 import { readRecord } from '../projectFolder/storage/readRecord.ts'
 import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
+import { publishBrandTemplateSlides } from './brandKit.ts'
 import type { BrandManifest, BrandSnapshot, BrandSubscription, BrandTemplate } from './brandRecords.ts'
 import { capBrandTemplates } from './brandTemplates.ts'
 import { mirrorBrandAssets } from './mirrorBrandAssets.ts'
@@ -75,7 +76,10 @@ async function buildSnapshot(sources: SnapshotSources, subscription: BrandSubscr
     isOffline: false,
     swatches: Object.fromEntries(Object.entries(all).filter(([, swatch]) => swatch.pinned === true)),
     currentVersion,
-    templates,
+    templates: templates.map((template) => ({
+      ...template,
+      slide: publishBrandTemplateSlides([template.slide], brandMeta?.kit)[0]!,
+    })),
     templatesPending: !!currentVersion && templates.length > 0 && acceptedTemplatesVersion !== currentVersion,
   }
 }

@@ -34,6 +34,8 @@ export interface EventFields {
   endTime?: string
   location?: string
   description?: string
+  /** What people are asked to do. */
+  cta?: string
   imageUrl?: string
 }
 
@@ -79,7 +81,7 @@ export const plainText = (description: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
-export function calendarEventToEventFields(event: CalendarEvent): EventFields {
+export function calendarEventToEventFields(event: CalendarEvent, cta?: string): EventFields {
   const { name, allDay, location, imageUrl } = event
   const [start, end, description] = [parseTime(event.startsAt), parseTime(event.endsAt), plainText(event.description)]
   return {
@@ -91,6 +93,7 @@ export function calendarEventToEventFields(event: CalendarEvent): EventFields {
     ...(end && !allDay && { endTime: clockOf(end) }),
     ...(location && { location }),
     ...(description && { description }),
+    ...(cta && { cta }),
     ...(imageUrl && { imageUrl }),
   }
 }

@@ -1,6 +1,6 @@
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../app/workspaceRoot.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
 import { parseRecord } from '../projectFolder/storage/readRecord.ts'

@@ -51,7 +51,7 @@ test('a feed shows a series without what was left out, moved or cancelled', asyn
   server.routes['GET /feed'] = { text }
   const found = (await load('ics', `${server.address}/feed`)).events
   const choir = { title: 'Choir, all', time: '7:00 PM – 8:30 PM', description: 'Bring\nyour book' }
-  expect(found.map(calendarEventToEventFields).map(eventSlideValues)).toMatchObject([
+  expect(found.map((event) => eventSlideValues(calendarEventToEventFields(event)))).toMatchObject([
     { ...choir, date: 'Thursday, May 1' },
     { title: 'Camp', date: 'May 2 – May 4', time: '' },
     { title: 'Moved', date: 'Friday, May 16', time: '6:00 PM' },

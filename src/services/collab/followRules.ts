@@ -1,5 +1,5 @@
-import type { VariantKey } from '../projectFolder/model/variantKeys.ts'
-import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
 import type { CollabRole } from './controlRecords.ts'
 
 /** Orders what peers do: by time, then by who did it. */

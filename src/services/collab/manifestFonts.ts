@@ -1,4 +1,4 @@
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 export interface ManifestFont {
   family: string

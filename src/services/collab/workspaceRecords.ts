@@ -1,6 +1,6 @@
 import type * as Y from 'yjs'
-import { jsonValuesEqual } from '../projectFolder/model/equality.ts'
-import type { StoreFile } from '../projectFolder/model/records.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import type { StoreFile } from '../../model/records.ts'
 import type { LogEntry } from './requestLog.ts'
 
 export interface WorkspaceFileEntry {

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { Layer } from '../../layers/layer.ts'
-import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { MemoryStorageBackend } from '../projectFolder/storage/memoryStorageBackend.ts'
 import { CollabDocument } from './CollabDocument.ts'
 import { documentMapOf, editionOf, hydrateManifest } from './manifest.ts'

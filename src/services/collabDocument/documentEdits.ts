@@ -1,6 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { HeskFile, HeskSlide, HeskSlideVariant } from '../projectFolder/model/records.ts'
-import type { VariantAddress, VariantKey } from '../projectFolder/model/variantKeys.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../model/records.ts'
+import type { VariantAddress, VariantKey } from '../../model/variantKeys.ts'
 
 /** Who made a change; the document's own undo history records only some of them. */
 export type EditOrigin = unknown

@@ -1,4 +1,4 @@
-import type { VariantAddress } from '../projectFolder/model/variantKeys.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import type { CollabDocument } from './CollabDocument.ts'
 import type { CollabUndoManager } from './undoManager.ts'
 

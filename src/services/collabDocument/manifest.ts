@@ -1,7 +1,7 @@
 import * as Y from 'yjs'
-import { isRecord } from '../projectFolder/model/equality.ts'
-import { fileKeys, inKeyOrder, slideKeys, variantFileKeys } from '../projectFolder/model/keyOrder.ts'
-import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
+import { isRecord } from '../../model/equality.ts'
+import { fileKeys, inKeyOrder, slideKeys, variantFileKeys } from '../../model/keyOrder.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { hydrationOrigin } from './origins.ts'
 import { isList, isMap, toPlainRecord, toReplicatedValue, type ReplicatedMap } from './replicatedValues.ts'
 

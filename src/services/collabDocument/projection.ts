@@ -1,6 +1,6 @@
 import type * as Y from 'yjs'
 import type { Layer } from '../../layers/layer.ts'
-import type { VariantAddress } from '../projectFolder/model/variantKeys.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import { CollabDocument } from './CollabDocument.ts'
 import { slidesOf } from './manifest.ts'
 import { touchesVariantLayers, type DeepChange } from './relevance.ts'

@@ -1,4 +1,4 @@
-import type { VariantAddress } from '../projectFolder/model/variantKeys.ts'
+import type { VariantAddress } from '../../model/variantKeys.ts'
 import { isMap, type ReplicatedList } from './replicatedValues.ts'
 
 /** A change somewhere below the `slides` list, as its deep observer reports it. */

@@ -1,5 +1,5 @@
 import * as Y from 'yjs'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 export type ReplicatedMap = Y.Map<unknown>
 export type ReplicatedList = Y.Array<unknown>

@@ -7,8 +7,8 @@ import {
   type VariantEntry,
 } from '../../content/fallback/ownVariants.ts'
 import type { ResolverContext } from '../../fills/resolveValue.ts'
-import type { CanvasFormat } from '../projectFolder/model/canvasFormats.ts'
-import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import type { Theme } from '../themes/themeRecords.ts'
 
 export interface VariantResolution extends VariantEntry {

@@ -2,6 +2,7 @@ import { createDefaultSlideForRole } from '../../content/layouts/defaultRoleLayo
 import { roleContentSpec } from '../../content/layouts/roleCards.ts'
 import { substituteAssignmentsIntoAllVariants } from '../../content/pour/fillText.ts'
 import { chunkHighlightTextToBox } from '../../content/pour/flowText.ts'
+import { asBullets } from '../../content/pour/kindFields.ts'
 import {
   mapFieldsToPourItems,
   rolesTargetedBy,
@@ -12,17 +13,18 @@ import {
 import { resizeRepeatUnits, unitCountOf } from '../../content/pour/repeatUnits.ts'
 import { resolvePourRole, type RoleSchema } from '../../content/pour/roleSchemas.ts'
 import { textBoxesOfRole } from '../../content/pour/roles.ts'
+import { textsOverSlides } from '../../content/pour/spreadItems.ts'
 import { describeTextSlot } from '../../content/pour/textSlots.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { startFromTemplate, type TemplateSlide } from '../../layers/templates/lendTemplate.ts'
+import { lendTextFlows, startFromTemplate, type TemplateSlide } from '../../layers/templates/lendTemplate.ts'
 import type { PlaceableMedia } from '../projectFolder/assets/placeableMedia.ts'
 import { placeMediaInVariants } from '../projectFolder/assets/placeMedia.ts'
-import { sameFormat, type CanvasFormat } from '../projectFolder/model/canvasFormats.ts'
-import { declareOnWriteFormats } from '../projectFolder/model/formatLists.ts'
-import { generateUuid } from '../projectFolder/model/ids.ts'
-import type { StoreSlide, StoreVariant } from '../projectFolder/model/records.ts'
-import { getVariantKey, parseVariantKey, type VariantKey } from '../projectFolder/model/variantKeys.ts'
+import { sameFormat, type CanvasFormat } from '../../model/canvasFormats.ts'
+import { declareOnWriteFormats } from '../../model/formatLists.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { getVariantKey, parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
 import { pourMediaFields, type MediaFields } from './pourMedia.ts'
 import { findRoleTemplate } from './templateChoice.ts'
@@ -49,6 +51,8 @@ export interface PourResult {
   slides: StoreSlide[]
   templateSource: TemplateSource
   templateSlide: TemplateSlide | null
+  /** All of the theme or brand that lent it. */
+  siblingTemplates: readonly TemplateSlide[]
   /** What the slides use and the file doesn't list yet. */
   newlyDeclaredFormats: CanvasFormat[]
   unplaced: UnplacedField[]
@@ -61,7 +65,7 @@ async function findTemplate(request: PourRequest, role: string, isOverlay: boole
   const { brandTemplates = [], theme, loadTemplates = loadThemeSlides } = request
   const among = (source: TemplateSource, slides: readonly TemplateSlide[]) => {
     const template = findRoleTemplate(slides, role, isOverlay)
-    return template ? { source, template } : null
+    return template ? { source, template, siblings: slides.filter((slide) => !slide.stageOnly) } : null
   }
   const lent = brandTemplates.map(({ slide, designRole }) => ({ ...slide, designRole: designRole ?? slide.designRole }))
   const ofBrand = request.skipBrandTemplates ? null : among('brand', lent)
@@ -103,14 +107,20 @@ function startVariants(request: PourRequest, role: string, template: TemplateSli
 }
 
 /** The items of each slide: the running words go on over as many slides as they need. */
-function itemsBySlide(items: FieldItem[], schema: RoleSchema | undefined, layers: readonly Layer[]): FieldItem[][] {
+function itemsBySlide(
+  items: FieldItem[],
+  schema: RoleSchema | undefined,
+  layers: readonly Layer[],
+  { textFlows }: Pick<StoreSlide, 'textFlows'>,
+): FieldItem[][] {
   const running = schema?.streaming ? items.find(({ slot }) => slot === schema.primarySlot) : undefined
   const [box, ...more] = running ? textBoxesOfRole(layers, running.role) : []
-  if (!running || !box || more.length || running.dataBinding) return [items]
+  if (!running || !box || running.dataBinding) return [items]
   const slot = describeTextSlot(box, running.role)
-  return chunkHighlightTextToBox(running.content, slot, schema!.slideRole, textEngine.measure).map((content) =>
-    items.with(items.indexOf(running), { ...running, content }),
-  )
+  const contents = more.length
+    ? textsOverSlides(running, [box, ...more], { measure: textEngine.measure, textFlows })
+    : chunkHighlightTextToBox(running.content, slot, schema!.slideRole, textEngine.measure)
+  return contents.map((content) => items.with(items.indexOf(running), { ...running, content }))
 }
 
 function nameOf({ role, fields = {} }: PourRequest, items: readonly FieldItem[], schema: RoleSchema | undefined) {
@@ -126,7 +136,7 @@ export async function pourSlide(request: PourRequest): Promise<PourResult> {
     ? { ...request.schema, schema: request.schema }
     : resolvePourRole(request.role)
   const isOverlay = request.tier ? request.tier === 'overlay' : overlayRoles.includes(slideRole)
-  const { source = 'role-default', template } = (await findTemplate(request, slideRole, isOverlay)) ?? {}
+  const { source = 'role-default', template, siblings = [] } = (await findTemplate(request, slideRole, isOverlay)) ?? {}
   const themeId = source === 'theme' && typeof request.theme === 'object' ? request.theme?.id : undefined
   const start = () => startVariants(request, slideRole, template, themeId)
   const first = start()
@@ -135,10 +145,15 @@ export async function pourSlide(request: PourRequest): Promise<PourResult> {
   const unplaced: UnplacedField[] = []
   const items = mapFieldsToPourItems(request.fields ?? {}, schema, layers, unplaced)
   const targetedRoles = schema && rolesTargetedBy(schema, layers)
-  const options = { engine: textEngine, clearUnfilled: request.clearUnfilled, targetedRoles }
+  const flows = template ? lendTextFlows(template) : {}
+  const options = { engine: textEngine, ...flows, clearUnfilled: request.clearUnfilled, targetedRoles }
   const name = nameOf(request, items, schema) || template?.name.replace(/ Template$/, '') || 'New slide'
-  const slides = itemsBySlide(items, schema, layers).map((own, order, all): StoreSlide => {
-    const assignments = own.map((item) => ({ ...item, autoCreateIfMissing: !item.targetLayerId }))
+  const slides = itemsBySlide(items, schema, layers, flows).map((own, order, all): StoreSlide => {
+    const assignments = own.map((item) => ({
+      ...item,
+      ...(slideRole === 'bullets' && item.role === 'body' && asBullets(item.content)),
+      autoCreateIfMissing: !item.targetLayerId,
+    }))
     const variants = substituteAssignmentsIntoAllVariants(order ? start() : first, primaryKey, assignments, options)
     if (request.droppedMedia) placeMediaInVariants(variants, request.droppedMedia)
     for (const variant of Object.values(variants)) variant.layers = pourMediaFields(variant.layers, request, unplaced)
@@ -152,6 +167,7 @@ export async function pourSlide(request: PourRequest): Promise<PourResult> {
       primaryFormatId: formatId,
       variants,
       layers: variants[primaryKey]!.layers,
+      ...flows,
       ...(isOverlay && { tier: 'overlay' }),
       ...(request.groupId && { groupId: request.groupId }),
       ...(request.credits?.length && { credits: request.credits }),
@@ -159,5 +175,12 @@ export async function pourSlide(request: PourRequest): Promise<PourResult> {
     }
   })
   const newlyDeclaredFormats = declareOnWriteFormats(first, request.target.formats ?? [])
-  return { slides, templateSource: source, templateSlide: template ?? null, newlyDeclaredFormats, unplaced }
+  return {
+    slides,
+    templateSource: source,
+    templateSlide: template ?? null,
+    siblingTemplates: siblings,
+    newlyDeclaredFormats,
+    unplaced,
+  }
 }

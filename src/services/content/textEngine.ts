@@ -7,8 +7,8 @@ import { shownTextLayer } from '../../renderer/text/shownText.ts'
 import { applyTextCase } from '../../text/listsAndCase.ts'
 import { ensureFontReady } from '../fonts/fontReadiness.ts'
 import { getRegisteredParsedFont } from '../fonts/fontRegistry.ts'
-import { fingerprintOf } from '../projectFolder/model/contentFingerprints.ts'
-import type { FontPin } from '../projectFolder/model/records.ts'
+import { fingerprintOf } from '../../model/contentFingerprints.ts'
+import type { FontPin } from '../../model/records.ts'
 
 const place = { id: '', name: '', x: 0, y: 0, rotation: 0, visible: true, opacity: 1, locked: false, zIndex: 0 }
 const measure: Measurer = (

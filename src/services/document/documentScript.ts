@@ -1,4 +1,4 @@
-import type { RichTextNode } from '../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../model/records.ts'
 
 /** What a linked document said when its slides were made: the project holds no other copy of it. */
 export interface DocumentScript {

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { marked } from 'marked'
-import type { RichTextNode } from '../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../model/records.ts'
 import { escapeAttribute } from './html/escapeHtml.ts'
 import { htmlToDocumentNode } from './html/htmlToContent.ts'
 
@@ -47,7 +47,16 @@ function inlineToMarkdown(node: RichTextNode): string {
   const text = marks.some(({ type }) => type === 'code') ? node.text! : escapeText(node.text!)
   return marks.reduce(markToMarkdown, text)
 }
-const inline = ({ content = [] }: RichTextNode) => escapeLineStarts(content.map(inlineToMarkdown).join(''))
+/** Pieces that differ only in what Markdown can't say are one: "**a****b**" would be read as stars. */
+function joinAlike(content: readonly RichTextNode[]): RichTextNode[] {
+  const lookOf = (node: RichTextNode) => node.type === 'text' && inlineToMarkdown({ ...node, text: 'x' })
+  return content.reduce<RichTextNode[]>((joined, node) => {
+    const last = joined.at(-1)
+    const isAlike = last?.type === 'text' && lookOf(last) === lookOf(node)
+    return isAlike ? joined.with(-1, { ...last, text: last.text! + node.text! }) : [...joined, node]
+  }, [])
+}
+const inline = ({ content = [] }: RichTextNode) => escapeLineStarts(joinAlike(content).map(inlineToMarkdown).join(''))
 const blocks = ({ content = [] }: RichTextNode) => content.map(blockToMarkdown).filter(Boolean).join('\n\n')
 
 function list({ content = [] }: RichTextNode, prefixOf: (item: RichTextNode, at: number) => string, indent?: number) {

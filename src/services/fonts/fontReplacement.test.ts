@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { TextRecord } from '../../layers/layer.ts'
 import { applyStyleToRange, buildStructuredText } from '../../text/structuredText.ts'
-import type { HeskFile, StoreSlide } from '../projectFolder/model/records.ts'
+import type { HeskFile, StoreSlide } from '../../model/records.ts'
 import {
   collectTextLayerFontFamilies,
   countLayersUsingFontFamily,

@@ -1,6 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
-import { variantLayers } from '../projectFolder/model/variantLayers.ts'
-import type { StoreSlide, StoreVariant } from '../projectFolder/model/records.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import type { StructuredText, TextStyle } from '../../text/textValue.ts'
 import { isBundledFontFamily } from './bundledFontFiles.ts'
 import { normalizeFamily } from './fontFaceKey.ts'

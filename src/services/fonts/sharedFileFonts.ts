@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { ALWAYS_INCLUDED_CHARACTERS, subsetFontForText } from './fontSubset.ts'
 import { fontFaceKey, type FontFaceSpec } from './fontFaceKey.ts'
 

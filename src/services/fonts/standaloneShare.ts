@@ -2,7 +2,7 @@ import type { AssetRef } from '../../fills/swatchRef.ts'
 import { buildMediaSwatchMap } from '../projectFolder/assets/assetRefs.ts'
 import { resolveAssetRelPath, type AssetEntry } from '../projectFolder/assets/assetRecords.ts'
 import { assetPathFromSrc } from '../projectFolder/assets/assetSources.ts'
-import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { collectSubsetFontsForFile, type EmbeddedFont, type ResolveProjectionFont } from './sharedFileFonts.ts'
 
 export interface SharedAssetReference {

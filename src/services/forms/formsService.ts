@@ -1,6 +1,6 @@
 import { SettingsRegistry } from '../app/settingsRegistry.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
-import { generateUuid } from '../projectFolder/model/ids.ts'
+import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
+import { generateUuid } from '../../model/ids.ts'
 
 export const formFieldTypes = {
   text: 'Short text',
@@ -78,3 +78,18 @@ export const updateForm = (id: string, form: FormDefinition): Promise<FormsRegis
   changeForms((forms) => forms.map((one) => (one.id === id ? { ...form, id, updatedAt: Date.now() } : one)))
 export const deleteForm = (id: string): Promise<FormsRegistry> =>
   changeForms((forms) => forms.filter((form) => form.id !== id))
+
+/** Puts aside, once each, the answers to forms whose destination is Planning Center. */
+export async function keepPendingSubmissions(submissions: readonly { formId?: string }[]): Promise<void> {
+  const missingIn = ({ forms, pending }: FormsRegistry) =>
+    submissions.filter(
+      (answer) =>
+        forms.some(({ id, destination }) => id === answer.formId && destination?.kind === 'pco') &&
+        !pending.some((kept) => jsonValuesEqual(kept, answer)),
+    )
+  const known = await registry.load()
+  // Without the forms nobody can tell where the answers are to go.
+  if (!registry.current) throw new Error("The forms can't be read now")
+  if (missingIn(known).length)
+    await registry.change((now) => ({ ...now, pending: [...now.pending, ...missingIn(now)] }))
+}

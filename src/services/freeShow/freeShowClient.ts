@@ -10,7 +10,7 @@ import {
   type RemoteTimer,
   type TimerAnswer,
 } from '../presentationSystems/records.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 const probeLimitMs = 2000
 

@@ -1,5 +1,5 @@
 import { createCodeVerifier, openSignInWindow, reportSignIn } from '../app/signInWindow.ts'
-import { googleRedirectUri, googleScopes, googleSettings } from './googleSettings.ts'
+import { googleClientId, googleRedirectUri, googleScopes, googleSettings } from './googleSettings.ts'
 import {
   checkGoogleDriveConnection,
   clearGoogleDriveToken,
@@ -41,7 +41,7 @@ async function buildGoogleAuthUrl(): Promise<string> {
   const { verifier, challenge } = await createCodeVerifier()
   localStorage.setItem(verifierKey, verifier)
   const query = new URLSearchParams({
-    client_id: googleSettings.clientId,
+    client_id: googleClientId(),
     redirect_uri: googleRedirectUri(),
     response_type: 'code',
     scope: googleScopes.join(' '),
@@ -94,7 +94,7 @@ async function exchangeCode(code: string): Promise<boolean> {
   const answer = await postToTokenProxy({
     grant_type: 'authorization_code',
     code,
-    client_id: googleSettings.clientId,
+    client_id: googleClientId(),
     redirect_uri: googleRedirectUri(),
     code_verifier: verifier,
   })

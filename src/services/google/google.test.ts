@@ -13,6 +13,7 @@ import {
   storeGoogleDriveToken,
 } from './googleToken.ts'
 import { loadDocLinks, upsertDocLink } from '../document/drive/docLinks.ts'
+import { makerSettings } from '../app/makerServices.ts'
 
 type Call = { path: string; query: URLSearchParams; body: string; token: string }
 const defaults = { ...googleSettings }
@@ -36,8 +37,9 @@ beforeEach(async () => {
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  const ownAddresses = { apiHost: host, tokenProxyUrl: `${host}/token`, revokeUrl: `${host}/revoke` }
-  Object.assign(googleSettings, ownAddresses, { clientId: 'id', closedCheckMs: 5 })
+  const ownAddresses = { apiHost: host, revokeUrl: `${host}/revoke` }
+  Object.assign(googleSettings, ownAddresses, { closedCheckMs: 5 })
+  Object.assign(makerSettings, { GOOGLE_CLIENT_ID: 'id', GOOGLE_TOKEN_ADDRESS: `${host}/token` })
   ;[calls, answers] = [[], {}]
   local.clear()
   vi.stubGlobal('localStorage', {
@@ -66,7 +68,7 @@ it.each([
 ])('with $left s left and a refresh answered $status yields $token$code', async ({ left, status, token, code }) => {
   await connected(left)
   answers['/token'] = () => ({ status, body: { access_token: 'new' } })
-  if (!status) googleSettings.tokenProxyUrl = 'http://127.0.0.1:1/'
+  if (!status) makerSettings.GOOGLE_TOKEN_ADDRESS = 'http://127.0.0.1:1/'
   if (code) await expect(getAccessToken()).rejects.toMatchObject({ code })
   else expect([await getAccessToken(), await getAccessToken()]).toEqual([token, token])
   expect(readGoogleDriveToken()).toMatchObject({ refresh_token: 'r', ...account })

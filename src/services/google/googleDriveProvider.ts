@@ -1,4 +1,4 @@
-import { googleSettings } from './googleSettings.ts'
+import { googleDriveHost } from './googleSettings.ts'
 import { getAccessToken, readGoogleDriveToken } from './googleToken.ts'
 
 export interface CloudItem {
@@ -45,9 +45,9 @@ const toCloudItem = ({ id, name, mimeType, modifiedTime, size, thumbnailLink }: 
 async function request(path: string, options: RequestInit = {}): Promise<Response> {
   const headers = new Headers(options.headers)
   headers.set('Authorization', `Bearer ${await getAccessToken()}`)
-  return fetch(`${googleSettings.apiHost}/drive/v3/files${path}`, { ...options, headers })
+  return fetch(`${googleDriveHost()}/drive/v3/files${path}`, { ...options, headers })
 }
-async function readOrFail<T>(answer: Response, failure: string): Promise<T> {
+export async function readOrFail<T>(answer: Response, failure: string): Promise<T> {
   const body = (await answer.json().catch(() => null)) as (T & { error?: { message?: string } }) | null
   if (answer.ok && body) return body
   throw new Error(body?.error?.message || failure)

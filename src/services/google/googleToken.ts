@@ -1,5 +1,5 @@
 import { readSecret, writeSecret } from '../app/secrets.ts'
-import { googleSettings } from './googleSettings.ts'
+import { googleTokenProxyUrl } from './googleSettings.ts'
 
 /** The stored connection of the one Google account. */
 export interface GoogleDriveToken {
@@ -64,7 +64,7 @@ export async function checkGoogleDriveConnection(): Promise<boolean> {
 }
 
 export const postToTokenProxy = (fields: Record<string, string>): Promise<Response> =>
-  fetch(googleSettings.tokenProxyUrl, {
+  fetch(googleTokenProxyUrl(), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(fields),

@@ -1,4 +1,5 @@
 import type { ReturnAudioBlock } from '../../../bridge/areas/liveInputs.ts'
+import { desktopApi } from '../../../bridge/contract.ts'
 import { captureBlocks, ensureAudioWorkletModule, wireAudio, type AudioBlock } from '../audio/blockCapture.ts'
 import playerAddress from './guestReturnPlayer.worklet.ts?worker&url'
 
@@ -12,6 +13,7 @@ export interface GuestReturnGraph {
   dispose(): void
 }
 
+/** `onVoice` hears the guest only in a page without a host. */
 export async function buildGuestReturnGraph(onVoice: (block: AudioBlock) => void): Promise<GuestReturnGraph> {
   if (!('AudioContext' in globalThis)) throw new Error('this runtime has no Web Audio')
   const context = new AudioContext({ sampleRate: wireAudio.sampleRate, latencyHint: 'interactive' })
@@ -44,7 +46,7 @@ export async function buildGuestReturnGraph(onVoice: (block: AudioBlock) => void
       endVoice = () => {}
       if (!stream?.getAudioTracks().length) return
       const source = new MediaStreamAudioSourceNode(context, { mediaStream: stream })
-      endVoice = captureBlocks(source, onVoice)
+      endVoice = captureBlocks(source, { member: desktopApi.guests.sendReturnAudio, onBlock: onVoice })
       resume()
     },
     dispose() {

@@ -9,6 +9,8 @@ export interface GuestSignalingOptions {
   peer: Peer
   onError: (error: unknown) => void
   onRemoteOffer?: () => void
+  /** Just before an offer is taken: the peer may become another one. */
+  beforeOffer?: (sdp: string) => void
   onRemoteDescriptionSet?: () => void
   onEnded?: (reason: EndReason) => void
   onNoteAck?: (id: string) => void
@@ -119,6 +121,7 @@ export class GuestSignaling {
     if (this.pendingOffer !== null && !this.isOver) await this.answerOffers()
   }
   private async prepareAnswer(sdp: string): Promise<string | undefined> {
+    this.options.beforeOffer?.(sdp)
     const { peer, onRemoteDescriptionSet, beforeAnswer } = this.options
     this.hasRemote = false
     await peer.setRemoteDescription({ type: 'offer', sdp })

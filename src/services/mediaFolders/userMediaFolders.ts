@@ -3,8 +3,8 @@ import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../app/sett
 import { onWorkspaceRootChanged } from '../app/workspaceRoot.ts'
 import { mediaKindOfName } from '../projectFolder/assets/mediaTypes.ts'
 import { isJunkName } from '../projectFolder/junkNames.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
-import { randomBase36 } from '../projectFolder/model/ids.ts'
+import { isRecord } from '../../model/equality.ts'
+import { randomBase36 } from '../../model/ids.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { parseJson } from '../projectFolder/storage/readRecord.ts'
 

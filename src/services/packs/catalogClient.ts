@@ -1,6 +1,6 @@
 import { bearerHeader } from '../account/jsonAnswers.ts'
 import { errorText } from '../app/errorText.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { packsBase } from './packAddresses.ts'
 
 export interface CatalogPack {

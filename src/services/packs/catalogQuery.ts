@@ -1,6 +1,6 @@
 import { toSlug } from '../projectFolder/fileNames.ts'
-import { normalizeFormatId } from '../projectFolder/model/canvasFormats.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { normalizeFormatId } from '../../model/canvasFormats.ts'
+import { isRecord } from '../../model/equality.ts'
 import type { CatalogPack } from './catalogClient.ts'
 
 export interface CatalogQuery {
@@ -119,7 +119,7 @@ function testOf(query: CatalogQuery, items: readonly CatalogQueryItem[], now: nu
 }
 
 /** Lists come with the newest first, unless the query names an order of its own. */
-function runCatalogQuery<Item extends CatalogQueryItem>(
+export function runCatalogQuery<Item extends CatalogQueryItem>(
   items: readonly Item[],
   query: CatalogQuery,
   now: number,

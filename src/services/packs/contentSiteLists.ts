@@ -2,7 +2,7 @@ import { getValidBearerToken } from '../account/index.ts'
 import { accountTimeLimit, bearerHeader } from '../account/jsonAnswers.ts'
 import { contentSiteBase } from '../app/makerServices.ts'
 import { toSlug } from '../projectFolder/fileNames.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 export interface PackCategory {
   id: number

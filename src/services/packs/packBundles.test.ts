@@ -9,14 +9,15 @@ async function backendAnswering(link: object) {
     hd: { url: 'https://site.example/a?formats=hd', size: 3 },
     '4K': { url: 'https://site.example/a', size: 4 },
   }
+  const downloads = { '4k': { file_01: { url: 'exports/4K/sky.mp4' } } }
   const service = await startMakerService({
     '/wp-json/vty/v1/token': { token: 't' },
-    '/vty-content/sky/downloads.json': { bundles },
+    '/vty-content/sky/downloads.json': { bundles, downloads },
     '/api/download/sky': link,
   })
   Object.assign(makerSettings, service.settings)
   await signInToContentSite('a@b', 'p')
-  const start = vi.fn()
+  const start = vi.fn(async (_request: object) => {})
   vi.stubGlobal('desktopAPI', { download: { start, onProgress: () => () => {} } })
   return { service, start }
 }
@@ -34,6 +35,7 @@ it('asks for a signed link for each bundle that the pack has, however its name i
       { url: 'https://signed.example/1', destPath: '~/Documents/Hesk Editor/Downloads/sky/bundles/HD/sky_HD.zip' },
     ],
   })
+  expect(JSON.stringify(start.mock.calls[1])).toContain('/Downloads/sky/exports/4K/sky_4k.zip')
 })
 
 it.each([

@@ -1,3 +1,5 @@
+import { isSafePath } from '../projectFolder/assets/libraryAssets.ts'
+import { packRelativePath } from './packAddresses.ts'
 import { backendBase, getValidBearerToken } from '../account/index.ts'
 import { accountTimeLimit, bearerHeader, firstText, readRecord } from '../account/jsonAnswers.ts'
 import { toSafeName } from '../projectFolder/fileNames.ts'
@@ -21,6 +23,13 @@ async function requestPackDownloadLink(bundleAddress: string, slug: string): Pro
   const link = firstText(url)
   if (!link) throw new Error('Could not start the download — no link was returned.')
   return link
+}
+
+/** Where the pack's own files expect that format's exports. */
+function variantFolderOf(slug: string, variant: string, { downloads = {} }: DownloadListing): string {
+  const [, files = {}] = Object.entries(downloads).find(([name]) => name.toLowerCase() === variant.toLowerCase()) ?? []
+  const [path] = Object.values(files).map(({ url }) => typeof url === 'string' && packRelativePath(slug, url))
+  return isSafePath(path) && path.includes('/') ? path.slice(0, path.lastIndexOf('/')) : `bundles/${variant}`
 }
 
 interface BundleOptions {
@@ -50,15 +59,19 @@ export async function fetchPackBundles(
   const stopListening = download.onProgress((event) => {
     if (event.taskId === taskId) onProgress?.((done + event.overallProgress) / bundles.length)
   })
+  const cancel = () => void download.cancel(taskId)
+  signal?.addEventListener('abort', cancel)
   try {
     for (const { url, name } of bundles) {
+      const destPath = `${folder}/${variantFolderOf(slug, name, listing)}/${toSafeName(slug, 'pack')}_${name}.zip`
+      const link = await requestPackDownloadLink(url, slug)
       signal?.throwIfAborted()
-      const destPath = `${folder}/bundles/${name}/${toSafeName(slug, 'pack')}_${name}.zip`
-      await download.start({ taskId, files: [{ url: await requestPackDownloadLink(url, slug), destPath }] })
+      await download.start({ taskId, files: [{ url: link, destPath }] }).finally(() => signal?.throwIfAborted())
       done++
     }
   } finally {
     stopListening()
+    signal?.removeEventListener('abort', cancel)
   }
   onProgress?.(1)
   return bundles.reduce((sum, { size }) => sum + (size ?? 0), 0)

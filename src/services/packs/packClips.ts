@@ -1,5 +1,5 @@
 import type { LibraryProjectEntry } from '../projectFolder/library/libraryEntries.ts'
-import type { PackClip } from '../projectFolder/library/libraryMedia.ts'
+import type { ClipRendition, PackClip } from '../projectFolder/library/libraryMedia.ts'
 import { ensureLibraryReady } from '../projectFolder/library/libraryReady.ts'
 import { getLibraryService } from '../projectFolder/library/LibraryService.ts'
 import { packFolderPath, packProjectId } from './packFolder.ts'
@@ -10,4 +10,11 @@ export async function readPackClips(slug: string): Promise<PackClip[]> {
   const project = { id: packProjectId(slug), folderPath: await packFolderPath(slug) } as LibraryProjectEntry
   const clips = await getLibraryService().listPackClips(project, { kind: 'motion' })
   return clips.filter(({ renditions }) => renditions.hd).toSorted((a, b) => a.filename.localeCompare(b.filename))
+}
+
+/** The other sizes in which a pack has the clip that lies there. Null for a path of no clip, and for a clip without an HD file. */
+export async function findPackClipRenditions(slug: string, relPath: string): Promise<PackClip['renditions'] | null> {
+  const isThere = (rendition: ClipRendition) => rendition.relPath === relPath
+  const clip = (await readPackClips(slug)).find(({ renditions }) => Object.values(renditions).some(isThere))
+  return clip?.renditions ?? null
 }

@@ -1,6 +1,6 @@
 import { getWorkspaceRoot } from '../app/workspaceRoot.ts'
 import { isSafePath, isSafeSlug } from '../projectFolder/assets/libraryAssets.ts'
-import { sha256Hex } from '../projectFolder/model/digest.ts'
+import { sha256Hex } from '../../model/digest.ts'
 import { getDownloadsPath, hostFs, isOnDisk } from '../projectFolder/project/workspaceFolders.ts'
 import { DesktopStorageBackend } from '../projectFolder/storage/desktopStorageBackend.ts'
 import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'

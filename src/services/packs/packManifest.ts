@@ -1,5 +1,5 @@
-import { isRecord } from '../projectFolder/model/equality.ts'
-import type { ProjectFileEntry, ProjectManifest } from '../projectFolder/model/records.ts'
+import { isRecord } from '../../model/equality.ts'
+import type { ProjectFileEntry, ProjectManifest } from '../../model/records.ts'
 import { getManifestStore, manifestPlace } from '../projectFolder/project/manifestStore.ts'
 import { withProjectPathLock } from '../projectFolder/project/projectPathLock.ts'
 import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'

@@ -1,6 +1,6 @@
 import type { AssetManifest } from '../projectFolder/assets/assetRecords.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
-import type { ProjectManifest } from '../projectFolder/model/records.ts'
+import { isRecord } from '../../model/equality.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { completeManifest } from '../projectFolder/project/openManifest.ts'
 import { ProjectPaths } from '../projectFolder/project/projectLayout.ts'
 import { packFileAddress, packRelativePath } from './packAddresses.ts'

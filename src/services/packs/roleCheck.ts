@@ -3,7 +3,7 @@ import { normalizeRoleId } from '../../content/pour/roles.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { getRoles } from '../projectFolder/library/roles/rolesRegistry.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 export interface RoleIssue {
   level: 'error' | 'warning' | 'note'
@@ -24,7 +24,7 @@ interface CheckedSlide {
 type Finding = Pick<RoleIssue, 'level' | 'code' | 'message'>
 
 /** Roles that say what a layer is, without anything being poured into it. */
-const plainRoles = ['background', 'logo', 'decoration', 'credit']
+const plainRoles = ['background', 'logo', 'decoration', 'credit', 'site-chrome']
 /** Slides of these roles are whole without a heading. */
 const HEADING_OPTIONAL_DESIGN_ROLES = new Set(
   'lyrics scripture quote key_point call-and-response image question broadcast-mask takeaway-closing blank'.split(' '),

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../projectFolder/model/records.ts'
+import type { ProjectManifest } from '../../model/records.ts'
 import { webProjectsFolder } from '../projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../projectFolder/storage/currentStorageBackend.ts'
 import { scopeStorageBackend } from '../projectFolder/storage/scopeBackend.ts'

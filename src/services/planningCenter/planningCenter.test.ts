@@ -4,6 +4,7 @@ import { readSecret, writeSecret } from '../app/secrets.ts'
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from './loopbackPlanningCenter.ts'
 import { pcoSettings } from './pcoSettings.ts'
 import { PlanningCenterDataProvider } from './PlanningCenterDataProvider.ts'
+import { planVariablesDuring, readPlanVariables } from './planVariables.ts'
 
 let server: Awaited<ReturnType<typeof startLoopback>>
 let pco: PlanningCenterDataProvider
@@ -63,6 +64,19 @@ describe('plans', () => {
       { id: '2027-01-03', title: 'Type 3' },
       { id: '10', serviceTypeId: '1', serviceStartsAt: '2027-01-10T10:00:00' },
     ])
+  })
+  test('say what texts can show, with nothing where nobody is planned', async () => {
+    const variables = await readPlanVariables(Promise.resolve(pco))
+    const said = Object.fromEntries(variables!.map(({ id, value }) => [id, value]))
+    expect(said).toMatchObject({
+      'plan.date': 'Sunday, January 10, 2027',
+      'song.title': 'Amazing Grace',
+      'team.worship_leader': 'Ann',
+      'team.speaker': '',
+    })
+    expect(await planVariablesDuring('c', pco)).toContainEqual(
+      expect.objectContaining({ id: 'song.title', value: 'Holy Holy Holy' }),
+    )
   })
   test('are read with songs, notes and the leader who has confirmed', async () => {
     await expect(pco.getPlanDetails('10')).rejects.toThrow('Service type not found')

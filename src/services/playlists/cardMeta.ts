@@ -24,7 +24,7 @@ export interface PlaylistItemCardMeta {
 
 /** The key that a row's `transpose` counts from. */
 export const baseKeyOf = (item: PresentationItem, file?: LibraryFileEntry): string | undefined =>
-  [item.pcoOrigin?.keyAtImport, file?.song?.key].find((key) => parseKey(key))
+  [file?.song?.key, item.pcoOrigin?.keyAtImport].find((key) => parseKey(key))
 
 /** Undefined for the base key itself. */
 export const transposeFor = (baseKey: string, key: string): number | undefined => keyDistance(baseKey, key) || undefined

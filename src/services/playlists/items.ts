@@ -1,4 +1,4 @@
-import { randomBase36 } from '../projectFolder/model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
 import {
   PENDING_PROJECT_ID,
   type DividerItem,

@@ -1,6 +1,6 @@
 import type { LibraryFileEntry } from '../projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../projectFolder/library/LibraryService.ts'
-import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { readHostRecord } from '../projectFolder/project/workspaceFolders.ts'
 import { isPendingRef } from './items.ts'
 import type { PlaylistItem } from './records.ts'

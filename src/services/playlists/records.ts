@@ -1,3 +1,4 @@
+import type { TimingOverride } from '../../model/records.ts'
 /** What a playlist drives: this program's own outputs, or a connected ProPresenter. */
 export type PlaylistType = 'hesk' | 'propresenter'
 
@@ -37,7 +38,7 @@ export interface PresentationItem extends RowFields {
   transpose?: number
   pcoOrigin?: PcoOrigin
   themeOverride?: { projectId: string }
-  timingOverride?: { timeline: unknown }
+  timingOverride?: TimingOverride
   autoAdvance?: { afterMs: number }
   /** The header that it was before it got a presentation. */
   preAttach?: DividerItem

@@ -1,4 +1,5 @@
 import { freeShowAt } from '../freeShow/freeShowSystem.ts'
+import type { HeskRef, PlaylistItem, PlaylistType, ProPresenterRef } from '../playlists/records.ts'
 import { proPresenterAt } from '../proPresenter/network/proPresenterSystem.ts'
 import type { PresentationSystem } from './records.ts'
 
@@ -39,3 +40,21 @@ export const presentationSystemApi = {
   getCollections: routed('getCollections'),
   getCollectionItems: routed('getCollectionItems'),
 } satisfies Record<Operation, unknown>
+
+export interface PlaylistActivators {
+  triggerPPPresentation: (ref: ProPresenterRef) => void
+  renderHeskPresentation: (ref: HeskRef) => void
+}
+
+/** Hands a row's presentation to the program that plays it. */
+export function activatePlaylistItem(
+  item: PlaylistItem,
+  playlistType: PlaylistType,
+  { triggerPPPresentation, renderHeskPresentation }: PlaylistActivators,
+): void {
+  if (item.kind !== 'item') return
+  const { ref } = item
+  if (ref.source === 'pp') return triggerPPPresentation(ref)
+  if (playlistType !== 'propresenter') return renderHeskPresentation(ref)
+  console.warn('[renderDispatcher] Hesk-source items in PP playlists are deferred (need auto-exporter)', ref)
+}

@@ -1,5 +1,5 @@
 import { toRgba } from '../../fills/paletteColors.ts'
-import { normalizeHexColor } from '../projectFolder/model/layerLists.ts'
+import { normalizeHexColor } from '../../model/layerLists.ts'
 import type { Color } from './schema/shared.ts'
 
 /** Each from 0 to 255. */

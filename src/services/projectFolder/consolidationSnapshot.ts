@@ -1,7 +1,7 @@
 import { computeTemplateHash } from '../../layers/signatures.ts'
-import type { StoreSlide } from './model/records.ts'
-import type { VariantKey } from './model/variantKeys.ts'
-import { variantLayers } from './model/variantLayers.ts'
+import type { StoreSlide } from '../../model/records.ts'
+import type { VariantKey } from '../../model/variantKeys.ts'
+import { variantLayers } from '../../model/variantLayers.ts'
 
 /** From a slide's id to a text that is equal as long as its layers are. */
 export type SignatureMap = Pick<ReadonlyMap<string, string>, 'get'>

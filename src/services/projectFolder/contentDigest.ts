@@ -9,4 +9,3 @@ export const assetKeyFromDigest = (hex: string): string => hex.slice(0, keyLengt
 /** The key under which these bytes are an asset: equal bytes, equal key. */
 export const hashData = async (bytes: Uint8Array | ArrayBuffer): Promise<string> =>
   assetKeyFromDigest(await digestBytes(bytes))
-export const hashAssetBytes = hashData

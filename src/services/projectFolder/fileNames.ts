@@ -1,4 +1,4 @@
-import type { StoreFile } from './model/records.ts'
+import type { StoreFile } from '../../model/records.ts'
 
 const maxCharacters = 100
 /** Leaves room below the usual 255 for the endings of temporary files and versions. */
@@ -33,6 +33,13 @@ export function toSafeFileName(text: string, fallback: string): string {
   const [, base = text, ending = ''] = /^(.+)(\.[a-z0-9]{1,10})$/i.exec(text.trim()) ?? []
   return toSafeName(base, fallback) + ending
 }
+
+const maxCompactLetters = 60
+/** Words run together, for names whose pieces are parted by "_". */
+export const compactName = (text: string): string =>
+  Array.from(text.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}]/gu, ''))
+    .slice(0, maxCompactLetters)
+    .join('')
 
 /** The folder of a project with this name; creation and renaming share it. */
 export const toProjectFolderName = (name: string): string => toSafeName(name, 'Untitled')

@@ -1,5 +1,6 @@
 import { isJunkName } from './junkNames.ts'
-import { randomBase36 } from './model/ids.ts'
+import { randomBase36 } from '../../model/ids.ts'
+import { ChangedElsewhereError } from './storage/storageBackend.ts'
 
 /** The few file operations that the writer needs; the host and every storage place bring their own. */
 export interface VersionedFs {
@@ -104,7 +105,13 @@ export async function versionedWrite(fs: VersionedFs, targetPath: string, data: 
       console.warn('[versionedWrite] snapshot failed (save continues):', targetPath, error)
     }
   }
-  await atomicWriteFile(fs, targetPath, data)
+  try {
+    await atomicWriteFile(fs, targetPath, data)
+  } catch (error) {
+    // What the other computer wrote is kept before the next write replaces it.
+    if (error instanceof ChangedElsewhereError) snapshotTimes(fs).delete(targetPath)
+    throw error
+  }
 }
 
 /** Newest first. */

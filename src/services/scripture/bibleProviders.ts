@@ -5,6 +5,8 @@ import {
   parsePassageReference,
   type PassageReference,
 } from '../../content/scripture/references.ts'
+import { isRecord } from '../../model/equality.ts'
+import { isProxyAvailable, noteUnconfigured } from '../app/backendProxies.ts'
 import { backendBase, makerSettings } from '../app/makerServices.ts'
 
 type FailureCode = 'INVALID_REFERENCE' | 'NETWORK_ERROR' | 'API_ERROR' | 'NO_API_KEY'
@@ -69,13 +71,11 @@ const esvOptions = {
   'indent-psalm-doxology': '0',
   'line-length': '0',
 }
-let isEsvRefused = false
 const noEsv = () => new ScriptureLookupError('ESV is not available on this server.', 'NO_API_KEY')
 
 async function esvFailure(response: Response): Promise<ScriptureLookupError> {
   if (response.status !== 503) return response.status === 400 ? invalid() : refused(response)
-  isEsvRefused = (await bodyOf<{ error?: string }>(response))?.error === 'not_configured'
-  return isEsvRefused
+  return (await noteUnconfigured('esv', response))
     ? noEsv()
     : new ScriptureLookupError('ESV is temporarily unavailable. Please try again.', 'API_ERROR')
 }
@@ -86,8 +86,7 @@ export const esvBibleProvider: BibleProvider = {
   attribution: '© Crossway',
   requiresApiKey: true,
   worksOffline: false,
-  // Nobody answers at the address that stands in for a backend.
-  isAvailable: () => !isEsvRefused && !backendBase().endsWith('.example'),
+  isAvailable: () => isProxyAvailable('esv'),
   async lookup(reference) {
     if (!esvBibleProvider.isAvailable()) throw noEsv()
     const query = new URLSearchParams({ q: requireText(reference), ...esvOptions })
@@ -154,10 +153,24 @@ export const createRemoteBibleProvider = ({
 type Bundle = string[][][]
 const bundles = new Map<string, Promise<Bundle | null>>()
 
+/** From verses by their reference, with a printed Bible's marks for paragraphs and for words that the translators added. */
+function bundleOfVerses(verses: Record<string, string>): Bundle {
+  const books = new Map(bibleBooks.map((book) => [book, [] as string[][]]))
+  for (const [reference, text] of Object.entries(verses)) {
+    const [, book = '', chapter, verse] =
+      /^(.+) (\d+):(\d+)$/.exec(reference.replace("Solomon's Song", 'Song of Solomon')) ?? []
+    const chapters = books.get(book)
+    if (!chapters) throw new Error('bundle has an unexpected shape')
+    ;(chapters[Number(chapter) - 1] ??= [])[Number(verse) - 1] = text.replace(/# |[[\]]/g, '').trim()
+  }
+  return [...books.values()]
+}
+
 async function readBundle(address: string): Promise<Bundle> {
   const response = await fetch(address)
   if (!response.ok) throw new Error(`bundle fetch returned ${response.status}`)
   const books = await bodyOf<unknown>(response)
+  if (isRecord(books)) return bundleOfVerses(books as Record<string, string>)
   const isBook = (book: unknown) => Array.isArray(book) && book.every(Array.isArray)
   if (Array.isArray(books) && books.length === bibleBooks.length && books.every(isBook)) return books as Bundle
   throw new Error('bundle has an unexpected shape')

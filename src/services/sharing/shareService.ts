@@ -1,7 +1,7 @@
 import { backendBase, getValidBearerToken } from '../account/index.ts'
 import { bearerHeader, firstText, readRecord } from '../account/jsonAnswers.ts'
 import { readLocal, writeLocal } from '../app/localValues.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 
 export type Platform = 'instagram' | 'facebook' | 'slack'
 export interface Connection {

@@ -51,3 +51,28 @@ export async function copyAssetsForSlides(
   }
   return copied
 }
+
+export async function storeFileAsProjectAsset(projectPath: string, file: File): Promise<{ hash: string } | null> {
+  const assets = hostFs() && getAssetServiceForProjectPath(projectPath)
+  return assets ? { hash: (await assets.importAsset(file)).hash } : null
+}
+
+/** Addresses of a theme's pictures, good until it is disposed of. */
+export function createThemeAssetResolver(projectPath: string) {
+  const urls = new Map<string, string>()
+  return {
+    async getUrl(hash: string): Promise<string | null> {
+      const blob = urls.has(hash)
+        ? null
+        : await getAssetServiceForProjectPath(projectPath)
+            ?.getAssetBlob(hash)
+            .catch(() => null)
+      if (blob && !urls.has(hash)) urls.set(hash, URL.createObjectURL(blob))
+      return urls.get(hash) ?? null
+    },
+    dispose(): void {
+      urls.forEach((url) => URL.revokeObjectURL(url))
+      urls.clear()
+    },
+  }
+}

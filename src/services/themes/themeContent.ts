@@ -1,8 +1,9 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
-import { getCanvasFormat } from '../projectFolder/model/canvasFormats.ts'
-import { sha256Hex } from '../projectFolder/model/digest.ts'
-import type { HeskFile, HeskSlide, ProjectManifest } from '../projectFolder/model/records.ts'
-import { parseVariantKey } from '../projectFolder/model/variantKeys.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
+import { sha256Hex } from '../../model/digest.ts'
+import type { HeskFile, HeskSlide, ProjectManifest } from '../../model/records.ts'
+import { parseVariantKey } from '../../model/variantKeys.ts'
+import { readLocal, writeLocal } from '../app/localValues.ts'
 import { forgetProjectSlides } from '../projectFolder/project/folderReaders.ts'
 import { getManifestStore, manifestPlace } from '../projectFolder/project/manifestStore.ts'
 import { joinProjectPorts } from '../projectFolder/project/projectPorts.ts'
@@ -10,7 +11,7 @@ import { readSwatches, type SwatchMap } from '../projectFolder/project/swatchesF
 import { hostFs } from '../projectFolder/project/workspaceFolders.ts'
 import { DesktopStorageBackend } from '../projectFolder/storage/desktopStorageBackend.ts'
 import { renameThemeDesignation } from './themeDesignationRegistry.ts'
-import type { ThemeBrand, ThemeProjectFields } from './themeRecords.ts'
+import type { Theme, ThemeBrand, ThemeProjectFields } from './themeRecords.ts'
 
 export const templatesFile = 'Templates.hesk'
 export type ThemeManifest = ProjectManifest & ThemeProjectFields
@@ -58,9 +59,23 @@ export async function loadThemeSwatches(projectPath: string): Promise<SwatchMap>
 export const invalidateThemeProjectCache = (projectPath: string): void => forgetProjectSlides(projectPath)
 
 let themeIds: ReadonlySet<string> = new Set()
+const originsKey = 'hesk-editor-theme-origins'
+/** Which built-in theme an id stands for, also one that this computer knew in another workspace or before a new start. */
+export const themeOriginMap = (): Readonly<Record<string, string>> => readLocal(originsKey) ?? {}
+
 /** The themes that the window knows: saving a file of one of them renews its revision. */
-export function recordThemeOrigins(themes: readonly { id: string }[]): void {
+export function recordThemeOrigins(themes: readonly Pick<Theme, 'id' | 'foundationalKey'>[]): void {
   themeIds = new Set(themes.map(({ id }) => id))
+  const known = themeOriginMap()
+  const fresh = themes.filter(({ id, foundationalKey: key }) => key && known[id] !== key)
+  if (fresh.length)
+    writeLocal(originsKey, { ...known, ...Object.fromEntries(fresh.map((one) => [one.id, one.foundationalKey])) })
+}
+/** The listed theme that another copy's id means; null for one that is listed itself, and for one that nobody knows. */
+export function localThemeOf(themeId: string, themes: readonly Theme[]): string | null {
+  const origin = themeOriginMap()[themeId]
+  if (!origin || themes.some(({ id }) => id === themeId)) return null
+  return themes.find(({ foundationalKey }) => foundationalKey === origin)?.id ?? null
 }
 
 joinProjectPorts({

@@ -1,6 +1,6 @@
 import { readSettingsFile, writeSettingsFile } from '../app/settingsFiles.ts'
 import { getWorkspaceRoot } from '../app/workspaceRoot.ts'
-import { isRecord } from '../projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { getSettingsPath, hostFs } from '../projectFolder/project/workspaceFolders.ts'
 import { parseRecord } from '../projectFolder/storage/readRecord.ts'

@@ -3,10 +3,10 @@ import { createDefaultSlideForRole } from '../../content/layouts/defaultRoleLayo
 import type { Size } from '../../layers/mask.ts'
 import { foldName, freeName, toProjectFolderName } from '../projectFolder/fileNames.ts'
 import { buildRoleDefinitions } from '../projectFolder/library/roles/rolesRegistry.ts'
-import { DEFAULT_CANVAS_SIZE } from '../projectFolder/model/canvasFormats.ts'
-import { createEmptyPresentationManifest } from '../projectFolder/model/fileBuilders.ts'
-import { formatForCanvasSize } from '../projectFolder/model/formatOfSize.ts'
-import type { HeskFile, HeskSlide } from '../projectFolder/model/records.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import { createEmptyPresentationManifest } from '../../model/fileBuilders.ts'
+import { formatForCanvasSize } from '../../model/formatOfSize.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { buildProjectManifest, seedProjectFolder } from '../projectFolder/project/projectLayout.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { changeSwatches, UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
@@ -24,7 +24,7 @@ import {
   updateThemeContentRevision,
   type ThemeManifest,
 } from './themeContent.ts'
-import type { GroupTemplates, ThemeBrand, ThemeCover, ThemeProjectFields } from './themeRecords.ts'
+import type { GroupTemplates, Theme, ThemeBrand, ThemeCover, ThemeProjectFields } from './themeRecords.ts'
 
 export * from './themeContent.ts'
 export { addSlideToThemeProject, loadThemeFormats, loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
@@ -127,6 +127,26 @@ export async function createTheme(themesFolder: string, spec: ThemeCreationSpec)
   return writeNewTheme(themesFolder, spec)
 }
 
+/** A slide of a group becomes that group's template. */
+export async function saveThemeFromSlides(
+  themesFolder: string,
+  name: string,
+  slides: HeskSlide[],
+): Promise<CreatedTheme & { groupTemplates?: GroupTemplates }> {
+  needHost('saveThemeFromSlides')
+  const created = await writeNewTheme(themesFolder, { name, slides })
+  const groupTemplates = filledMap(
+    Object.fromEntries(
+      slides.flatMap(({ id, groupId }) =>
+        groupId ? [[groupId, { projectId: created.themeId, fileId: '', slideId: id }]] : [],
+      ),
+    ),
+  )
+  if (!groupTemplates) return created
+  await persistGroupTemplatesOnProject(created.projectPath, groupTemplates)
+  return { ...created, groupTemplates }
+}
+
 /** One template for each design role and name; what the user has stays as it is. */
 function mergePreservingEdits(existing: readonly HeskSlide[], built: readonly HeskSlide[]) {
   const keyOf = ({ designRole = '', name }: HeskSlide) => `${designRole} ${foldName(name)}`
@@ -225,6 +245,10 @@ async function changeFields(operation: string, projectPath: string, fields: Them
 }
 export const persistGroupTemplatesOnProject = (projectPath: string, map?: GroupTemplates): Promise<boolean> =>
   changeFields('persistGroupTemplatesOnProject', projectPath, { groupTemplates: filledMap(map) })
+export const persistThemeGroupTemplates = async (
+  theme: Pick<Theme, 'projectPath' | 'groupTemplates'>,
+): Promise<boolean> =>
+  theme.projectPath !== '' && persistGroupTemplatesOnProject(theme.projectPath, theme.groupTemplates)
 export const persistThemeCoverOnProject = (projectPath: string, cover: ThemeCover | null): Promise<boolean> =>
   changeFields('persistThemeCoverOnProject', projectPath, { cover: cover ?? undefined })
 export const excludeProjectFromThemes = (projectPath: string): Promise<boolean> =>

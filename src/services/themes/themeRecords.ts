@@ -66,3 +66,8 @@ export interface ThemeProjectFields {
   themeContentRevision?: string
   packNameOverride?: boolean
 }
+
+/** What new content takes until somebody chooses. */
+export const usualThemeId = (themes: readonly Theme[]): string | null =>
+  (themes.find((theme) => theme.foundationalKey === 'stage') ?? themes.find((theme) => theme.source === 'default'))
+    ?.id ?? null

@@ -3,12 +3,13 @@ import { roleOfLayer } from '../../content/pour/roles.ts'
 import { roleSlotsOf } from '../../fills/resolveValue.ts'
 import type { Swatch } from '../../fills/swatchRef.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { followSwatches } from '../../layers/swatches/propagateSwatch.ts'
 import { stageStyle } from '../../layers/templates/builtInThemes.ts'
 import { findTransitionPreset } from '../../motion/transitionPresets.ts'
-import { isRecord, jsonValuesEqual } from '../projectFolder/model/equality.ts'
+import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
 import type { SwatchMap } from '../projectFolder/project/swatchesFile.ts'
 import type { ThemeBrand } from './themeRecords.ts'
-import { mapRecords, swatchIn } from './themeSwatches.ts'
+import { mapRecords } from './themeSwatches.ts'
 
 type Token = keyof ThemeStyle
 const tokens = Object.keys(stageStyle) as Token[]
@@ -18,6 +19,7 @@ export const styleSwatchOf = (swatches: SwatchMap, token: Token): Swatch | undef
 const literalOf = ({ value }: Swatch): unknown => (isRecord(value) ? value.family : value)
 
 interface Template {
+  id: string
   designRole?: string | undefined
   variants: Record<string, { layers: Layer[]; backgroundColor?: string }>
 }
@@ -55,13 +57,6 @@ function buildThemeStyleSwatches(swatches: SwatchMap, style: ThemeStyle): Swatch
 }
 
 const linkedFields = ['color', 'backgroundColor', 'fontFamily']
-/** The value beside each reference to one of the swatches. A background that lets the camera through goes on doing so. */
-const followSwatches = (table: SwatchMap) => (record: Record<string, unknown>) =>
-  linkedFields.reduce((changed, field) => {
-    const swatch = swatchIn(record[`${field}Ref`], table)
-    return swatch && record[field] !== 'transparent' ? { ...changed, [field]: literalOf(swatch) } : changed
-  }, record)
-
 /** Templates hold the theme's background without a reference; one of another colour, as on the stage, is their own. */
 const followBackground = (former: unknown, background: string) => (record: Record<string, unknown>) =>
   former && former !== background && record.backgroundColor === former && !record.backgroundColorRef
@@ -96,11 +91,10 @@ export function applyBrandToSlides<T extends Template>(
   before: { brand: ThemeBrand; swatches: SwatchMap },
 ): { slides: T[]; swatches: Swatch[] } {
   const changed = buildThemeStyleSwatches(before.swatches, style)
-  const linked = followSwatches(changed)
+  const linked = followSwatches(slides, Object.values(changed), { gradientStops: true })
   const plain = followBackground(styleSwatchOf(before.swatches, 'background')?.value, style.background)
-  const follow = (record: Record<string, unknown>) => plain(linked(record))
   return {
-    slides: slides.map((slide) => applyBrandSettings(mapRecords(slide, follow) as T, brand, before.brand)),
+    slides: linked.map((slide) => applyBrandSettings(mapRecords(slide, plain) as T, brand, before.brand)),
     swatches: Object.values(changed),
   }
 }

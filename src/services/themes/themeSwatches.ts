@@ -1,5 +1,5 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
-import { isRecord, jsonValuesEqual } from '../projectFolder/model/equality.ts'
+import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
 import type { SwatchMap } from '../projectFolder/project/swatchesFile.ts'
 
 type Records = Record<string, unknown>
@@ -33,6 +33,15 @@ export interface LentSwatches<T> {
   /** What the project lacks and the records refer to. */
   added: SwatchMap
 }
+/** The theme's swatches that were edited after the project took its copy of them, and after it last edited that. */
+export const newerThemeSwatches = (theme: SwatchMap, project: SwatchMap): Swatch[] =>
+  Object.values(theme).filter(({ id, kind, name, value, createdAt, lastModified }) => {
+    const copy = project[id]
+    // A swatch of the project's own can have the same id by chance.
+    const isCopy = copy?.kind === kind && (copy.createdAt === createdAt || (copy.roleSlot && copy.name === name))
+    return isCopy && copy.lastModified < lastModified && !jsonValuesEqual(copy.value, value)
+  })
+
 /**
  * Takes a theme's records into a project with the swatches that they need. A project that calls another value by the same
  * id keeps it: the theme's colour then stands by itself.

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { _resetCache, setConfigPath } from '../app/config.ts'
-import type { HeskFile } from '../projectFolder/model/records.ts'
+import type { HeskFile } from '../../model/records.ts'
 import { FakeHostFiles } from '../projectFolder/storage/fakeHostFiles.ts'
 import { seedBuiltInThemes } from './seedBuiltInThemes.ts'
 import { ThemeCoverGenerationQueue } from './themeCoverGenerationQueue.ts'

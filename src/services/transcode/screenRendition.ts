@@ -36,6 +36,9 @@ export async function findScreenRendition(source: string): Promise<ScreenRenditi
 }
 
 export const announceScreenRendition = (): void => post(channels.ready, null)
+export function onScreenRenditionReady(listener: () => void): void {
+  new BroadcastChannel(channels.ready).addEventListener('message', listener)
+}
 
 /** For the one window that makes them, as long as it lives. */
 export function onScreenRenditionWanted(listener: (wanted: ScreenRendition) => void): void {

@@ -1,7 +1,11 @@
 import type { Fill, ImageFill, VideoFill } from '../../fills/fill.ts'
 import { fillsOfLayer, mapLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { getWorkspaceRoot } from '../app/workspaceRoot.ts'
 import { pathOfHostMediaUrl } from '../projectFolder/assets/assetSources.ts'
+import { isAtOrBelow } from '../projectFolder/library/folderPaths.ts'
+import { fingerprintOf } from '../../model/contentFingerprints.ts'
+import { getProjectFileService } from '../projectFolder/project/ProjectFileService.ts'
 import { projectPorts } from '../projectFolder/project/projectPorts.ts'
 
 export interface PosterStillDeps {
@@ -24,34 +28,55 @@ export function posterSecondsFor(video: VideoFill): number {
 export const posterStillPath = (videoPath: string, seconds: number): string =>
   `${videoPath.replace(/\.[^/\\.]*$/, '')}.poster.${seconds.toFixed(1).replace('.', '_')}.jpg`
 
-function localPathOf(url: string): string | null {
+export function localPathOf(url: string): string | null {
   if (url.startsWith('/')) return url
   const address = url.replace(/^(hesk-asset:\/local|file:\/\/)/, 'hesk-asset://local')
   return address.startsWith('hesk-asset://local') ? pathOfHostMediaUrl(address) : null
 }
 
-const extracting = new Map<string, Promise<string | null>>()
-async function extract(path: string, posterPath: string, seconds: number): Promise<string | null> {
+/** Beside its clip where that is the program's own. A received project can name any clip of this computer. */
+async function placeOfStill(clipPath: string, seconds: number): Promise<string> {
+  const service = getProjectFileService()
+  const workspace = await getWorkspaceRoot()
+  const own = [workspace, service.projectPath]
+  const isOwn = !/[/\\]\.\.[/\\]/.test(clipPath) && own.some((folder) => folder && isAtOrBelow(clipPath, folder))
+  if (isOwn || projectPorts.sharedProjectForPath(clipPath)) return posterStillPath(clipPath, seconds)
+  return posterStillPath(`${await stillsFolder()}/${fingerprintOf(clipPath)}.clip`, seconds)
+}
+
+/** For pictures of clips that can be made again. It is there afterwards. */
+export async function stillsFolder(): Promise<string> {
+  const service = getProjectFileService()
+  const folder = `${service.projectPath === null ? `${await getWorkspaceRoot()}/Settings` : service.previewsRoot}/previews/stills`
+  await globalThis.desktopAPI!.fs.mkdir(folder)
+  return folder
+}
+
+async function extract(path: string, seconds: number): Promise<string | null> {
   const { fs, ffmpeg, asset } = globalThis.desktopAPI!
+  const posterPath = await placeOfStill(path, seconds)
   if (!(await fs.exists(posterPath))) {
     if (projectPorts.sharedProjectForPath(path)?.readOnly) return null
     await ffmpeg.still(path, posterPath, seconds)
   }
-  extracting.delete(posterPath)
+  extracting.delete(posterStillPath(path, seconds))
   return asset.toProtocolUrl(posterPath)
 }
-/** The still is kept beside its clip. What could not be had is not tried again in this window. */
+/** As the host says it. The caller then asks for the clip's start. */
+const isPastTheEnd = (error: unknown) => String(error).includes('nothing came out')
+const extracting = new Map<string, Promise<string | null>>()
+/** What could not be had is not tried again in this window. */
 function extractStill(src: string, seconds: number): Promise<string | null> {
   const path = localPathOf(src)
   if (!path) return Promise.resolve(null)
-  const posterPath = posterStillPath(path, seconds)
+  const key = posterStillPath(path, seconds)
   const still =
-    extracting.get(posterPath) ??
-    extract(path, posterPath, seconds).catch((err: unknown) => {
-      console.warn('[ov] poster still extraction failed', { src, seconds, err })
+    extracting.get(key) ??
+    extract(path, seconds).catch((err: unknown) => {
+      if (!isPastTheEnd(err)) console.warn('[ov] poster still extraction failed', { src, seconds, err })
       return null
     })
-  extracting.set(posterPath, still)
+  extracting.set(key, still)
   return still
 }
 /** Null where there is no host to make stills. */

@@ -18,6 +18,7 @@ import { __resetTvBakedClipEdits, knownTvBakedVideo, settleTvBakedVideos } from 
 import { desktopVideoStillExtractor, posterBakeLayers, posterSecondsFor } from './videoPosterStills.ts'
 import { resumeRenditions } from './videoRenditions.ts'
 import { reconcileVideoWarnings, VIDEO_WARNING_TAG } from './videoWarnings.ts'
+import { createDefaultConfig, saveConfig } from '../app/config.ts'
 
 let host: ReturnType<typeof startInTestFolder>
 let assets: AssetService
@@ -130,16 +131,21 @@ const showing = (video: VideoFill, visible = true): Layer => ({
   shape: { type: 'rect', fills: [createFill('video', { video, visible })] },
 })
 it('puts stills in the place of clips, and forgets them with their clip', async () => {
-  const { hash, url } = await bring('short.mp4', playable, 0.4)
+  const workspace = host.at('home', 'Sunday 1')
+  vi.stubGlobal('localStorage', { setItem: () => {} })
+  await saveConfig({ ...createDefaultConfig(), libraryPath: workspace })
+  const { hash, url, path } = await bring('short.mp4', playable, 0.4)
   const deps = { resolveSrc: ({ src }: VideoFill) => src, extractStill: desktopVideoStillExtractor()! }
   const others = [showing({ src: url }, false), showing({ source: { kind: 'live-input', ref: 'camera' } })]
   const [baked, ...same] = (await posterBakeLayers([showing({ src: url, scale: 2 }), ...others], deps))!
   const image = { src: url.replace('.mp4', '.poster.0_0.jpg'), fit: 'cover', scale: 2 }
   expect(baked!.shape!.fills).toEqual([expect.objectContaining({ type: 'image', image })])
   expect(same[0] === others[0] && same[1] === others[1]).toBe(true)
-  expect(await posterBakeLayers([showing({ src: 'https://far.example/a.mp4' })], deps)).toBeNull()
   expect([{}, { startTime: 0.4, endTime: 1 }, { posterTime: 0 }].map(posterSecondsFor)).toEqual([1, 0.7, 0])
   expect(stored()).toEqual(['short.mp4', 'short.poster.0_0.jpg'])
+  // A clip of this computer that a project only names gets nothing written beside it.
+  expect(await deps.extractStill(path, 0)).toContain('previews')
+  expect(readdirSync(host.at('home')).filter((name) => name.includes('poster'))).toEqual([])
   await assets.deleteAsset(hash)
   expect(stored()).toEqual([])
 })

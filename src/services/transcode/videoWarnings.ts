@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import { visitMediaSpots } from '../projectFolder/model/mediaSpots.ts'
+import { visitMediaSpots } from '../../model/mediaSpots.ts'
 
 /** Begins "<tag>: slide <id> variant <key> layer <id> — …", said of a clip that phones may not be able to play. */
 export const VIDEO_WARNING_TAG = 'video-not-delivered'
@@ -10,10 +10,8 @@ interface WarnedContent {
   slides: readonly { id: string; variants: Record<string, { layers: readonly Layer[] }> }[]
 }
 
-function isPublicAndPlayable(src = ''): boolean {
-  if (!/^https?:/i.test(src) || !URL.canParse(src)) return false
-  const { hostname, pathname } = new URL(src)
-  return !/^(localhost|127\..*|\[::1\])$/.test(hostname) && /\.(mp4|m4v|webm)$/i.test(pathname)
+export function isPublicAndPlayable(src = ''): boolean {
+  return /^https?:/i.test(src) && URL.canParse(src) && /\.(mp4|m4v|mov|webm)$/i.test(new URL(src).pathname)
 }
 
 function isResolved(warning: string, { slides }: WarnedContent): boolean {

@@ -1,4 +1,4 @@
-import { generateUuid } from '../projectFolder/model/ids.ts'
+import { generateUuid } from '../../model/ids.ts'
 
 /** An export that still runs after this time has ended with its window. */
 const oldestRunMs = 24 * 3600 * 1000

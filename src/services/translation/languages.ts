@@ -1,4 +1,4 @@
-import type { LanguageOption } from '../projectFolder/model/records.ts'
+import type { LanguageOption } from '../../model/records.ts'
 
 export interface SupportedLanguage extends LanguageOption {
   flag: string

@@ -11,6 +11,8 @@ import { translateText } from './translationService.ts'
 interface Options {
   mode: TranslationMode
   onProgress?: (done: number, total: number) => void
+  /** What one run has translated so far, so that no text is asked for twice. */
+  known?: Map<string, string>
 }
 interface Languages {
   from: string
@@ -40,7 +42,7 @@ function countTexts({ type, text, excludeFromTranslation }: Layer, languages: La
 }
 
 /** Chords stay as far along their line as they were. */
-function withLyrics(line: SongLine, lyrics: string): SongLine {
+export function withLyrics<Line extends Pick<SongLine, 'lyrics' | 'chords'>>(line: Line, lyrics: string): Line {
   const [before, after] = [line.lyrics!.length, lyrics.length]
   const chords = line.chords?.map((chord) => {
     const position = Math.round(((chord.position ?? 0) * after) / before)
@@ -71,7 +73,7 @@ export async function translateVariantLayers(
   layers: readonly Layer[],
   from: string,
   to: string,
-  { mode, onProgress }: Options,
+  { mode, onProgress, known }: Options,
 ): Promise<Layer[]> {
   if (from === to) return layers.map((layer) => ({ ...layer }))
   const languages = { from, to }
@@ -79,7 +81,8 @@ export async function translateVariantLayers(
   const total = current.reduce((count, layer) => count + countTexts(layer, languages), 0)
   let done = 0
   const translate = async (words: string) => {
-    const { translated } = await translateText(words, to, from, { mode })
+    const translated = known?.get(`${from} ${words}`) ?? (await translateText(words, to, from, { mode })).translated
+    known?.set(`${from} ${words}`, translated)
     onProgress?.(++done, total)
     return translated
   }

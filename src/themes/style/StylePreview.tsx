@@ -1,8 +1,8 @@
 import Box from '@mui/material/Box'
 import { useEffect, useState } from 'react'
 import { drawVariant } from '../../hooks/themes/templatePictures.ts'
-import { pickVariantEntry } from '../../services/projectFolder/model/pickVariantEntry.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { withoutStyleLinks } from '../../services/themes/themeStyle.ts'
 
 /** A colour that is being dragged would queue a picture for every step. */

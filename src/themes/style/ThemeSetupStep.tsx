@@ -1,5 +1,4 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import Checkbox from '@mui/material/Checkbox'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
@@ -8,10 +7,11 @@ import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
 import { useState, type SubmitEvent } from 'react'
 import { builtInRoleLabel } from '../../content/pour/designRoles.ts'
-import { Section } from '../../exports/dialogs/index.ts'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { useTemplates } from '../TemplateTile.tsx'
 import { told } from '../themeActions.ts'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 interface RolesProps {
   roles: readonly string[]
@@ -74,12 +74,10 @@ export function ThemeSetupStep({ onCreated, onClose }: { onCreated: (themeId: st
         <RoleChoices roles={offered} leftOut={leftOut} onChange={setLeftOut} />
       </DialogContent>
       <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button type="submit" variant="contained" disabled={!isReady}>
+        <QuietButton onClick={onClose}>Cancel</QuietButton>
+        <MainButton type="submit" disabled={!isReady}>
           Continue
-        </Button>
+        </MainButton>
       </DialogActions>
     </Box>
   )

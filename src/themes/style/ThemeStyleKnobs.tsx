@@ -8,15 +8,16 @@ import Switch from '@mui/material/Switch'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import type { ColorToken } from '../../content/layouts/style.ts'
-import { CommitTextField } from '../../editor/inspector/index.ts'
-import { Section } from '../../exports/dialogs/index.ts'
+import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
+import { Section } from '../../ui/dialogs/Section.tsx'
 import { findTransitionPreset, transitionPresetTable } from '../../motion/transitionPresets.ts'
 import { pickFiles } from '../../services/app/pickFiles.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { CURATED_FONTS } from '../../services/fonts/curatedFonts.ts'
-import { normalizeHexColor } from '../../services/projectFolder/model/layerLists.ts'
+import { normalizeHexColor } from '../../model/layerLists.ts'
+import { extractLogoColors } from '../../services/brands/logoColors.ts'
 import type { ThemeLook } from '../../services/themes/themeStyle.ts'
-import { dominantColor, palettesFor } from './palettes.ts'
+import { palettesFor } from './palettes.ts'
 
 interface RowProps {
   label: string
@@ -66,7 +67,7 @@ function SmartPalette({ accent, apply }: { accent: string; apply: (colors: Recor
   const [seed, setSeed] = useState(normalizeHexColor(accent) ?? '#3b82f6')
   const takeFromImage = async () => {
     const [picture] = await pickFiles('image/*')
-    const color = picture && (await dominantColor(picture).catch(() => null))
+    const color = picture && (await extractLogoColors(picture, 1).catch(() => []))[0]
     if (color) setSeed(color)
     else if (picture) toastService.info('No color was found in that picture.')
   }

@@ -1,14 +1,11 @@
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import LinearProgress from '@mui/material/LinearProgress'
 import { useEffect, useMemo, useState } from 'react'
 import { updateThemeBrandAction } from '../../hooks/themes/updateThemeStyle.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import type { StoreSlide } from '../../services/projectFolder/model/records.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import type { SwatchMap } from '../../services/projectFolder/project/swatchesFile.ts'
 import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import {
@@ -18,6 +15,8 @@ import {
   type ThemeLook,
 } from '../../services/themes/themeStyle.ts'
 import { editInDesigner, told } from '../themeActions.ts'
+import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { StylePreview } from './StylePreview.tsx'
 import { ThemeSetupStep } from './ThemeSetupStep.tsx'
 import { ThemeStyleKnobs } from './ThemeStyleKnobs.tsx'
@@ -71,15 +70,13 @@ function KnobsStep({ theme, onClose }: { theme: LoadedTheme; onClose: () => void
         </Box>
       </DialogContent>
       <DialogActions>
-        <Button disabled={isBusy} sx={{ mr: 'auto' }} onClick={() => save(() => editInDesigner(theme.id))}>
+        <QuietButton disabled={isBusy} sx={{ mr: 'auto' }} onClick={() => save(() => editInDesigner(theme.id))}>
           Edit in Designer →
-        </Button>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="contained" disabled={isBusy} onClick={() => save(onClose)}>
+        </QuietButton>
+        <QuietButton onClick={onClose}>Cancel</QuietButton>
+        <MainButton disabled={isBusy} onClick={() => save(onClose)}>
           Save
-        </Button>
+        </MainButton>
       </DialogActions>
     </>
   )
@@ -93,11 +90,10 @@ export function ThemeStyleModal({ themeId: given, onClose }: { themeId: string |
     if (themeId) told('The theme could not be read.', () => loadTheme(themeId)).then(setTheme, onClose)
   }, [themeId, onClose])
   return (
-    <Dialog open fullWidth maxWidth={themeId ? 'md' : 'sm'} onClose={onClose} aria-labelledby="theme-style-title">
-      <DialogTitle id="theme-style-title">{given ? 'Edit Theme' : 'New Theme'}</DialogTitle>
+    <DialogFrame title={given ? 'Edit Theme' : 'New Theme'} isBare maxWidth={themeId ? 'md' : 'sm'} onClose={onClose}>
       {!themeId && <ThemeSetupStep onCreated={setThemeId} onClose={onClose} />}
       {themeId &&
         (theme ? <KnobsStep theme={theme} onClose={onClose} /> : <LinearProgress aria-label="Reading the theme" />)}
-    </Dialog>
+    </DialogFrame>
   )
 }

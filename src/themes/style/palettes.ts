@@ -25,22 +25,3 @@ export function palettesFor(seed: string): PaletteEntry[] {
     { label: 'Light', background: lighter(0.96), text: darker(0.9), accent: darker(0.4) },
   ]
 }
-
-const samplePx = 48
-/** What a picture shows most of, apart from white, black and greys; null when it has nothing else. */
-export async function dominantColor(picture: Blob): Promise<string | null> {
-  const bitmap = await createImageBitmap(picture)
-  const pen = new OffscreenCanvas(samplePx, samplePx).getContext('2d')!
-  pen.drawImage(bitmap, 0, 0, samplePx, samplePx)
-  bitmap.close()
-  const { data } = pen.getImageData(0, 0, samplePx, samplePx)
-  const bins = new Map<string, { color: string; count: number }>()
-  for (let at = 0; at < data.length; at += 4) {
-    const channels = [...data.subarray(at, at + 3)]
-    if (data[at + 3]! < 128 || Math.max(...channels) - Math.min(...channels) < 24) continue
-    const key = channels.map((channel) => channel >> 5).join()
-    const { color = toHex(channels), count = 0 } = bins.get(key) ?? {}
-    bins.set(key, { color, count: count + 1 })
-  }
-  return [...bins.values()].sort((a, b) => b.count - a.count)[0]?.color ?? null
-}

@@ -6,7 +6,7 @@ import type { Size } from '../../layers/mask.ts'
 import type { CardPouring, RepeaterEntry } from '../../layers/repeater.ts'
 import { pourSlide, type PourResult } from '../../services/content/pourSlide.ts'
 import type { CatalogPack } from '../../services/packs/catalogClient.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 import { siteFormat } from './siteDesigns.ts'
 
 /** A pack of the catalogue, as the website shows it. */
@@ -46,6 +46,12 @@ function schemaOf(slideRole: string, layers: readonly Layer[]): RoleSchema {
   return { slideRole, primarySlot: 'heading', primaryField: 'heading', streaming: false, fields }
 }
 
+/** A component holds the cover of the pack that it was made with, which a pack without one must not show. */
+function withoutCover(layer: Layer): Layer {
+  const fills = roleOfLayer(layer) === 'media' && layer.shape?.fills?.filter(({ type }) => type !== 'image')
+  return fills ? { ...layer, shape: { ...layer.shape!, fills } } : layer
+}
+
 interface PreviewRequest {
   componentId: string
   templateLayers: Layer[]
@@ -54,7 +60,8 @@ interface PreviewRequest {
 }
 /** A component of the website with the words of one pack. */
 export function pourSiteComponentPreview(request: PreviewRequest): Promise<PourResult> {
-  const { componentId: role, templateLayers: layers, row } = request
+  const { componentId: role, templateLayers, row } = request
+  const layers = row.coverUrl ? templateLayers : templateLayers.map(withoutCover)
   const { id, label, width, height } = request.format
   const canvasSize = { width, height }
   const schema = schemaOf(role, layers)

@@ -2,42 +2,35 @@ import { baseLayer, createDefaultTextLayer } from '../../content/layouts/default
 import { createFill } from '../../fills/createFill.ts'
 import type { Stroke } from '../../fills/fill.ts'
 import type { Rect } from '../../geometry/transform.ts'
+import { builtInIconPack, createIconLayer } from '../../layers/icons/icons.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import type { HeskFile } from '../../model/records.ts'
+import { resolveTextContent } from '../../text/resolveText.ts'
+import { ownRoutes } from '../siteRoutes.ts'
 import { createSiteDesign, siteFormat } from './siteDesigns.ts'
 
-/** Lines with round ends, in a square of `viewBox` units. */
-const iconPack = {
-  pack: 'site',
-  viewBox: 24,
-  weight: 2,
-  paths: {
-    home: 'M3 12L12 3L21 12M6 10L6 21L18 21L18 10M12 21L12 15',
-    grid: 'M4 4L10 4L10 10L4 10ZM14 4L20 4L20 10L14 10ZM4 14L10 14L10 20L4 20ZM14 14L20 14L20 20L14 20Z',
-    search: 'M10 3C14 3 17 6 17 10C17 14 14 17 10 17C6 17 3 14 3 10C3 6 6 3 10 3ZM15.5 15.5L21 21',
-    heart: 'M12 20C6 16 3 12.5 3 9C3 4 9.5 2.5 12 7.5C14.5 2.5 21 4 21 9C21 12.5 18 16 12 20Z',
-    download: 'M12 3L12 15M7 10.5L12 15.5L17 10.5M4 20L20 20',
-  },
-}
-interface NavItem {
+export const navRole = 'site-nav'
+
+export interface NavItem {
   /** The ids of its layers end in it: by them the published site knows the item. */
   id: string
   label: string
-  icon: keyof typeof iconPack.paths
+  icon: string
+  route: string
 }
-const navItems: readonly NavItem[] = [
-  { id: 'home', label: 'Home', icon: 'home' },
-  { id: 'browse', label: 'Browse', icon: 'grid' },
-  { id: 'search', label: 'Search', icon: 'search' },
-  { id: 'favourites', label: 'Favourites', icon: 'heart' },
-  { id: 'downloads', label: 'Downloads', icon: 'download' },
+const defaultNavItems: readonly NavItem[] = [
+  { id: 'home', label: 'Home', icon: 'house', route: '/' },
+  { id: 'search', label: 'Search', icon: 'search', route: ownRoutes.search },
+  { id: 'favourites', label: 'Favourites', icon: 'heart', route: ownRoutes.favourites },
+  { id: 'account', label: 'Account', icon: 'user', route: ownRoutes.account },
 ]
 
 interface ItemPlace {
   icon: Rect
   label: Rect & { fontSize: number; align: string }
   showsLabel: boolean
+  isHidden?: boolean
 }
 interface NavDevice {
   format: CanvasFormat
@@ -63,13 +56,16 @@ const inRows =
       showsLabel: labelBox !== undefined,
     }
   }
-const phoneWidth = 1080
+const [phoneWidth, phoneSlots] = [1080, 4]
+/** Items beyond the last slot are there, as on every device, but hidden. */
 function inSlots(index: number): ItemPlace {
-  const width = phoneWidth / navItems.length
+  const width = phoneWidth / phoneSlots
+  const left = Math.min(index, phoneSlots - 1) * width
   return {
-    icon: { x: index * width + (width - 28) / 2, y: 20, width: 28, height: 28 },
-    label: { x: index * width, y: 54, width, height: 20, fontSize: 11, align: 'center' },
-    showsLabel: true,
+    icon: { x: left + (width - 28) / 2, y: 20, width: 28, height: 28 },
+    label: { x: left, y: 54, width, height: 20, fontSize: 11, align: 'center' },
+    showsLabel: index < phoneSlots,
+    isHidden: index >= phoneSlots,
   }
 }
 const devices: readonly NavDevice[] = [
@@ -89,23 +85,23 @@ const devices: readonly NavDevice[] = [
   },
 ]
 
-function createIconLayer({ id, label, icon: name }: NavItem, box: Rect, stroke: string, zIndex: number): Layer {
-  const { pack, viewBox, weight, paths } = iconPack
-  const line = { stroke, strokeWidth: weight, strokeOpacity: 1, lineCap: 'round', lineJoin: 'round' } as const
-  const drawing = { pathData: paths[name], originalBounds: { width: viewBox, height: viewBox }, fillType: 'none' }
-  return {
-    ...baseLayer('vector', { name: `${label} icon`, ...box, zIndex }),
-    id: `icon-${id}`,
-    vector: { ...drawing, strokeEnabled: true, ...line, icon: { pack, name, weight } },
-  }
-}
-
 function buildNavItemLayers(item: NavItem, index: number, place: ItemPlace, color: string): Layer[] {
   const words = { name: `${item.label} label`, roleId: 'heading', content: item.label, color }
   const label = createDefaultTextLayer({ ...words, ...place.label, zIndex: 2 * index + 1 })
   const fills = [createFill('color', { id: `${item.id}-label-fill`, color })]
+  const { x, y, width: size } = place.icon
+  const icon = createIconLayer({
+    pack: builtInIconPack,
+    name: item.icon,
+    id: `icon-${item.id}`,
+    x,
+    y,
+    size,
+    color,
+    zIndex: 2 * index,
+  })
   return [
-    createIconLayer(item, place.icon, color, 2 * index),
+    ...(icon ? [{ ...icon, visible: !place.isHidden }] : []),
     { ...label, id: `label-${item.id}`, visible: place.showsLabel, text: { ...label.text!, fills } },
   ]
 }
@@ -124,13 +120,57 @@ function buildNavFocusRing({ x, y, width }: Rect, visible: boolean): Layer {
 }
 
 /** Every device has the same layers, shown or not, so that an edit of one reaches all. */
-export function createNavDesign(activeColor: string): HeskFile {
+export function createNavDesign(activeColor: string, items = defaultNavItems): HeskFile {
   const layouts = devices.map(({ format, placeOf, showsFocus }) => ({
     format,
     layers: [
-      ...navItems.flatMap((item, at) => buildNavItemLayers(item, at, placeOf(at), at ? '#cccccc' : activeColor)),
+      ...items.flatMap((item, at) => buildNavItemLayers(item, at, placeOf(at), at ? '#cccccc' : activeColor)),
       buildNavFocusRing(placeOf(0).icon, showsFocus === true),
     ],
   }))
-  return createSiteDesign('Nav', layouts, 'site-nav')
+  return createSiteDesign('Nav', layouts, navRole)
+}
+
+/** In the order in which they are stacked. */
+export function readNavItems(layers: readonly Layer[]): NavItem[] {
+  const found = new Map<string, Partial<NavItem> & { order: number }>()
+  for (const { id: layerId, zIndex, text, vector } of layers) {
+    const [, part, id] = /^(icon|label)-(.+)$/.exec(layerId) ?? []
+    if (!id) continue
+    const item = found.get(id) ?? { order: zIndex }
+    const icon = (vector?.['icon'] as { name?: string } | undefined)?.name
+    const read =
+      part === 'icon' ? { icon, order: Math.min(item.order, zIndex) } : { label: resolveTextContent(text?.content) }
+    found.set(id, { ...item, ...read })
+  }
+  if (!found.size) return [...defaultNavItems]
+  return [...found]
+    .sort(([, a], [, b]) => a.order - b.order)
+    .map(([id, { label, icon }]) => {
+      const usual = defaultNavItems.find((item) => item.id === id)
+      return {
+        id,
+        label: label || usual?.label || id,
+        icon: icon ?? usual?.icon ?? 'circle',
+        route: usual?.route ?? `/${id}`,
+      }
+    })
+}
+
+/** Which layers each device has beyond those of the first, and which it lacks. */
+export function checkNavFormats(
+  variants: Record<string, { layers: readonly Layer[] }>,
+  formats = devices.map(({ format }) => format),
+) {
+  const idsIn = (formatId: string) =>
+    Object.entries(variants)
+      .find(([key]) => key.includes(`.${formatId}.`))?.[1]
+      .layers.map(({ id }) => id) ?? []
+  const held = formats.map(({ id }) => ({ id, ids: idsIn(id) })).filter(({ ids }) => ids.length)
+  const reference = held[0]?.ids ?? []
+  const listed = (pick: (ids: string[]) => string[]) =>
+    Object.fromEntries(held.map(({ id, ids }) => [id, pick(ids)] as const).filter(([, ids]) => ids.length))
+  const extra = listed((ids) => ids.filter((id) => !reference.includes(id)))
+  const missing = listed((ids) => reference.filter((id) => !ids.includes(id)))
+  return { ok: !Object.keys({ ...extra, ...missing }).length, extra, missing }
 }

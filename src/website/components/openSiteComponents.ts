@@ -1,4 +1,4 @@
-import { openProjectAt } from '../../app/index.ts'
+import { openProjectAt } from '../../projects/files/openProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { errorText } from '../../services/app/errorText.ts'

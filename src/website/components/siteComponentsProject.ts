@@ -1,6 +1,6 @@
 import { resolveColorRef } from '../../fills/resolveValue.ts'
 import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
-import { loadCatalog } from '../../hooks/packs/catalog.ts'
+import { loadCatalog, readLatestCatalog } from '../../hooks/packs/catalog.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { SettingsRegistry } from '../../services/app/settingsRegistry.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
@@ -8,10 +8,11 @@ import { queryCatalog } from '../../services/packs/catalogQuery.ts'
 import { fileNameForName } from '../../services/projectFolder/fileNames.ts'
 import type { ProjectAddress } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { isRecord } from '../../services/projectFolder/model/equality.ts'
+import { isRecord } from '../../model/equality.ts'
 import { ProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { changeSwatches } from '../../services/projectFolder/project/swatchesFile.ts'
 import { getProjectsPath } from '../../services/projectFolder/project/workspaceFolders.ts'
+import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
 import { toSiteCatalogRow, type SiteCatalogRow } from './componentPreview.ts'
 import type { BrandPalette } from './starterComponents.ts'
 import { buildStarterSite } from './starterSite.ts'
@@ -51,12 +52,31 @@ export async function locateSiteComponents(): Promise<SiteComponentsLocation> {
   return (await projectAt(listed?.folderPath)) ?? (await projectAt(path)) ?? { state: 'unavailable', path, reason }
 }
 
+export const projectReaderAt = (projectPath: string) => new DesktopStorageBackend(projectPath)
+
+export interface SiteCatalogRows {
+  rows: SiteCatalogRow[]
+  /** The live catalogue is out of reach, and a copy answered. */
+  fromCache: boolean
+}
+/** Every pack, read anew. Fails when there is neither catalogue nor copy. */
+export async function fetchSiteCatalogRows(): Promise<SiteCatalogRows> {
+  const latest = await readLatestCatalog().catch(() => [])
+  if (latest.length) return { rows: latest.map(toSiteCatalogRow), fromCache: false }
+  await loadCatalog({ force: true })
+  const { catalogPacks, catalogError, catalogSource } = useEditorStore.getState()
+  if (catalogError && !catalogPacks.length) throw new Error(catalogError)
+  return {
+    rows: catalogPacks.map(toSiteCatalogRow),
+    fromCache: catalogError !== null || catalogSource === 'cloudfront-snapshot',
+  }
+}
+
 /** The featured packs, or all where none is featured; none while the catalogue can't be read. */
-async function fetchSiteCatalogRows(): Promise<SiteCatalogRow[]> {
-  await loadCatalog()
-  const { catalogPacks } = useEditorStore.getState()
-  const featured = queryCatalog(catalogPacks, { query: 'featured' }, Date.now())
-  return (featured?.length ? featured : catalogPacks).map(toSiteCatalogRow)
+async function starterRows(fetchRows: () => Promise<SiteCatalogRows>): Promise<SiteCatalogRow[]> {
+  const { rows = [] } = (await fetchRows().catch(() => null)) ?? {}
+  const featured = queryCatalog(useEditorStore.getState().catalogPacks, { query: 'featured' }, Date.now())
+  return featured?.length ? featured.map(toSiteCatalogRow) : rows
 }
 
 function brandPalette(): BrandPalette {
@@ -68,11 +88,11 @@ function brandPalette(): BrandPalette {
 }
 
 /** Makes the project with its starter designs, unless it is there. */
-export async function ensureSiteComponentsProject() {
+export async function ensureSiteComponentsProject({ fetchRows = fetchSiteCatalogRows } = {}) {
   const found = await locateSiteComponents()
   if (found.state === 'ready') return { path: found.path, created: false } as const
   // Before there is a folder: half a project would block its name.
-  const { files, cardSwatch, featuredRowBaked } = await buildStarterSite(await fetchSiteCatalogRows(), brandPalette())
+  const { files, cardSwatch, featuredRowBaked } = await buildStarterSite(await starterRows(fetchRows), brandPalette())
   const service = new ProjectFileService()
   try {
     const path = await service.createProject(getProjectsPath(await getWorkspaceRoot()), projectName)

@@ -1,8 +1,8 @@
 import type { Layer } from '../../layers/layer.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../services/projectFolder/model/ids.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../services/projectFolder/model/variantKeys.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import { generateUuid } from '../../model/ids.ts'
+import type { HeskFile } from '../../model/records.ts'
+import { getVariantKey } from '../../model/variantKeys.ts'
 
 export const siteBackground = '#101010'
 

@@ -11,6 +11,14 @@ export const siteComponents = {
   wide: siteFormat('site-wide', 'Wide Banner', 1920, 720),
   hero: siteFormat('site-hero', 'Hero', 1920, 1080),
 }
+export const siteComponentIds = Object.values(siteComponents).map(({ id }) => id)
+/** What stands in a new component until a pack is poured into it. No visitor may read it. */
+export const placeholderCopy = {
+  title: 'Pack Title',
+  designer: 'By the Designer',
+  summary: 'A short line about this pack.',
+}
+
 /** What the designs take from the active brand. */
 export interface BrandPalette {
   accent: string
@@ -44,8 +52,8 @@ function starterContent(componentId: string, { width, height }: Size, palette: B
     return [
       cover,
       text('site-chrome', 'VANTRY', [32, 24, width - 64, 32], 16),
-      text('heading', 'Pack Title', [48, coverHeight + 32, width - 96, 130], 52),
-      text('subheading', 'By the Designer', [48, coverHeight + 178, width - 96, 44], 24),
+      text('heading', placeholderCopy.title, [48, coverHeight + 32, width - 96, 130], 52),
+      text('subheading', placeholderCopy.designer, [48, coverHeight + 178, width - 96, 44], 24),
       text('caption', 'designs · graphics', [48, coverHeight + 230, width - 96, 36], 18),
     ]
   if (componentId === siteComponents.wide.id)
@@ -53,16 +61,16 @@ function starterContent(componentId: string, { width, height }: Size, palette: B
       cover,
       scrim([0, height - 340, width, 340], 0.55),
       text('site-chrome', 'NEW THIS WEEK', [64, 48, 500, 32], 18),
-      text('heading', 'Pack Title', [64, height - 280, 1200, 110], 60),
-      text('subheading', 'By the Designer', [64, height - 158, 1000, 44], 26),
+      text('heading', placeholderCopy.title, [64, height - 280, 1200, 110], 60),
+      text('subheading', placeholderCopy.designer, [64, height - 158, 1000, 44], 26),
     ]
   return [
     cover,
     scrim([0, 0, 1400, height], 0.5),
     text('site-chrome', 'FEATURED THIS WEEK', [96, 56, 500, 36], 20),
-    text('heading', 'Pack Title', [96, 360, 1180, 200], 76),
-    text('body', 'A short line about this pack.', [96, 580, 1100, 120], 26),
-    text('subheading', 'By the Designer', [96, 720, 800, 40], 20),
+    text('heading', placeholderCopy.title, [96, 360, 1180, 200], 76),
+    text('body', placeholderCopy.summary, [96, 580, 1100, 120], 26),
+    text('subheading', placeholderCopy.designer, [96, 720, 800, 40], 20),
     text('cta', 'Preview', [96, 780, 260, 52], 22),
   ]
 }

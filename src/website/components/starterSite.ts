@@ -4,12 +4,12 @@ import { captureComponent, componentOf } from '../../layers/components.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { bakeRepeater, computeRepeaterCellSize } from '../../layers/repeater.ts'
 import { computeComponentTemplateHash } from '../../layers/signatures.ts'
-import type { CanvasFormat } from '../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskFile } from '../../services/projectFolder/model/records.ts'
-import { assembledPageKey, assembleSitePageLayers, type SiteSection } from '../sitePage.ts'
+import type { CanvasFormat } from '../../model/canvasFormats.ts'
+import type { HeskFile } from '../../model/records.ts'
+import { assembledPageKey, assembleSitePageLayers, paragraphsOf, type SiteSection } from '../sitePage.ts'
 import { pourSiteComponentPreview, sitePouring, withCover, type SiteCatalogRow } from './componentPreview.ts'
 import { createNavDesign } from './navDesign.ts'
-import { createSiteDesign, siteFormat } from './siteDesigns.ts'
+import { createSiteDesign, siteBackground, siteFormat } from './siteDesigns.ts'
 import { buildStarterComponentLayers, createRootFrame, siteComponents, type BrandPalette } from './starterComponents.ts'
 
 const samplePack: SiteCatalogRow = {
@@ -59,15 +59,14 @@ async function createFeaturedRowDesign(cardSwatch: Swatch, rows: readonly SiteCa
 }
 
 function createHomePageDesign(hero: HeskFile, row: HeskFile, layerId: string): HeskFile {
-  const paragraph = { type: 'paragraph', content: [{ type: 'text', text: homeText }] }
   const sections: SiteSection[] = [
     { kind: 'design', ref: addressOf(hero) },
     { kind: 'repeater', ref: { ...addressOf(row), layerId }, title: 'Featured' },
-    { kind: 'text', content: { type: 'doc', content: [paragraph] } },
+    { kind: 'text', content: paragraphsOf(homeText) },
   ]
   const { defaultSize } = hero
   const page = { route: '/', sections }
-  const assembled = assembleSitePageLayers({ page, defaultSize }, ({ fileId }) =>
+  const assembled = assembleSitePageLayers({ page, defaultSize, backgroundColor: siteBackground }, ({ fileId }) =>
     firstVariantOf(fileId === hero.id ? hero : row),
   )
   const format = siteFormat('home', 'Home', defaultSize.width, defaultSize.height)

@@ -1,4 +1,5 @@
 import type { Box } from './picture.ts'
+import type { Page } from './page.ts'
 import type { Program } from './program.ts'
 import { within } from './within.ts'
 
@@ -7,13 +8,19 @@ export async function openNewFile(app: Program, name: string): Promise<void> {
   await within(20, () => app.has('Untitled'))
   await app.press('Create')
   await app.press('New file')
-  await within(20, () => app.has('Kind of file'))
+  await nameNewFile(app, name)
+  await within(20, () => app.has(`Rename ${name}`))
+}
+
+/** Answers the question for a new file, and takes the theme's title off its slide. */
+export async function nameNewFile(app: Page, name: string): Promise<void> {
+  await within(30, () => app.has('Kind of file'))
   await app.type(name)
   await app.key('Enter')
-  await within(20, () => app.has(`Rename ${name}`))
-  if (!(await app.has('Slide'))) await addBlankSlide(app)
-  // What is dropped while the canvas takes the place of the empty page is lost.
-  await within(20, () => app.has('Slide'))
+  // The file waits for its theme, which a first start writes first. What is dropped while the canvas takes the place of
+  // the empty page is lost.
+  await within(90, async () => (await app.has('Slide')) && !(await app.has('Kind of file')))
+  await app.key('Mod+Z')
 }
 
 /** Leaves the cursor in the text. */

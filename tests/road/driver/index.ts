@@ -1,6 +1,17 @@
-export { addBlankSlide, answerPath, openNewFile, writeWords } from './firstFile.ts'
+export { addBlankSlide, answerPath, nameNewFile, openNewFile, writeWords } from './firstFile.ts'
 export { emptyFolder } from './files.ts'
 export { between, black, changing, inkOnlyIn, litAgainst, type Box, type Picture } from './picture.ts'
 export { start, type Program } from './program.ts'
 export { sleep, within } from './within.ts'
-export { putInLibrary, writeJson } from './library.ts'
+export { presentFromLibrary, putInLibrary, putSlidesInLibrary, writeJson } from './library.ts'
+export {
+  chooseInField,
+  colorAt,
+  dragHandle,
+  drawShape,
+  enterInField,
+  keepPicture,
+  middleOf,
+  quickAdd,
+  savedLayers,
+} from './designing.ts'

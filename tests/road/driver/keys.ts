@@ -14,7 +14,16 @@ const named: Record<string, [code: number, text?: string]> = {
   ArrowDown: [40],
 }
 /** Their own numbers are those of keys such as Delete. */
-const punctuation: Record<string, number> = { ';': 186, '=': 187, ',': 188, '-': 189, '.': 190, '/': 191 }
+const punctuation: Record<string, number> = {
+  ';': 186,
+  '=': 187,
+  ',': 188,
+  '-': 189,
+  '.': 190,
+  '/': 191,
+  '#': 51,
+  ']': 221,
+}
 const modifierBits: Record<string, number> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
 
 export interface KeyEvent {

@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import type { BrowserLink } from './browserLink.ts'
 import { readKeys } from './keys.ts'
 import { Picture, type Box } from './picture.ts'
@@ -15,6 +16,7 @@ interface NamedNode {
   id: number
   name: string
   isControl: boolean
+  isGroup: boolean
   isMenuEntry: boolean
 }
 
@@ -24,6 +26,18 @@ const controls =
 
 /** Where to press an element; null while something else lies over it or it is out of sight. */
 function findPressPoint(this: Element): Point | null {
+  // A busy page shows a menu that grows at the same place twice. No function in here may have a name: benches are
+  // compiled in a way that the page would not understand.
+  const isMoving = document
+    .getAnimations()
+    .some(
+      ({ effect, playState }) =>
+        playState === 'running' &&
+        (effect as KeyframeEffect).target?.contains(this) &&
+        (effect as KeyframeEffect).getKeyframes().some((frame) => 'transform' in frame) &&
+        Number.isFinite(effect!.getComputedTiming().endTime),
+    )
+  if (isMoving) return null
   this.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const { left, top, width, height } = this.getBoundingClientRect()
   const point: Point = [left + width / 2, top + height / 2]
@@ -36,11 +50,18 @@ interface Clip {
   y: number
   width: number
   height: number
-  scale: number
 }
 function placeOf(this: Element): Clip {
   const { left, top, width, height } = this.getBoundingClientRect()
-  return { x: left, y: top, width, height, scale: 1 }
+  return { x: left, y: top, width, height }
+}
+/** The browser can do this itself, but one such picture asked for before the last has come leaves the window shifted. */
+async function cutOut(png: Buffer, clip: Clip): Promise<Buffer> {
+  const whole = await sharp(png).metadata()
+  const [left, top] = [Math.max(0, Math.round(clip.x)), Math.max(0, Math.round(clip.y))]
+  const width = Math.min(Math.floor(clip.width), whole.width - left)
+  const height = Math.min(Math.floor(clip.height), whole.height - top)
+  return sharp(png).extract({ left, top, width, height }).toBuffer()
 }
 
 interface Evaluated {
@@ -90,8 +111,9 @@ export class Page {
       .filter((node) => !node.ignored && node.backendDOMNodeId && node.name?.value)
       .map((node) => ({
         id: node.backendDOMNodeId!,
-        name: node.name!.value.trim(),
+        name: node.name!.value.replaceAll('\u200b', '').trim(),
         isControl: controls.test(node.role?.value ?? ''),
+        isGroup: node.role?.value === 'group',
         isMenuEntry: node.role?.value.startsWith('menuitem') ?? false,
       }))
   }
@@ -152,26 +174,27 @@ export class Page {
       await this.mouse('mouseReleased', point, { button, clickCount, modifiers })
     }
   }
-  /** Waits until the control is there, stands still and nothing lies over it. */
-  async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
+  private async restingPoint(look: () => Promise<Point | null>, isHidden: string): Promise<Point> {
     let point: Point | null = null
     await within(20, async () => {
       const before = String(point)
-      point = await this.callOn(await this.find(name), findPressPoint)
-      if (!point) throw new Error(`"${name}" is hidden or covered`)
+      point = await look()
+      if (!point) throw new Error(isHidden)
       return String(point) === before
     })
-    await this.click(point!, options)
+    return point!
+  }
+  /** Waits until the control is there, stands still and nothing lies over it. */
+  async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
+    const isHidden = `"${name}" is hidden or covered`
+    const point = await this.restingPoint(async () => this.callOn(await this.find(name), findPressPoint), isHidden)
+    await this.click(point, options)
   }
   /** The element with this test id, counted from 1. */
   async pressTest(testId: string, number = 1): Promise<void> {
     const element = `document.querySelectorAll('[data-testid="${testId}"]')[${number - 1}]`
-    let point: Point | null = null
-    await within(
-      20,
-      async () => (point = await this.run<Point | null>(`(${findPressPoint.toString()}).call(${element})`)),
-    )
-    await this.click(point!)
+    const look = () => this.run<Point | null>(`(${findPressPoint.toString()}).call(${element})`)
+    await this.click(await this.restingPoint(look, `Number ${number} of "${testId}" is hidden or covered`))
   }
 
   /** Presses at one point of the window and lets go at another, with steps between as a hand makes them. */
@@ -202,7 +225,7 @@ export class Page {
 
   // the slide being edited; points and boxes in its own units
 
-  private async slidePoint([x, y]: Point, unitsWide = 1920): Promise<Point> {
+  async slidePoint([x, y]: Point, unitsWide = 1920): Promise<Point> {
     const [left, top, width] = await this.run<[number, number, number]>(`(() => {
       const { left, top, width } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
       return [left, top, width]
@@ -240,7 +263,10 @@ export class Page {
 
   /** The whole window, or the element of this name. */
   async picture(name?: string): Promise<Picture> {
-    return this.take(name ? await this.callOn(await this.find(name), placeOf) : undefined)
+    if (!name) return this.take()
+    // Else "Slide" would find a control whose name begins so.
+    const group = (await this.namedNodes()).find((node) => node.isGroup && node.name === name)
+    return this.take(await this.callOn(group?.id ?? (await this.find(name)), placeOf))
   }
   /** What the slides panel shows of a slide, counted from 1. */
   async slideTile(number: number): Promise<Picture> {
@@ -248,12 +274,14 @@ export class Page {
     return this.take(await this.run<Clip>(`(${placeOf.toString()}).call(${image})`))
   }
   private async take(clip?: Clip): Promise<Picture> {
-    // A picture asked for while the page changes may never come.
-    for (let tries = 0; tries < 4; tries++) {
-      const taken = this.send<{ data: string }>('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) })
-      const answer = await Promise.race([taken, sleep(3000)])
-      if (answer) return Picture.read(Buffer.from(answer.data, 'base64'))
-      taken.catch(() => {})
+    // A picture asked for while the page changes may never come; on a busy machine it comes late.
+    const asked: Promise<{ data: string }>[] = []
+    while (asked.length < 6) {
+      asked.push(this.send('Page.captureScreenshot', { format: 'png' }))
+      asked.at(-1)!.catch(() => {})
+      const answer = await Promise.race([...asked, sleep(3000 * Math.min(asked.length, 2))])
+      const png = answer && Buffer.from(answer.data, 'base64')
+      if (png) return Picture.read(clip ? await cutOut(png, clip) : png)
     }
     throw new Error('The window did not draw.')
   }

@@ -8,7 +8,7 @@ import { areaOf, coversArea, pictureOf, placeDisplays, screenInfo, type Area } f
 import { readJson } from './files.ts'
 import { evaluate, Page } from './page.ts'
 import type { Picture } from './picture.ts'
-import { familyOf, killAll, stillRunning } from './processes.ts'
+import { endHome, familyOf, killAll, remember, stillRunning, type Family } from './processes.ts'
 import { within } from './within.ts'
 
 export interface StartOptions {
@@ -52,6 +52,7 @@ function launch({ home, displays = ['1920x1080'], outputResolution = 1, open = [
       npm_config_logs_max: '0',
       npm_config_update_notifier: 'false',
       ...env,
+      NODE_OPTIONS: `--require "${join(root, 'tests/loopbackOnly.cjs')}" ${env.NODE_OPTIONS ?? ''}`,
     },
   })
   const log = { text: '' }
@@ -67,7 +68,7 @@ const exitOf = (child: ChildProcess) =>
 /** The running program. What it takes over from `Page` acts on the editor's window. */
 export class Program extends Page {
   private readonly pages = new Map<string, Page>()
-  private readonly family = new Set<number>()
+  private readonly family: Family = new Map()
   readonly home: string
   private readonly areas: Area[]
 
@@ -100,7 +101,7 @@ export class Program extends Page {
       await program.answerFirstQuestion()
       return program
     } catch (error) {
-      killAll(familyOf(child.pid!))
+      if (child.exitCode === null) killAll(familyOf(child.pid!))
       throw new Error(`${error instanceof Error ? error.message : String(error)}\n${log.text}`, { cause: error })
     }
   }
@@ -227,7 +228,7 @@ export class Program extends Page {
     return { code: await exitOf(child), log: log.text }
   }
   private rememberFamily(): void {
-    for (const pid of familyOf(this.child.pid!)) this.family.add(pid)
+    if (this.child.exitCode === null && this.child.signalCode === null) remember(this.family, this.child.pid!)
   }
   /** Closes the editor's window, and gives the answer when the program asks first. */
   async quit(answer?: string): Promise<void> {
@@ -260,7 +261,7 @@ export class Program extends Page {
   /** As by a power cut. */
   killHard(): void {
     this.rememberFamily()
-    killAll([...this.family, ...stillRunning([], this.home).map(({ pid }) => pid)])
+    endHome(this.family, this.home)
     this.link.close()
   }
 

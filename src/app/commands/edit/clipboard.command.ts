@@ -1,5 +1,5 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
-import { command, isOnCanvas } from '../command.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 import { pastePicture } from './pastePicture.ts'
 
 const hasSelection = (state: EditorState) => isOnCanvas(state) && state.selectedLayerIds.length > 0

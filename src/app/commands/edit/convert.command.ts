@@ -1,7 +1,7 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { componentIdOf } from '../../../layers/components.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { command, isOnCanvas, type CommandContext } from '../command.ts'
+import { command, isOnCanvas, type CommandContext } from '../../../ui/commands/command.ts'
 
 const chosen = (state: EditorState): Layer | undefined =>
   isOnCanvas(state) ? state.layers.find((layer) => layer.id === state.selectedLayerIds[0]) : undefined
@@ -19,7 +19,7 @@ export default [
   command({
     id: 'convert-to-outlines',
     title: 'Convert to Outlines',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:convert',
     startsGroup: true,
     when: isChosen('text'),
     run: onChosen((state, id) => state.convertTextLayerToOutlines(id)),
@@ -27,28 +27,28 @@ export default [
   command({
     id: 'convert-to-path',
     title: 'Convert to Path',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:convert',
     when: isChosen('shape'),
     run: onChosen((state, id) => state.convertShapeLayerToPath(id)),
   }),
   command({
     id: 'convert-to-masking-group',
     title: 'Convert to Masking Group',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:convert',
     when: isChosen('shape'),
     run: onChosen((state, id) => state.convertToMaskingGroupV2(id)),
   }),
   command({
     id: 'save-as-component',
     title: 'Save as Component',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:convert',
     when: isChosen('group', 'frame'),
     run: ({ getState }) => getState().saveSelectionAsComponent(),
   }),
   command({
     id: 'update-component',
     title: 'Update Component',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:convert',
     when: (state) => {
       const layer = chosen(state)
       return !!layer && componentIdOf(layer) !== null

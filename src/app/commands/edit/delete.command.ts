@@ -1,5 +1,5 @@
 import { confirmCascadeDelete } from '../../../hooks/confirmCascadeDelete.ts'
-import { command, isOnCanvas } from '../command.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 
 export default command({
   id: 'delete',

@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../command.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 
 const formats = [
   { id: 'export-layer-svg', title: 'Export Layer as SVG', action: 'exportLayerToSvg' },

@@ -1,4 +1,4 @@
-import { command } from '../command.ts'
+import { command } from '../../../ui/commands/command.ts'
 
 export default [
   command({

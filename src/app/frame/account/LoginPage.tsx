@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Paper from '@mui/material/Paper'
 import Typography from '@mui/material/Typography'
-import { framePorts } from '../../ports.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
 import { ProductMark } from './ProductMark.tsx'
 
 /** In place of the editor where nobody may use it signed out. */

@@ -3,7 +3,7 @@ import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { useEffect, useRef, useState } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { framePorts, type Account } from '../../ports.ts'
+import { framePorts, type Account } from '../../../ui/requests/framePorts.ts'
 import { UserMenuDropdown } from './UserMenuDropdown.tsx'
 
 /** Zero is the start value, and nobody's request. */

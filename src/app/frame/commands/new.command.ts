@@ -1,7 +1,7 @@
-import { command, type Command } from '../../commands/command.ts'
-import { fileDialogs } from '../files/fileDialogs.ts'
-import { filePorts } from '../files/filePorts.ts'
-import { createPage, type NewFileKind } from '../files/newFile.ts'
+import { command, type Command } from '../../../ui/commands/command.ts'
+import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
+import { filePorts } from '../../../projects/files/filePorts.ts'
+import { createPage, type NewFileKind } from '../../../projects/files/newFile.ts'
 
 const newFile = (id: string, kind: NewFileKind): Command =>
   command({ id, whileTyping: true, run: () => fileDialogs.open({ kind: 'new-file', fileKind: kind }) })

@@ -1,4 +1,4 @@
-import { command } from '../../commands/command.ts'
+import { command } from '../../../ui/commands/command.ts'
 import { notesWindow, toggleNotesWindow } from '../notes/notesWindow.ts'
 
 export default command({

@@ -1,12 +1,24 @@
-import { command } from '../../commands/command.ts'
+import { command } from '../../../ui/commands/command.ts'
 import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
-import { fileDialogs } from '../files/fileDialogs.ts'
-import { filePorts } from '../files/filePorts.ts'
-import { closeProject, importPackage, importProject, openFile, openFolder } from '../files/openProject.ts'
+import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
+import { filePorts } from '../../../projects/files/filePorts.ts'
+import {
+  closeProject,
+  importPackage,
+  importProject,
+  openFile,
+  openFolder,
+} from '../../../projects/files/openProject.ts'
 
 export default [
   command({ id: 'open-file', whileTyping: true, run: openFile }),
   command({ id: 'open-folder', whileTyping: true, run: openFolder }),
+  command({
+    id: 'open-project',
+    title: 'Open Project...',
+    menuAfter: 'open-folder',
+    run: () => fileDialogs.open({ kind: 'open-project' }),
+  }),
   command({
     id: 'open-from-dropbox',
     title: 'Open from Dropbox...',

@@ -1,6 +1,6 @@
-import { command } from '../../commands/command.ts'
-import { framePorts } from '../../ports.ts'
-import { openOutputs, openSettings } from '../panelRequests.ts'
+import { command } from '../../../ui/commands/command.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
+import { openOutputsPanel, openSettings } from '../../../ui/requests/panelRequests.ts'
 
 export default [
   command({
@@ -13,6 +13,6 @@ export default [
     id: 'outputs:open',
     whileTyping: true,
     isThere: () => framePorts().OutputsPanel !== null,
-    run: () => openOutputs(),
+    run: () => openOutputsPanel(),
   }),
 ]

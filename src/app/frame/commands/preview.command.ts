@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../../commands/command.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 
 export default [

@@ -1,7 +1,8 @@
 import { shownFileId } from '../../../hooks/documents/documentSlides.ts'
-import { command } from '../../commands/command.ts'
+import { command } from '../../../ui/commands/command.ts'
 import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
-import { fileDialogs } from '../files/fileDialogs.ts'
+import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
+import { saveBeforeReload } from '../../../ui/errors/saveBeforeReload.ts'
 
 export default [
   command({
@@ -20,11 +21,14 @@ export default [
     id: 'reload',
     whileTyping: true,
     run: async () => {
+      // Playlists too, and what is typed in a field that writes when it is left.
+      await saveBeforeReload()
       if (await saveBeforeLeaving()) location.reload()
     },
   }),
   command({
     id: 'quit',
+    whileTyping: true,
     run: async () => {
       if (await saveBeforeLeaving()) window.close()
     },

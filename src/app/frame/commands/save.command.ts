@@ -1,8 +1,8 @@
-import { command } from '../../commands/command.ts'
+import { command } from '../../../ui/commands/command.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { canPickFolders } from '../../../services/projectFolder/storage/directoryHandleStore.ts'
 import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
-import { save, saveAs, saveProjectToFolder, saveToDropbox } from '../files/saveProject.ts'
+import { save, saveAs, saveProjectToFolder, saveToDropbox } from '../../../projects/files/saveProject.ts'
 
 export default [
   command({ id: 'save', whileTyping: true, run: ({ getState }) => save(getState) }),

@@ -1,7 +1,12 @@
-import { command } from '../../commands/command.ts'
-import { exportPackage } from '../files/exportPackage.ts'
-import { exportManifest, generateAllExports, importManifestFile, shareAsFile } from '../files/shareFile.ts'
-import { projectFolder } from '../../projectFolder.ts'
+import { command } from '../../../ui/commands/command.ts'
+import { exportPackage } from '../../../projects/files/exportPackage.ts'
+import {
+  exportManifest,
+  generateAllExports,
+  importManifestFile,
+  shareAsFile,
+} from '../../../projects/files/shareFile.ts'
+import { projectFolder } from '../../../projects/projectFolder.ts'
 import { pickFiles } from '../../../services/app/pickFiles.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 

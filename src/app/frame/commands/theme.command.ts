@@ -1,8 +1,8 @@
-import { command } from '../../commands/command.ts'
+import { command } from '../../../ui/commands/command.ts'
 import { activeThemeId } from '../../../hooks/editorStore/ports.ts'
-import { framePorts } from '../../ports.ts'
-import { editTheme } from '../files/openProject.ts'
-import { reThemeTarget } from '../files/reThemeTarget.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
+import { editTheme } from '../../../projects/files/openProject.ts'
+import { reThemeTarget } from '../../../projects/files/reThemeTarget.ts'
 
 export default [
   command({

@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../../commands/command.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 
 const zoomStep = 1.25
 const limits = { least: 0.1, most: 5 }
@@ -10,6 +10,7 @@ export default [
     when: isOnCanvas,
     run: ({ getState }) => getState().fitToScreen(true),
   }),
+  command({ id: 'actual-size', when: isOnCanvas, run: ({ getState }) => getState().setCameraZoom(1) }),
   command({
     id: 'zoom-in',
     when: isOnCanvas,

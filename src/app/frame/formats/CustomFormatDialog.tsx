@@ -1,12 +1,9 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import TextField from '@mui/material/TextField'
-import { useState, type SubmitEvent } from 'react'
-import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { formatForCanvasSize } from '../../../services/projectFolder/model/formatOfSize.ts'
+import { useState } from 'react'
+import type { CanvasFormat } from '../../../model/canvasFormats.ts'
+import { formatForCanvasSize } from '../../../model/formatOfSize.ts'
+import { DialogFrame } from '../../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../../ui/dialogs/buttons.tsx'
 
 /** Beyond it a graphics card draws no slide. */
 const sizeLimits = { least: 16, most: 8192 }
@@ -24,8 +21,7 @@ export function CustomFormatDialog({ onClose, onPick }: CustomFormatDialogProps)
   const [name, setName] = useState('')
   const [texts, setTexts] = useState({ width: '1920', height: '1080' })
   const [width, height] = [readSize(texts.width), readSize(texts.height)]
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     if (!width || !height) return
     const format = formatForCanvasSize({ width, height })
     const label = name.trim()
@@ -42,31 +38,31 @@ export function CustomFormatDialog({ onClose, onPick }: CustomFormatDialogProps)
     />
   )
   return (
-    <Dialog open onClose={onClose} maxWidth="xs" fullWidth aria-labelledby="custom-format-title">
-      <form onSubmit={submit}>
-        <DialogTitle id="custom-format-title">Add a format of another size</DialogTitle>
-        <DialogContent sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2, '&&': { pt: 1 } }}>
-          <TextField
-            autoFocus
-            label="Name"
-            placeholder="LED wall"
-            value={name}
-            slotProps={{ htmlInput: { maxLength: 40 }, inputLabel: { shrink: true } }}
-            onChange={({ target }) => setName(target.value)}
-            sx={{ gridColumn: '1 / -1' }}
-          />
-          {field('width', 'Width')}
-          {field('height', 'Height')}
-        </DialogContent>
-        <DialogActions>
-          <Button color="inherit" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" variant="contained" disabled={!width || !height}>
+    <DialogFrame
+      title="Add a format of another size"
+      onClose={onClose}
+      onSubmit={submit}
+      contentSx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2 }}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton type="submit" disabled={!width || !height}>
             Add
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+          </MainButton>
+        </>
+      }
+    >
+      <TextField
+        autoFocus
+        label="Name"
+        placeholder="LED wall"
+        value={name}
+        slotProps={{ htmlInput: { maxLength: 40 }, inputLabel: { shrink: true } }}
+        onChange={({ target }) => setName(target.value)}
+        sx={{ gridColumn: '1 / -1' }}
+      />
+      {field('width', 'Width')}
+      {field('height', 'Height')}
+    </DialogFrame>
   )
 }

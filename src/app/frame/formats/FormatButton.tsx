@@ -1,8 +1,8 @@
 import { lazy } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { ChoiceButton } from '../choices/ChoiceButton.tsx'
+import { ChoiceButton } from '../../../ui/menus/ChoiceButton.tsx'
 import { activeFormat, hasFormatMenu } from './formatChoice.ts'
-import { FormatShape } from './FormatShape.tsx'
+import { FormatShape } from '../../../ui/formats/FormatShape.tsx'
 
 const FormatMenu = lazy(async () => ({ default: (await import('./FormatMenu.tsx')).FormatMenu }))
 

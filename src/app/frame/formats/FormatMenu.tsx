@@ -4,11 +4,13 @@ import Divider from '@mui/material/Divider'
 import { useState } from 'react'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import { confirmService } from '../../../services/app/confirmService.ts'
-import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { ChoiceMenu, ChoiceRows } from '../choices/ChoiceMenu.tsx'
+import type { CanvasFormat } from '../../../model/canvasFormats.ts'
+import { ChoiceMenu, ChoiceRows } from '../../../ui/menus/ChoiceMenu.tsx'
+import { BroadcastMaskPicker } from './BroadcastMaskPicker.tsx'
 import { CustomFormatDialog } from './CustomFormatDialog.tsx'
-import { activeFormat, addAndShow, formatNameProblem, formatsToAdd, pickFormat } from './formatChoice.ts'
+import { activeFormat, addAndShow, canTakeMask, formatNameProblem, formatsToAdd, pickFormat } from './formatChoice.ts'
 import { FormatRow } from './FormatRow.tsx'
 import { ReformatOptionsDialog } from './ReformatOptionsDialog.tsx'
 
@@ -26,10 +28,10 @@ async function removeFormat({ id, label }: CanvasFormat): Promise<void> {
 
 interface FormatListProps {
   pick: (format: CanvasFormat) => void
-  askForSize: () => void
+  ask: (step: Step) => void
   onClose: () => void
 }
-function FormatList({ pick, askForSize, onClose }: FormatListProps) {
+function FormatList({ pick, ask, onClose }: FormatListProps) {
   const formats = useEditorStore((state) => state.availableFormats)
   const active = useEditorStore(activeFormat)
   return (
@@ -42,6 +44,7 @@ function FormatList({ pick, askForSize, onClose }: FormatListProps) {
             isActive={format === active}
             pick={() => pick(format)}
             rename={format.isCustom ? (name) => get().renameFormat(format.id, name) : undefined}
+            mask={canTakeMask(get(), format) ? () => ask({ kind: 'mask', format }) : undefined}
             nameProblem={(name) => formatNameProblem(formats, format.id, name)}
             remove={
               formats.length > 1
@@ -57,24 +60,38 @@ function FormatList({ pick, askForSize, onClose }: FormatListProps) {
       <Divider sx={{ my: 0.75 }} />
       <ChoiceRows title="Add a format">
         {formatsToAdd(formats).map((format) => (
-          <FormatRow key={format.id} format={format} pick={() => pick(format)} />
+          <FormatRow
+            key={format.id}
+            format={format}
+            pick={() => pick(format)}
+            adapt={() => ask({ kind: 'adapt', format })}
+          />
         ))}
       </ChoiceRows>
-      <Button startIcon={<Add />} onClick={askForSize} sx={{ m: 0.5, px: 1 }}>
+      <Button startIcon={<Add />} onClick={() => ask({ kind: 'size' })} sx={{ m: 0.5, px: 1 }}>
         Other size…
       </Button>
     </>
   )
 }
 
-type Step = { kind: 'list' } | { kind: 'size' } | { kind: 'adapt'; format: CanvasFormat }
+type Step = { kind: 'list' } | { kind: 'size' } | { kind: 'adapt' | 'mask'; format: CanvasFormat }
 
 /** The formats of the presentation, and the ways to further ones. */
 export function FormatMenu({ anchor, onClose }: { anchor: HTMLElement; onClose: () => void }) {
   const [step, setStep] = useState<Step>({ kind: 'list' })
   const pick = (format: CanvasFormat) => {
-    if (pickFormat(get, format) === 'ask') setStep({ kind: 'adapt', format })
-    else onClose()
+    const outcome = pickFormat(get, format)
+    if (outcome === 'shown') onClose()
+    else setStep({ kind: outcome === 'ask' ? 'adapt' : outcome, format })
+  }
+  if (step.kind === 'mask') {
+    const clip = (mask: Layer) => {
+      get().addFormat(step.format, false, { type: 'reflow' }, mask)
+      void get().setActiveFormatId(step.format.id)
+      onClose()
+    }
+    return <BroadcastMaskPicker open format={step.format} onClose={onClose} onSkip={onClose} onSelect={clip} />
   }
   if (step.kind === 'size') return <CustomFormatDialog onClose={onClose} onPick={pick} />
   if (step.kind === 'adapt')
@@ -89,7 +106,7 @@ export function FormatMenu({ anchor, onClose }: { anchor: HTMLElement; onClose: 
     )
   return (
     <ChoiceMenu name="Formats" anchor={anchor} onClose={onClose}>
-      <FormatList pick={pick} askForSize={() => setStep({ kind: 'size' })} onClose={onClose} />
+      <FormatList pick={pick} ask={setStep} onClose={onClose} />
     </ChoiceMenu>
   )
 }

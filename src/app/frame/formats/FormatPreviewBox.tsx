@@ -2,7 +2,7 @@ import CropLandscape from '@mui/icons-material/CropLandscape'
 import CropPortrait from '@mui/icons-material/CropPortrait'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
+import type { CanvasFormat } from '../../../model/canvasFormats.ts'
 
 interface FormatPreviewBoxProps {
   format: Pick<CanvasFormat, 'label' | 'width' | 'height'>

@@ -1,12 +1,14 @@
 import Check from '@mui/icons-material/Check'
+import Crop from '@mui/icons-material/Crop'
 import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
+import Tune from '@mui/icons-material/Tune'
 import Box from '@mui/material/Box'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
-import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { ChoiceRow, type ChoiceAction } from '../choices/ChoiceRow.tsx'
-import { FormatShape } from './FormatShape.tsx'
+import type { CanvasFormat } from '../../../model/canvasFormats.ts'
+import { ChoiceRow, type ChoiceAction } from '../../../ui/menus/ChoiceRow.tsx'
+import { FormatShape } from '../../../ui/formats/FormatShape.tsx'
 
 interface NameFieldProps {
   name: string
@@ -53,10 +55,22 @@ interface FormatRowProps {
   rename?: ((name: string) => void) | undefined
   nameProblem?: (name: string) => string | null
   remove?: (() => void) | undefined
+  /** Adds it in a way that the user chooses. */
+  adapt?: () => void
+  mask?: (() => void) | undefined
 }
 const noProblem = () => null
 
-export function FormatRow({ format, isActive, pick, rename, nameProblem = noProblem, remove }: FormatRowProps) {
+export function FormatRow({
+  format,
+  isActive,
+  pick,
+  rename,
+  nameProblem = noProblem,
+  remove,
+  adapt,
+  mask,
+}: FormatRowProps) {
   const [isNaming, setNaming] = useState(false)
   const { label, width, height, ratio } = format
   const endNaming = (name: string | null) => {
@@ -64,6 +78,8 @@ export function FormatRow({ format, isActive, pick, rename, nameProblem = noProb
     if (name && name !== label) rename!(name)
   }
   const actions: ChoiceAction[] = [
+    ...(adapt ? [{ label: `Add ${label} with options…`, icon: <Tune sx={{ fontSize: 17 }} />, run: adapt }] : []),
+    ...(mask ? [{ label: 'Choose a mask…', icon: <Crop sx={{ fontSize: 17 }} />, run: mask }] : []),
     ...(rename
       ? [{ label: `Rename ${label}`, icon: <EditOutlined sx={{ fontSize: 17 }} />, run: () => setNaming(true) }]
       : []),

@@ -1,15 +1,10 @@
-import ArrowForward from '@mui/icons-material/ArrowForward'
 import AspectRatio from '@mui/icons-material/AspectRatio'
-import AutoAwesomeMosaic from '@mui/icons-material/AutoAwesomeMosaicOutlined'
+import AutoAwesomeMosaic from '@mui/icons-material/AutoAwesomeMosaic'
 import Crop from '@mui/icons-material/Crop'
-import ScreenRotation from '@mui/icons-material/ScreenRotationOutlined'
-import ViewQuilt from '@mui/icons-material/ViewQuiltOutlined'
+import ScreenRotation from '@mui/icons-material/ScreenRotation'
+import ViewQuilt from '@mui/icons-material/ViewQuilt'
+import ArrowForward from '@mui/icons-material/ArrowForward'
 import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import Divider from '@mui/material/Divider'
 import MenuItem from '@mui/material/MenuItem'
 import TextField from '@mui/material/TextField'
@@ -26,7 +21,9 @@ import {
   type TurnedTextMode,
 } from '../../../layers/reflow/reflowChoices.ts'
 import { reflowTemplates } from '../../../layers/reflow/reflowTemplates.ts'
-import type { CanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
+import type { CanvasFormat } from '../../../model/canvasFormats.ts'
+import { DialogFrame } from '../../../ui/dialogs/DialogFrame.tsx'
+import { MainButton, QuietButton } from '../../../ui/dialogs/buttons.tsx'
 import { FormatPreviewBox } from './FormatPreviewBox.tsx'
 
 type Strategy = ReflowOptions['type']
@@ -135,64 +132,65 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
     onClose()
   }
   return (
-    <Dialog open={open} onClose={onClose} maxWidth="sm" fullWidth aria-labelledby="reformat-title">
-      <DialogTitle id="reformat-title">Reformat Options</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 2 }}>
-        <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 4 }}>
-          <FormatPreviewBox format={source} label="From" largestSidePx={96} />
-          <ArrowForward aria-hidden sx={{ color: 'var(--text-disabled)' }} />
-          <FormatPreviewBox format={target} label="To" largestSidePx={96} />
-        </Box>
-        {analysis.isOrientationChange && (
-          <Typography>
-            <strong>Orientation change detected.</strong>
-            {` The canvas will change from ${analysis.sourceOrientation} to ${analysis.targetOrientation}.`}
-          </Typography>
-        )}
-        <Divider />
-        <Typography variant="subtitle1">Reformat Strategy</Typography>
-        <Strategies offered={offered} chosen={strategy} choose={setStrategy} />
-        <Typography sx={{ fontStyle: 'italic', color: 'text.secondary' }}>
-          {offered.find(({ type }) => type === strategy)?.reason}
+    <DialogFrame
+      open={open}
+      title="Reformat Options"
+      onClose={onClose}
+      maxWidth="sm"
+      contentSx={{ display: 'grid', gap: 2 }}
+      actions={
+        <>
+          <QuietButton onClick={onClose}>Cancel</QuietButton>
+          <MainButton onClick={apply}>Apply</MainButton>
+        </>
+      }
+    >
+      <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 4 }}>
+        <FormatPreviewBox format={source} label="From" largestSidePx={96} />
+        <ArrowForward aria-hidden sx={{ color: 'var(--text-disabled)' }} />
+        <FormatPreviewBox format={target} label="To" largestSidePx={96} />
+      </Box>
+      {analysis.isOrientationChange && (
+        <Typography>
+          <strong>Orientation change detected.</strong>
+          {` The canvas will change from ${analysis.sourceOrientation} to ${analysis.targetOrientation}.`}
         </Typography>
-        {strategy !== 'reflow' && (
-          <>
-            <Divider />
-            <Typography variant="subtitle1">Options</Typography>
-          </>
-        )}
-        {strategy === 'rotate' && (
-          <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2 }}>
-            <ChoiceField label="Rotation Direction" value={direction} choices={directions} choose={setDirection} />
-            <ChoiceField label="Text Handling" value={textMode} choices={textModes} choose={setTextMode} />
-          </Box>
-        )}
-        {strategy === 'crop' && (
-          <ChoiceField label="Content Position" value={gravity} choices={gravities} choose={setGravity} />
-        )}
-        {strategy === 'template' && (
-          <>
-            <ChoiceField label="Template" value={templateId} choices={templateNames} choose={setTemplateId} />
-            <Typography color="textSecondary">
-              {reflowTemplates.find(({ id }) => id === templateId)?.description}
-            </Typography>
-          </>
-        )}
-        {strategy === 'scale' && (
-          <Typography>
-            All content will be scaled uniformly by <strong>{Math.round(scaleFactor * 100)}%</strong>. The design will
-            look identical at the new size.
+      )}
+      <Divider />
+      <Typography variant="subtitle1">Reformat Strategy</Typography>
+      <Strategies offered={offered} chosen={strategy} choose={setStrategy} />
+      <Typography sx={{ fontStyle: 'italic', color: 'text.secondary' }}>
+        {offered.find(({ type }) => type === strategy)?.reason}
+      </Typography>
+      {strategy !== 'reflow' && (
+        <>
+          <Divider />
+          <Typography variant="subtitle1">Options</Typography>
+        </>
+      )}
+      {strategy === 'rotate' && (
+        <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2 }}>
+          <ChoiceField label="Rotation Direction" value={direction} choices={directions} choose={setDirection} />
+          <ChoiceField label="Text Handling" value={textMode} choices={textModes} choose={setTextMode} />
+        </Box>
+      )}
+      {strategy === 'crop' && (
+        <ChoiceField label="Content Position" value={gravity} choices={gravities} choose={setGravity} />
+      )}
+      {strategy === 'template' && (
+        <>
+          <ChoiceField label="Template" value={templateId} choices={templateNames} choose={setTemplateId} />
+          <Typography color="textSecondary">
+            {reflowTemplates.find(({ id }) => id === templateId)?.description}
           </Typography>
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button color="inherit" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button variant="outlined" onClick={apply}>
-          Apply
-        </Button>
-      </DialogActions>
-    </Dialog>
+        </>
+      )}
+      {strategy === 'scale' && (
+        <Typography>
+          All content will be scaled uniformly by <strong>{Math.round(scaleFactor * 100)}%</strong>. The design will
+          look identical at the new size.
+        </Typography>
+      )}
+    </DialogFrame>
   )
 }

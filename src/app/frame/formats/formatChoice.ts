@@ -1,17 +1,19 @@
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
+import { slidesOfActiveFile } from '../../../hooks/editorStore/slideWrites.ts'
 import type { EditorGet, EditorState } from '../../../hooks/editorStore/state.ts'
+import { hasBroadcastMask } from '../../../layers/broadcastMask.ts'
 import { formatChangeOf, type ReflowOptions } from '../../../layers/reflow/reflowChoices.ts'
-import {
-  CANVAS_FORMAT_PRESETS,
-  sameFormat,
-  type CanvasFormat,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
-import { findVariantKey, placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
+import { CANVAS_FORMAT_PRESETS, sameFormat, type CanvasFormat } from '../../../model/canvasFormats.ts'
+import { getVariantLayers } from '../../../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../../model/variantPlaces.ts'
 
 /** The slides of a presentation are shown on many screens. A design has one size, unless it came with more. */
 export function hasFormatMenu({ editorMode, files, activeFileId, slides, activeSlideId }: EditorState): boolean {
+  const isPresentation = files.some(({ id, fileType }) => id === activeFileId && fileType === 'presentation')
+  // Beside a document, its presentation is the active file.
+  if (editorMode === 'document') return isPresentation
   if (editorMode !== 'design') return false
-  if (files.some(({ id, fileType }) => id === activeFileId && fileType === 'presentation')) return true
+  if (isPresentation) return true
   const variants = Object.values(slides.find(({ id }) => id === activeSlideId)?.variants ?? {})
   return variants.some(({ formatId }) => !sameFormat(formatId, variants[0]!.formatId))
 }
@@ -30,22 +32,43 @@ export function addAndShow(get: EditorGet, format: CanvasFormat, reflow?: Reflow
   void get().setActiveFormatId(format.id)
 }
 
-function isOnEverySlide({ slides, activeFileId, activeLanguageCode }: EditorState, { id }: CanvasFormat): boolean {
+/** Of each slide its layers in that format; null where it has none yet. */
+function layersIn({ slides, activeFileId, activeLanguageCode }: EditorState, { id }: CanvasFormat) {
   const own = slides.filter(({ fileId }) => !activeFileId || !fileId || fileId === activeFileId)
-  const key = placeKey({ languageCode: activeLanguageCode, formatId: id, snapshotId: 'main' })
-  return own.length > 0 && own.every((slide) => findVariantKey(slide, key) !== null)
+  const place = placeKey({ languageCode: activeLanguageCode, formatId: id, snapshotId: 'main' })
+  return own.map((slide) => {
+    const key = findVariantKey(slide, place)
+    return key && getVariantLayers(slide, key)
+  })
 }
 
-/** Goes on in that format, which the slides may not have yet. "ask": its shape is so different that the user decides. */
-export function pickFormat(get: EditorGet, format: CanvasFormat): 'shown' | 'ask' {
+/** A slide that has a mask keeps it. */
+export const canTakeMask = (state: EditorState, format: CanvasFormat): boolean =>
+  format.intent === 'broadcast' && layersIn(state, format).some((layers) => !layers || !hasBroadcastMask(layers))
+
+/**
+ * Goes on in that format, which the slides may not have yet. "ask": they are pictures alone, and its shape is so different
+ * that the user decides. "mask": it is a new broadcast, which may show its slides in a window.
+ */
+export function pickFormat(get: EditorGet, format: CanvasFormat): 'shown' | 'ask' | 'mask' {
   const change = formatChangeOf(getActiveCanvasSize(get()), format)
-  const isReady = format.intent === 'broadcast' || isOnEverySlide(get(), format)
+  const made = layersIn(get(), format)
+  const isReady = made.length > 0 && made.every(Boolean)
   // Only slides that were made since lack a format of the presentation: no reason to ask again.
   const isListed = get().availableFormats.some(({ id }) => sameFormat(id, format.id))
-  if (change === 'ask' && !isReady && !isListed && get().slides.length) return 'ask'
-  const reflow: ReflowOptions = { type: 'reflow', reflowOptions: { role: null } }
-  addAndShow(get, format, change !== 'same-shape' && !isReady ? reflow : undefined)
-  return 'shown'
+  const layers = [get().layers, ...slidesOfActiveFile(get()).map((slide) => slide.layers)].flat()
+  const isBroadcast = format.intent === 'broadcast'
+  if (
+    change === 'ask' &&
+    !isReady &&
+    !isListed &&
+    !isBroadcast &&
+    get().slides.length &&
+    !layers.some(({ text }) => text)
+  )
+    return 'ask'
+  addAndShow(get, format, isReady ? undefined : { type: 'reflow', reflowOptions: { role: null } })
+  return isBroadcast && !isListed ? 'mask' : 'shown'
 }
 
 /** Why a format can't have this name; null when it can. */

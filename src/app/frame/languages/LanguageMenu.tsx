@@ -7,9 +7,9 @@ import LinearProgress from '@mui/material/LinearProgress'
 import Typography from '@mui/material/Typography'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { LanguageOption } from '../../../services/projectFolder/model/records.ts'
-import { ChoiceMenu, ChoiceRows } from '../choices/ChoiceMenu.tsx'
-import type { ChoiceAction } from '../choices/ChoiceRow.tsx'
+import type { LanguageOption } from '../../../model/records.ts'
+import { ChoiceMenu, ChoiceRows } from '../../../ui/menus/ChoiceMenu.tsx'
+import type { ChoiceAction } from '../../../ui/menus/ChoiceRow.tsx'
 import {
   addByHand,
   countUntranslated,
@@ -26,7 +26,7 @@ const translateAndClose = async (language: LanguageOption, onClose: () => void):
 }
 const icon = { fontSize: 17 }
 
-function Progress() {
+export function Progress() {
   const { progress } = translationRun.use()
   if (!progress) return null
   const { current, total, message } = progress

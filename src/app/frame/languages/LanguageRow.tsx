@@ -1,8 +1,8 @@
 import Check from '@mui/icons-material/Check'
 import Box from '@mui/material/Box'
 import type { ComponentProps } from 'react'
-import type { LanguageOption } from '../../../services/projectFolder/model/records.ts'
-import { ChoiceRow } from '../choices/ChoiceRow.tsx'
+import type { LanguageOption } from '../../../model/records.ts'
+import { ChoiceRow } from '../../../ui/menus/ChoiceRow.tsx'
 
 interface LanguageRowProps extends Omit<ComponentProps<typeof ChoiceRow>, 'children'> {
   language: LanguageOption

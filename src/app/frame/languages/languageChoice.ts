@@ -3,9 +3,9 @@ import { slidesOfActiveFile } from '../../../hooks/editorStore/slideWrites.ts'
 import type { EditorGet, EditorState } from '../../../hooks/editorStore/state.ts'
 import { confirmService } from '../../../services/app/confirmService.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import type { LanguageOption } from '../../../services/projectFolder/model/records.ts'
+import type { LanguageOption } from '../../../model/records.ts'
 import { TranslationService } from '../../../services/translation/translationService.ts'
-import { joined } from '../../joined.ts'
+import { joined } from '../../../ui/requests/joined.ts'
 
 /** Designs and prints are made in one language; slides can be shown in several. */
 export const hasLanguageMenu = ({ editorMode, files, activeFileId }: EditorState): boolean =>
@@ -33,12 +33,8 @@ export function languageChoices(state: EditorState): LanguageChoices {
   return { used, further: all.filter((language) => !used.includes(language)) }
 }
 
-export const activeLanguage = (state: EditorState): LanguageOption =>
-  known(state).find(({ code }) => code === state.activeLanguageCode) ?? {
-    code: state.activeLanguageCode,
-    name: state.activeLanguageCode,
-    nativeName: state.activeLanguageCode,
-  }
+export const languageOfCode = (state: EditorState, code: string): LanguageOption =>
+  known(state).find((language) => language.code === code) ?? { code, name: code, nativeName: code }
 
 /** Slides that came after the others were translated. */
 export const countUntranslated = (state: EditorState, { code }: LanguageOption): number =>

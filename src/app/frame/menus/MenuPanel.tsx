@@ -25,7 +25,8 @@ function usePlace(anchor: DOMRect, isInner: boolean, takesFocus: boolean) {
     const wanted = isInner ? anchor.right - 2 : anchor.left
     const isOut = wanted + width > innerWidth - edgePx
     const left = !isOut ? wanted : isInner ? anchor.left - width + 2 : innerWidth - edgePx - width
-    const top = Math.min(isInner ? anchor.top - 5 : anchor.bottom + 2, innerHeight - edgePx - height)
+    // One that is too long scrolls: moved up, it would cover the bar that it hangs from.
+    const top = isInner ? Math.min(anchor.top - 5, innerHeight - edgePx - height) : anchor.bottom + 2
     setPlace({ left: Math.max(edgePx, left), top: Math.max(edgePx, top) })
   }, [anchor, isInner])
   const isPlaced = place !== null
@@ -99,7 +100,7 @@ export function MenuPanel({ label, entries, anchor, takesFocus = true, back, act
         top: place?.top ?? 0,
         visibility: place ? 'visible' : 'hidden',
         minWidth: 200,
-        maxHeight: `calc(100vh - ${2 * edgePx}px)`,
+        maxHeight: `calc(100vh - ${edgePx + (back ? edgePx : anchor.bottom + 2)}px)`,
         overflowY: 'auto',
         py: '4px',
         color: 'var(--text-primary)',

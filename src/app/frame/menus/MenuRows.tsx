@@ -2,8 +2,8 @@ import Check from '@mui/icons-material/Check'
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import Box from '@mui/material/Box'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
-import { canRun, type ListedCommand } from '../../commands/registry.ts'
-import { showKeys } from '../../keys/chords.ts'
+import { canRun, type ListedCommand } from '../../../ui/commands/registry.ts'
+import { showKeys } from '../../../ui/keys/chords.ts'
 
 export interface MenuActions {
   /** The cursor stood in a text when the menu opened. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { appMenu, listMenuItems, type MenuEntry } from '../../../../bridge/appMenu.ts'
-import type { ListedCommand } from '../../commands/registry.ts'
+import type { ListedCommand } from '../../../ui/commands/registry.ts'
 import { shownEntries, type ShownEntry } from './menuModel.ts'
 
 const command = (id: string, more: Partial<ListedCommand> = {}): ListedCommand => ({

@@ -1,6 +1,6 @@
 import type { MenuEntry, MenuItem } from '../../../../bridge/appMenu.ts'
 import type { MenuState } from '../../../../bridge/areas/app.ts'
-import type { ListedCommand } from '../../commands/registry.ts'
+import type { ListedCommand } from '../../../ui/commands/registry.ts'
 
 export type ShownEntry =
   | { kind: 'line' }

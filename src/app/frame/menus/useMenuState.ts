@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { MenuState } from '../../../../bridge/areas/app.ts'
-import { framePorts } from '../../ports.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
 
 /** The host tells all windows the same. Without one, this page knows only of its own account. */
 export function useMenuState(): MenuState {

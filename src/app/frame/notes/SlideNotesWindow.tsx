@@ -7,8 +7,8 @@ import Typography from '@mui/material/Typography'
 import { useEffect, type KeyboardEvent, type PointerEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { framePorts } from '../../ports.ts'
-import { designTokens } from '../../theme/tokens.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
+import { designTokens } from '../../../ui/theme/tokens.ts'
 import { findNotedSlide, resolveNotesContext, type NotedSlide, type NotesContext } from './notesContext.ts'
 import {
   bringNotesIntoView,
@@ -18,7 +18,7 @@ import {
   withSize,
   type WindowBox,
 } from './notesWindow.ts'
-import { commitSlideNotes, SlideNotesEditor } from './SlideNotesEditor.tsx'
+import { commitSlideNotes, SlideNotesEditor } from '../../../ui/notes/SlideNotesEditor.tsx'
 
 const { border, shadow, typography, radius } = designTokens
 const resizeStepPx = 20

@@ -1,5 +1,5 @@
 import { readLocal, writeLocal } from '../../../services/app/localValues.ts'
-import { joined } from '../../joined.ts'
+import { joined } from '../../../ui/requests/joined.ts'
 
 export interface WindowBox {
   x: number

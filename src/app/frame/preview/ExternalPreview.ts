@@ -1,8 +1,8 @@
-import { noGraphicsTexts } from '../../../editor/index.ts'
+import { noGraphicsTexts } from '../../../ui/preview/RenderEngineFallback.tsx'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { RenderEngine } from '../../../renderer/engine/RenderEngine.ts'
-import { FrameStatistics, previewWindowBox, rateColor } from './frameStatistics.ts'
+import { FrameStatistics, previewWindowBox, rateColor } from '../../../ui/preview/frameStatistics.ts'
 import { elementOf, showStatistic, writePreviewPage } from './previewPage.ts'
 
 interface Design {
@@ -102,29 +102,32 @@ function showFallback(design: Design): void {
   message.setAttribute('role', 'alert')
   for (const text of noGraphicsTexts) message.append(Object.assign(document.createElement('p'), { textContent: text }))
   const retry = Object.assign(document.createElement('button'), { type: 'button', textContent: 'Retry' })
-  retry.addEventListener('click', () => void startEngine(design))
+  retry.addEventListener('click', () => void startEngine(design), { once: true })
   message.append(retry)
   elementOf(page!, 'container').replaceChildren(message)
 }
 
 async function startEngine(design: Design): Promise<void> {
   tearDown()
+  const own = page!
   const engine = new RenderEngine()
   const backgroundColor = useEditorStore.getState().backgroundColor ?? 0
   try {
-    const resolution = page!.devicePixelRatio || 1
+    const resolution = own.devicePixelRatio || 1
     await engine.init({ ...design, backgroundColor, antialias: true, resolution, surface: 'preview' })
   } catch (error) {
     console.error('[ExternalPreview] Failed to init RenderEngine:', error)
     void engine.destroy()
-    return showFallback(design)
+    if (page === own) showFallback(design)
+    return
   }
+  // Closed and opened again meanwhile: the new window has an engine of its own.
+  if (page !== own) return void engine.destroy()
   const canvas = engine.getCanvas()
   if (!canvas || !isOpen()) {
     void engine.destroy()
     return showFallback(design)
   }
-  const own = page!
   let shown = design
   const refit = () => fit(canvas, shown)
   /** The next slide, or the same one in another format, may have another size. */

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import { lazy, Suspense, useEffect } from 'react'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { onKeys } from '../../keys/keyRouter.ts'
+import { onKeys } from '../../../ui/keys/keyRouter.ts'
 
 /** The slides that the arrows step through: those of the open file, in their order. */
 const steppedSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>) =>

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import { useEffect, useRef } from 'react'
-import { RenderEngineFallback } from '../../../editor/index.ts'
+import { RenderEngineFallback } from '../../../ui/preview/RenderEngineFallback.tsx'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { useRenderEngine } from './useRenderEngine.ts'

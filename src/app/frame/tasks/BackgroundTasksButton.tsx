@@ -9,7 +9,7 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useMemo } from 'react'
 import type { BackgroundTask } from '../../../hooks/editorStore/backgroundTasksSlice.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { onKeys } from '../../keys/keyRouter.ts'
+import { onKeys } from '../../../ui/keys/keyRouter.ts'
 import { BackgroundTaskRow } from './BackgroundTaskRow.tsx'
 
 const dismissalMs = 8000

@@ -3,10 +3,6 @@ import History from '@mui/icons-material/History'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import List from '@mui/material/List'
 import ListItem from '@mui/material/ListItem'
 import ListItemText from '@mui/material/ListItemText'
@@ -15,6 +11,8 @@ import { useState, type ReactNode } from 'react'
 import { restoreVersionAndReload } from '../../../hooks/saving/restoreVersion.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { MAX_VERSIONS_PER_FILE } from '../../../services/projectFolder/versionedFileWriter.ts'
+import { DialogFrame } from '../../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../../ui/dialogs/buttons.tsx'
 import { useVersions, type VersionRow } from './useVersions.ts'
 import { formatSize } from '../../../services/app/amountTexts.ts'
 import { formatVersionTime } from './versionTexts.ts'
@@ -79,49 +77,52 @@ export function VersionHistoryDialog({ onClose, filePath, fileId, fileName }: Pr
   }
   const currentSummary = current && summaries[current.id]
   return (
-    <Dialog open onClose={close} maxWidth="sm" fullWidth aria-labelledby="versions-title">
-      <DialogTitle id="versions-title" sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-        <History aria-hidden />
-        {`Version History — ${fileName}`}
-      </DialogTitle>
-      <DialogContent>
-        {status === 'loading' && <Message icon={<CircularProgress size={20} />}>Reading saved versions…</Message>}
-        {status === 'error' && <Message icon={<ErrorOutline color="error" />}>{error}</Message>}
-        {status === 'ready' && (
-          <>
-            <List dense disablePadding>
-              <ListItem disableGutters divider>
-                <ListItemText
-                  primary={currentSummary ? `Current — ${currentSummary}` : 'Current'}
-                  secondary={formatSize(current!.size)}
-                />
-              </ListItem>
-              {rows.map((row) => (
-                <Row
-                  key={row.id}
-                  row={row}
-                  summary={summaries[row.id]}
-                  restoringId={restoringId}
-                  restore={() => void restore(row)}
-                />
-              ))}
-            </List>
-            {rows.length === 0 && (
-              <Typography sx={{ py: 2 }}>
-                No earlier versions saved yet — versions build up as you edit this file.
-              </Typography>
-            )}
-            <Typography variant="caption" component="p" sx={{ mt: 2, color: 'text.secondary' }}>
-              {`Keeps the last ${MAX_VERSIONS_PER_FILE} versions. Restoring saves the current state as a new version first, so a restore is always undoable.`}
-            </Typography>
-          </>
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button disabled={restoringId !== null} onClick={onClose}>
+    <DialogFrame
+      title={
+        <>
+          <History aria-hidden />
+          {`Version History — ${fileName}`}
+        </>
+      }
+      onClose={close}
+      maxWidth="sm"
+      actions={
+        <QuietButton disabled={restoringId !== null} onClick={onClose}>
           Close
-        </Button>
-      </DialogActions>
-    </Dialog>
+        </QuietButton>
+      }
+    >
+      {status === 'loading' && <Message icon={<CircularProgress size={20} />}>Reading saved versions…</Message>}
+      {status === 'error' && <Message icon={<ErrorOutline color="error" />}>{error}</Message>}
+      {status === 'ready' && (
+        <>
+          <List dense disablePadding>
+            <ListItem disableGutters divider>
+              <ListItemText
+                primary={currentSummary ? `Current — ${currentSummary}` : 'Current'}
+                secondary={formatSize(current!.size)}
+              />
+            </ListItem>
+            {rows.map((row) => (
+              <Row
+                key={row.id}
+                row={row}
+                summary={summaries[row.id]}
+                restoringId={restoringId}
+                restore={() => void restore(row)}
+              />
+            ))}
+          </List>
+          {rows.length === 0 && (
+            <Typography sx={{ py: 2 }}>
+              No earlier versions saved yet — versions build up as you edit this file.
+            </Typography>
+          )}
+          <Typography variant="caption" component="p" sx={{ mt: 2, color: 'text.secondary' }}>
+            {`Keeps the last ${MAX_VERSIONS_PER_FILE} versions. Restoring saves the current state as a new version first, so a restore is always undoable.`}
+          </Typography>
+        </>
+      )}
+    </DialogFrame>
   )
 }

@@ -41,15 +41,16 @@ function OptionsLine({ field, onChange }: Omit<Props, 'onRemove'>) {
     onChange({ options: text.split(',').flatMap((option) => option.trim() || []) })
   }
   return (
-    <Box sx={{ gridColumn: 2, gridRow: 2 }}>
+    <Box sx={{ order: 1, flexBasis: '100%' }}>
       <TextLine name="Options, comma separated" value={typed} onChange={change} />
     </Box>
   )
 }
 
 export const FormFieldLine = ({ field, onChange, onRemove }: Props) => (
-  <Box sx={{ display: 'grid', gridTemplateColumns: '132px 1fr auto auto', alignItems: 'center', gap: 1 }}>
+  <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
     <Select
+      sx={{ width: 132 }}
       size="small"
       value={field.type}
       onChange={({ target }) => onChange({ type: target.value })}
@@ -61,7 +62,9 @@ export const FormFieldLine = ({ field, onChange, onRemove }: Props) => (
         </MenuItem>
       ))}
     </Select>
-    <TextLine name="Field label" value={field.label} onChange={(label) => onChange({ label })} />
+    <Box sx={{ flex: '1 1 120px' }}>
+      <TextLine name="Field label" value={field.label} onChange={(label) => onChange({ label })} />
+    </Box>
     {takesOptions(field.type) && <OptionsLine field={field} onChange={onChange} />}
     <FormControlLabel
       label="Req"

@@ -5,7 +5,7 @@ import EditOutlined from '@mui/icons-material/EditOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { counted } from '../../../services/app/amountTexts.ts'
 import { confirmService } from '../../../services/app/confirmService.ts'
 import { errorText } from '../../../services/app/errorText.ts'
@@ -14,29 +14,25 @@ import {
   createEmptyForm,
   createForm,
   deleteForm,
-  loadFormsRegistry,
-  subscribeForms,
   updateForm,
   type FormDefinition,
-  type FormsRegistry,
 } from '../../../services/forms/formsService.ts'
-import { framePorts } from '../../ports.ts'
+import { useFormsRegistry } from '../../../services/forms/useFormsRegistry.ts'
+import { framePorts } from '../../../ui/requests/framePorts.ts'
 import { Card, Intro, Row } from '../parts.tsx'
 import { FormEditor } from './FormEditor.tsx'
-
-function useFormsRegistry(): FormsRegistry | null {
-  const [registry, setRegistry] = useState<FormsRegistry | null>(null)
-  useEffect(() => {
-    void loadFormsRegistry().then((loaded) => setRegistry((known) => known ?? loaded))
-    return subscribeForms(setRegistry)
-  }, [])
-  return registry
-}
 
 async function askToDelete({ id, name }: FormDefinition): Promise<void> {
   const question = { title: 'Delete form', body: `Delete "${name}"? This can't be undone.`, confirmLabel: 'Delete' }
   if (!(await confirmService.confirm({ ...question, confirmColor: 'error' }))) return
-  await deleteForm(id).catch((error) => toastService.error(`The form was not deleted: ${errorText(error)}`))
+  try {
+    // With its row would go the only button that takes it off the phones.
+    const { phoneForms } = framePorts()
+    if (phoneForms?.openIds.includes(id)) await phoneForms.ovCloseForm(id)
+    await deleteForm(id)
+  } catch (error) {
+    toastService.error(`The form was not deleted: ${errorText(error)}`)
+  }
 }
 
 function PhonesButton({ id }: { id: string }) {
@@ -56,7 +52,8 @@ function PhonesButton({ id }: { id: string }) {
 
 function FormRow({ form, hasFocus, onEdit }: { form: FormDefinition; hasFocus: boolean; onEdit: () => void }) {
   const { id, name, fields, destination } = form
-  const answers = destination?.kind === 'pco' ? 'answers go to Planning Center' : 'answers stay in Hesk'
+  const answers =
+    destination?.kind === 'pco' ? 'answers are kept for Planning Center, not sent there' : 'answers stay in Hesk'
   return (
     <Card>
       <Row icon={<AssignmentOutlined />} title={name} text={`${counted(fields.length, 'field')} · ${answers}`}>
@@ -107,15 +104,20 @@ function NewForm() {
   )
 }
 
-export function PhoneFormsPanel() {
+const narrow = {
+  '& > p:empty': { display: 'none' },
+  '& div:has(> div > h4)': { flexWrap: 'wrap', gap: 0.5 },
+  '& div:has(> h4)': { flexBasis: '80%' },
+}
+/** `isNarrow`: in the console's column, where each form's buttons stand below its name. */
+export function PhoneFormsPanel({ isNarrow = false }: { isNarrow?: boolean; onClose?: () => void }) {
   const registry = useFormsRegistry()
-  const { phoneForms } = framePorts.use()
   if (!registry) return null
   return (
-    <>
+    <Box sx={isNarrow ? narrow : undefined}>
       <Intro>
-        Sign-ups, prayer requests and connection cards that people fill in on their phones.
-        {!phoneForms && ' They are kept with your workspace; this program can’t show them on phones yet.'}
+        {!(isNarrow && registry.forms.length) &&
+          'Sign-ups, prayer requests and connection cards that people fill in on their phones.'}
         {registry.pending.length > 0 && (
           <Box component="span" sx={{ display: 'block', mt: 1, color: 'error.main' }}>
             {counted(registry.pending.length, 'pending PCO submission')}
@@ -126,6 +128,6 @@ export function PhoneFormsPanel() {
         <FormEntry key={form.id} form={form} />
       ))}
       <NewForm />
-    </>
+    </Box>
   )
 }

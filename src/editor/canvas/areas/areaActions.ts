@@ -1,7 +1,21 @@
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Rect } from '../../../geometry/transform.ts'
+import { withFreshFillIds } from '../../../layers/copies.ts'
+import { getLayerImageFill } from '../../../layers/imagePlacement.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { createMask, maskTextureSource } from '../../../layers/layerMasks.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { toastService } from '../../../services/app/toastService.ts'
+import {
+  buildMaskBitmap,
+  commitMaskBitmap,
+  leftSlideText,
+  prepareMaskTarget,
+  storeMaskBitmapAsset,
+  watchOpenSlide,
+  type MergeMode,
+} from './maskMerge.ts'
 import { pixelSelectionStore } from './pixelSelection.ts'
 import { rasterizeSelectionInImage, rasterizeSelectionOnCanvas } from './rasterize.ts'
 import { coverageBounds, type Coverage } from './shapes.ts'
@@ -30,7 +44,7 @@ async function cropWithSelectionAlpha(slide: Blob, area: Rect, { alpha, width }:
   return canvas.convertToBlob({ type: 'image/png' })
 }
 
-type Result = { ok: true } | { ok: false; error: string }
+export type Result = { ok: true } | { ok: false; error: string }
 const refused = (error: string): Result => ({ ok: false, error })
 
 /** What the slide shows in the marked area, as a picture for any program. */
@@ -61,5 +75,53 @@ export async function invertSelection(): Promise<void> {
   if (!coverage) return toastService.error('Select an image layer to invert this selection.')
   const alpha = coverage.alpha.map((value) => 255 - value)
   if (pixelSelectionStore.getSelection() === selection)
-    pixelSelectionStore.setSelection({ layerId: selection.layerId, ops: [], raster: { ...coverage, alpha } })
+    pixelSelectionStore.setSelection({
+      layerId: selection.layerId,
+      ops: [],
+      feather: 0,
+      expand: 0,
+      raster: { ...coverage, alpha },
+    })
 }
+
+const noPicture = 'Select an image layer to use this selection.'
+
+/** Runs on what is marked of the layer's picture, and makes a sentence of whatever goes wrong. */
+async function withMarkedPixels(work: (marked: Coverage, layer: Layer) => Promise<void>): Promise<Result> {
+  const { selection, ground } = readGround()
+  const isStillOpen = watchOpenSlide()
+  try {
+    const marked = selection && ground && (await rasterizeSelectionInImage(selection, ground))
+    if (!marked) return refused(noPicture)
+    if (!isStillOpen()) return refused(leftSlideText)
+    await work(marked, ground.layer)
+    return { ok: true }
+  } catch (error) {
+    return refused((error instanceof Error && error.message) || 'Could not add this selection to the mask.')
+  }
+}
+
+export const paintSelectionIntoMask = (mode: MergeMode): Promise<Result> =>
+  withMarkedPixels(async (marked, { id }) => {
+    const target = prepareMaskTarget(id)
+    await commitMaskBitmap(target, await buildMaskBitmap(target, marked, mode))
+  })
+
+/** The copy comes onto the slide with its mask: one undo step, and none when it fails. */
+export const cutOutSelection = (): Promise<Result> =>
+  withMarkedPixels(async (marked, layer) => {
+    const isStillOpen = watchOpenSlide()
+    const bitmap = await buildMaskBitmap(
+      { placement: getLayerImageFill(layer)!, base: 0, emptyContribution: true },
+      marked,
+      'reveal',
+    )
+    const picture = isStillOpen() && (await storeMaskBitmapAsset(bitmap, 'mask-selection'))
+    if (!picture || !isStillOpen()) throw new Error(leftSlideText)
+    const mask = {
+      ...createMask('texture', 'Cutout', { textureSource: maskTextureSource(picture) }),
+      id: generateUuid(),
+    }
+    const { tier: _ofTheOriginal, isMaskSourceFor: _alsoOfIt, ...copy } = withFreshFillIds(structuredClone(layer))
+    useEditorStore.getState().addLayer({ ...copy, name: `${layer.name} cutout`, locked: false, masks: [mask] })
+  })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { pixelSelectionStore, polygonOf } from './pixelSelection.ts'
+import { pixelSelectionStore } from './pixelSelection.ts'
 import { rasterizeSelectionInImage, rasterizeSelectionOnCanvas } from './rasterize.ts'
 import { notePictureSize } from '../../../renderer/canvas2d/pictures.ts'
 import { createImageLayer } from '../../../layers/factories.ts'
@@ -7,7 +7,9 @@ import { coverageBounds, type AreaMode } from './shapes.ts'
 
 const rect = (x: number, y: number, width: number, height: number) => ({ kind: 'rect' as const, x, y, width, height })
 const draft = (mode: AreaMode, shape: ReturnType<typeof rect>) => {
-  pixelSelectionStore.setDraft({ kind: 'rect', layerId: 'a', mode, shape })
+  const { x, y, width, height } = shape
+  pixelSelectionStore.beginShapeDraft('a', 'rect', { x, y }, mode)
+  pixelSelectionStore.updateShapeDraft({ x: x + width, y: y + height })
   pixelSelectionStore.finishDraft()
 }
 const design = { width: 40, height: 30 }
@@ -37,8 +39,8 @@ it('an area that encloses nothing leaves the one before', () => {
   draft('replace', rect(0, 0, 10, 10))
   const before = pixelSelectionStore.getSelection()
   draft('replace', rect(3, 3, 0, 9))
-  pixelSelectionStore.setDraft({ kind: 'polygon', layerId: 'a', mode: 'add', shape: polygonOf([{ x: 0, y: 0 }]) })
-  pixelSelectionStore.finishDraft()
+  pixelSelectionStore.addPolygonPoint('a', { x: 0, y: 0 }, 'add')
+  pixelSelectionStore.closePolygon()
   expect(pixelSelectionStore.getSelection()).toBe(before)
 })
 
@@ -46,6 +48,29 @@ it('the pixels of an enlarged picture cover its area on the slide without holes'
   draft('replace', rect(10, 6, 8, 8))
   const inPicture = (await rasterizeSelectionInImage(pixelSelectionStore.getSelection()!, ground))!
   expect(coverageBounds(inPicture)).toEqual({ x: 5, y: 3, width: 4, height: 4 })
-  const back = await rasterizeSelectionOnCanvas({ layerId: 'a', ops: [], raster: inPicture }, ground)
+  const back = await rasterizeSelectionOnCanvas(
+    { layerId: 'a', ops: [], feather: 0, expand: 0, raster: inPicture },
+    ground,
+  )
   expect([coverageBounds(back), selected(back)]).toEqual([{ x: 10, y: 6, width: 8, height: 8 }, 64])
+})
+
+it.each([
+  ['shrinks a square', rect(10, 10, 10, 10), -3, 36],
+  ['grows a pixel into a disc', rect(10, 10, 1, 1), 2, 13],
+  ['leaves the side at the border alone', rect(0, 0, 40, 10), -3, 320],
+])('expanding %s', async (_what, shape, expand, count) => {
+  draft('replace', shape)
+  const coverage = await rasterizeSelectionOnCanvas({ ...pixelSelectionStore.getSelection()!, expand }, ground)
+  expect(selected(coverage)).toBe(count)
+})
+
+it('a soft edge falls evenly to both sides of the moved one, and reaches as far as both say', async () => {
+  draft('replace', rect(0, 0, 10, 30))
+  const { alpha } = await rasterizeSelectionOnCanvas(
+    { ...pixelSelectionStore.getSelection()!, expand: 6, feather: 6 },
+    ground,
+  )
+  expect([alpha[9], alpha[15], alpha[21]]).toEqual([255, 128, 0])
+  expect(alpha[19]).toBeGreaterThan(0)
 })

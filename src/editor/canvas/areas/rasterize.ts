@@ -7,8 +7,9 @@ import { knownPictureSize, loadImageElement } from '../../../renderer/canvas2d/p
 import { inHolder, placeLayers } from '../stage.ts'
 import type { PixelSelection } from './pixelSelection.ts'
 import { combinePolygon, outlineOf, type Coverage } from './shapes.ts'
+import { applyExpandAndFeather } from './softEdge.ts'
 
-async function pictureSize(src: string): Promise<Size> {
+export async function loadPictureSize(src: string): Promise<Size> {
   const known = knownPictureSize(src)
   if (known) return known
   const picture = await loadImageElement(src).catch(() => null)
@@ -25,10 +26,10 @@ interface Picture extends Size {
   /** From the slide to the picture's own pixels. */
   pixelAt: (point: Point) => Point | null
 }
-async function pictureOf(layer: Layer, layers: readonly Layer[], design: Size): Promise<Picture | null> {
+export async function pictureOf({ layer, layers, design }: Ground): Promise<Picture | null> {
   const placement: ImagePlacement | null = getLayerImageFill(layer)
   if (!placement) return null
-  const size = await pictureSize(placement.src)
+  const size = await loadPictureSize(placement.src)
   const placed = placeLayers(layers)
   const laid = placed.laidOut(layer)
   const frame = getLayerContentFrame(laid, design)
@@ -41,7 +42,7 @@ async function pictureOf(layer: Layer, layers: readonly Layer[], design: Size): 
   }
 }
 
-interface Ground {
+export interface Ground {
   layer: Layer
   layers: readonly Layer[]
   design: Size
@@ -49,10 +50,10 @@ interface Ground {
 
 /** In the pixels of the layer's picture; null for a layer without one. */
 export async function rasterizeSelectionInImage(
-  { ops, raster }: PixelSelection,
+  { ops, raster, ...edge }: PixelSelection,
   { layer, layers, design }: Ground,
 ): Promise<Coverage | null> {
-  const picture = await pictureOf(layer, layers, design)
+  const picture = await pictureOf({ layer, layers, design })
   if (!picture) return null
   const coverage = empty(picture)
   if (raster?.alpha.length === coverage.alpha.length) coverage.alpha.set(raster.alpha)
@@ -62,16 +63,16 @@ export async function rasterizeSelectionInImage(
       outlineOf(shape).flatMap((point) => picture.pixelAt(point) ?? []),
       mode,
     )
-  return coverage
+  return applyExpandAndFeather(coverage, edge)
 }
 
 /** In pixels of the slide. */
 export async function rasterizeSelectionOnCanvas(
-  { ops, raster }: PixelSelection,
+  { ops, raster, ...edge }: PixelSelection,
   { layer, layers, design }: Ground,
 ): Promise<Coverage> {
   const coverage = empty(design)
-  const picture = raster && (await pictureOf(layer, layers, design))
+  const picture = raster && (await pictureOf({ layer, layers, design }))
   // Each pixel of the slide asks the picture: the other way round, an enlarged one would leave holes.
   if (raster && picture)
     for (let index = 0; index < coverage.alpha.length; index++) {
@@ -81,5 +82,5 @@ export async function rasterizeSelectionOnCanvas(
         coverage.alpha[index] = raster.alpha[y * raster.width + x]!
     }
   for (const { mode, shape } of ops) combinePolygon(coverage, outlineOf(shape), mode)
-  return coverage
+  return applyExpandAndFeather(coverage, edge)
 }

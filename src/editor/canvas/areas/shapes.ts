@@ -1,5 +1,5 @@
 import type { Point } from '../../../fills/fill.ts'
-import type { Rect } from '../../../geometry/transform.ts'
+import { boundsOfPoints, unionOfRects, type Rect } from '../../../geometry/transform.ts'
 import type { Size } from '../../../layers/mask.ts'
 
 export type AreaMode = 'replace' | 'add' | 'subtract' | 'intersect'
@@ -8,6 +8,22 @@ export type AreaShape = ({ kind: 'rect' | 'ellipse' } & Rect) | { kind: 'polygon
 /** One byte for each pixel, row by row: 0 is outside, 255 inside. */
 export interface Coverage extends Size {
   alpha: Uint8Array
+}
+
+export interface BoxOptions {
+  fromCenter?: boolean
+  square?: boolean
+}
+/** The box between two points, whichever way it was drawn. */
+export function rectFromDrag(start: Point, current: Point, { fromCenter, square }: BoxOptions = {}): Rect {
+  let [dx, dy] = [current.x - start.x, current.y - start.y]
+  if (square) {
+    const side = Math.max(Math.abs(dx), Math.abs(dy))
+    ;[dx, dy] = [dx < 0 ? -side : side, dy < 0 ? -side : side]
+  }
+  const [width, height] = [Math.abs(dx), Math.abs(dy)]
+  if (fromCenter) return { x: start.x - width, y: start.y - height, width: 2 * width, height: 2 * height }
+  return { x: Math.min(start.x, start.x + dx), y: Math.min(start.y, start.y + dy), width, height }
 }
 
 const ellipseSteps = 96
@@ -80,8 +96,24 @@ export function coverageBounds({ alpha, width, height }: Coverage): Rect | null 
   return right < 0 ? null : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
+/** A box of the slide that holds all that some shapes and a coverage touch, with a little room around it. */
+export function selectionBounds(ops: readonly { shape: AreaShape }[], coverage: Coverage): Rect | null {
+  const boxes = ops
+    .map(({ shape }) => boundsOfPoints(outlineOf(shape)))
+    .filter((box) => box.width > 0 || box.height > 0)
+  const own = coverageBounds(coverage)
+  if (!boxes.length && !own) return null
+  const { x, y, width, height } = unionOfRects(own ? [...boxes, own] : boxes)
+  return {
+    x: Math.max(0, Math.floor(x) - 1),
+    y: Math.max(0, Math.floor(y) - 1),
+    width: Math.ceil(width) + 2,
+    height: Math.ceil(height) + 2,
+  }
+}
+
 /** Where inside meets outside, as short lines for an SVG path. `step` pixels apart. */
-export function traceCoverage({ alpha, width, height }: Coverage, step: number, scale: number): string {
+export function traceMaskOutline({ alpha, width, height }: Coverage, step: number, scale: number): string {
   const isInside = (x: number, y: number) => x >= 0 && y >= 0 && x < width && y < height && alpha[y * width + x]! >= 128
   const lines: string[] = []
   for (let y = 0; y <= height; y += step)
@@ -91,4 +123,19 @@ export function traceCoverage({ alpha, width, height }: Coverage, step: number, 
       if (here !== isInside(x, y - step)) lines.push(`M${x * scale} ${y * scale}h${step * scale}`)
     }
   return lines.join('')
+}
+
+/** A part of a picture that is kept row by row, with so many bytes for each pixel. */
+export function cropChannels(
+  bytes: Uint8Array | Uint8ClampedArray,
+  width: number,
+  part: Rect,
+  channels = 1,
+): Uint8Array {
+  const cropped = new Uint8Array(part.width * part.height * channels)
+  for (let row = 0; row < part.height; row++) {
+    const from = ((part.y + row) * width + part.x) * channels
+    cropped.set(bytes.subarray(from, from + part.width * channels), row * part.width * channels)
+  }
+  return cropped
 }

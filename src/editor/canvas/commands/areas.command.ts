@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../../../app/index.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { pixelSelectionStore } from '../areas/pixelSelection.ts'
 
@@ -21,7 +21,7 @@ export default [
     id: 'invert-area',
     title: 'Invert Marked Area',
     keys: 'Mod+Shift+I',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:picture',
     when: (state) => isOnCanvas(state) && hasArea(),
     run: async () => (await load()).invertSelection(),
   }),

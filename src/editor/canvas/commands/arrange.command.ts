@@ -1,4 +1,4 @@
-import { command, isOnCanvas, type Command } from '../../../app/index.ts'
+import { command, isOnCanvas, type Command } from '../../../ui/commands/command.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { findImageBearingSlot } from '../../../layers/imagePlacement.ts'
 import type { Layer } from '../../../layers/layer.ts'
@@ -10,7 +10,7 @@ const onSelection = (id: string, title: string, change: (state: EditorState) => 
   command({
     id,
     title,
-    menuAfter: 'select-all',
+    menuAfter: 'edit:arrange',
     ...(keys && { keys }),
     when: hasSelection,
     run: ({ getState }) => change(getState()),
@@ -56,7 +56,7 @@ export default [
     id: 'group',
     title: 'Group',
     keys: 'Mod+G',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:layers',
     when: (state) => isOnCanvas(state) && state.selectedLayerIds.length > 1,
     run: ({ getState }) => getState().groupLayers(),
   }),
@@ -64,7 +64,7 @@ export default [
     id: 'ungroup',
     title: 'Ungroup',
     keys: 'Mod+Shift+G',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:layers',
     when: (state) => isOnCanvas(state) && firstChosen(state)?.type === 'group',
     run: ({ getState }) => getState().ungroupLayers(getState().selectedLayerIds[0]!),
   }),
@@ -72,7 +72,7 @@ export default [
     command({
       id,
       title,
-      menuAfter: 'select-all',
+      menuAfter: 'edit:picture',
       when: (state) => {
         const layer = isOnCanvas(state) ? firstChosen(state) : undefined
         return layer !== undefined && !layer.locked && findImageBearingSlot(layer) !== null
@@ -83,7 +83,7 @@ export default [
   command({
     id: 'lock',
     title: 'Lock',
-    menuAfter: 'select-all',
+    menuAfter: 'edit:layers',
     when: hasSelection,
     run: ({ getState }) => {
       const state = getState()

@@ -1,4 +1,4 @@
-import { command, isOnCanvas } from '../../../app/index.ts'
+import { command, isOnCanvas } from '../../../ui/commands/command.ts'
 
 const aids = [
   // Its keys also reload the window: on the canvas they mean the rulers.

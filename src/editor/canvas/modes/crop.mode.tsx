@@ -1,8 +1,9 @@
 import { useEffect } from 'react'
-import { onKeys } from '../../../app/index.ts'
+import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { EditMode } from '../editModes.ts'
 import { LayerFrames } from '../overlays/LayerFrames.tsx'
+import { startCrop } from './cropDrag.ts'
 
 const barPx = { length: 24, thickness: 8 }
 const bars = [
@@ -23,10 +24,10 @@ function CropHandles() {
     // Its layer is gone, with another slide or an undone step.
     if (isOpen && !id) leave()
     if (!id) return
-    return onKeys('overlay', ({ key }) => {
-      const isEnd = key === 'Escape' || key === 'Enter'
-      if (isEnd) leave()
-      return isEnd
+    return onKeys('overlay', ({ key, target }) => {
+      if ((key !== 'Escape' && key !== 'Enter') || isTyping(target) || isInDialog(target)) return false
+      leave()
+      return true
     })
   }, [id, isOpen])
   if (!id) return null
@@ -56,4 +57,4 @@ function CropHandles() {
   )
 }
 
-export default { kind: 'crop', Overlay: CropHandles, leave } satisfies EditMode
+export default { kind: 'crop', Overlay: CropHandles, leave, handles: ['crop-', startCrop] } satisfies EditMode

@@ -1,11 +1,11 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { isTyping, onKeys } from '../../../app/index.ts'
+import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { serializePathData, type NodeRef, type PathNode } from '../../../geometry/editablePath.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { boxStyle } from '../boxStyle.ts'
 import { dragOverlay } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
-import { chosenNode, deleteChosenNode, handleId, pathOfLayer, toggleNode } from './pathDrag.ts'
+import { chosenNode, deleteChosenNode, handleId, pathOfLayer, startPathDrag, toggleNode } from './pathDrag.ts'
 
 const blue = '#2196f3'
 const sizePx = { node: 9, handle: 8 }
@@ -66,7 +66,7 @@ function usePathKeys(hasPath: boolean): void {
   useEffect(() => {
     if (!hasPath) return leave()
     return onKeys('overlay', ({ key, target }) => {
-      if (isTyping(target)) return false
+      if (isTyping(target) || isInDialog(target)) return false
       if (key === 'Escape' || key === 'Enter') leave()
       else if (key === 'Delete' || key === 'Backspace') deleteChosenNode()
       else return false
@@ -110,4 +110,10 @@ function PathMode() {
   return kind === 'path' && <PathNodes layerId={layerId} />
 }
 
-export default { kind: 'path', Overlay: PathMode, leave, openHandle: toggleNode } satisfies EditMode
+export default {
+  kind: 'path',
+  Overlay: PathMode,
+  leave,
+  handles: ['path-', startPathDrag],
+  openHandle: toggleNode,
+} satisfies EditMode

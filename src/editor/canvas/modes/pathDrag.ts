@@ -41,7 +41,7 @@ export function withPath(layer: Layer, edited: EditablePath): Partial<Layer> {
 export const handleId = (part: 'node' | 'handleIn' | 'handleOut', { sub, index }: NodeRef) =>
   `path-${part}-${sub}-${index}`
 function readHandle(id: string) {
-  const [, part, sub, index] = id.split('-')
+  const [part, sub, index] = id.split('-').slice(-3)
   return { part: part as Parameters<typeof handleId>[0], ref: { sub: Number(sub), index: Number(index) } }
 }
 

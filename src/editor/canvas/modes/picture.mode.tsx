@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { onKeys } from '../../../app/index.ts'
+import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
 import type { Fill } from '../../../fills/fill.ts'
 import { uncroppedBox } from '../../../geometry/contentFrame.ts'
 import { appliedTransformPatch, type FillMaskEditingState } from '../../../hooks/editorStore/fillMaskEditing.ts'
@@ -10,7 +10,7 @@ import { boxStyle } from '../boxStyle.ts'
 import { dragOverlay, type OverlayPatch } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { resizeHandles, turnCursor } from '../overlays/handleLooks.ts'
-import { drawnSize } from './placePicture.ts'
+import { drawnSize, startPicturePlacement } from './placePicture.ts'
 
 const blue = '#2196f3'
 const handlePx = 10
@@ -39,10 +39,10 @@ function useShownPlacement(layer: Layer | undefined, editing: FillMaskEditingSta
 function useEndKeys(hasLayer: boolean): void {
   useEffect(() => {
     if (!hasLayer) return store().exitFillMaskEditMode(false)
-    return onKeys('overlay', ({ key }) => {
-      if (key === 'Escape') store().exitFillMaskEditMode(false)
-      if (key === 'Enter') store().exitFillMaskEditMode(true)
-      return key === 'Escape' || key === 'Enter'
+    return onKeys('overlay', ({ key, target }) => {
+      if ((key !== 'Escape' && key !== 'Enter') || isTyping(target) || isInDialog(target)) return false
+      store().exitFillMaskEditMode(key === 'Enter')
+      return true
     })
   }, [hasLayer])
 }
@@ -118,5 +118,6 @@ function PictureMode() {
 export default {
   kind: 'fill-mask-transform',
   Overlay: PictureMode,
+  handles: ['fill-mask-', startPicturePlacement],
   leave: () => store().exitFillMaskEditMode(true),
 } satisfies EditMode

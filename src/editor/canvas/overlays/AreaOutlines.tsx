@@ -1,9 +1,14 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { pixelSelectionStore, type PixelSelection } from '../areas/pixelSelection.ts'
+import {
+  pixelSelectionStore,
+  selectionNeedsRaster,
+  type AreaDraft,
+  type PixelSelection,
+} from '../areas/pixelSelection.ts'
 import { rasterizeSelectionOnCanvas } from '../areas/rasterize.ts'
-import { outlineOf, traceCoverage, type AreaShape } from '../areas/shapes.ts'
+import { outlineOf, traceMaskOutline, type AreaShape } from '../areas/shapes.ts'
 
 const overAll = { position: 'absolute', inset: 0, width: '100%', height: '100%', overflow: 'visible' } as const
 /** Seen on light and dark alike. */
@@ -14,7 +19,7 @@ const Dashes = ({ path }: { path: string }) => (
   </g>
 )
 
-function pathOf(shape: AreaShape, zoom: number, isClosed: boolean): string {
+function pointsToSvgPath(shape: AreaShape, zoom: number, isClosed: boolean): string {
   const points = outlineOf(shape).map(({ x, y }) => `${(x * zoom).toFixed(1)},${(y * zoom).toFixed(1)}`)
   return points.length < 2 ? '' : `M ${points.join(' L ')}${isClosed ? ' Z' : ''}`
 }
@@ -22,7 +27,7 @@ function pathOf(shape: AreaShape, zoom: number, isClosed: boolean): string {
 /** Several shapes show the edge of what they make together. */
 function useTracedEdge(selection: PixelSelection | null, zoom: number): string {
   const [traced, setTraced] = useState<{ selection: PixelSelection; zoom: number; path: string } | null>(null)
-  const isPlain = !selection || (selection.ops.length === 1 && !selection.raster)
+  const isPlain = !selection || !selectionNeedsRaster(selection)
   useEffect(() => {
     const { layers } = useEditorStore.getState()
     const layer = layers.find(({ id }) => id === selection?.layerId)
@@ -31,14 +36,14 @@ function useTracedEdge(selection: PixelSelection | null, zoom: number): string {
     const ground = { layer, layers, design: getActiveCanvasSize(useEditorStore.getState()) }
     const step = Math.max(1, Math.round(1 / (zoom || 1)))
     rasterizeSelectionOnCanvas(selection, ground).then(
-      (coverage) => isCurrent && setTraced({ selection, zoom, path: traceCoverage(coverage, step, zoom) }),
+      (coverage) => isCurrent && setTraced({ selection, zoom, path: traceMaskOutline(coverage, step, zoom) }),
       (error: unknown) => console.warn('[canvas] The selected area could not be outlined:', error),
     )
     return () => {
       isCurrent = false
     }
   }, [selection, zoom, isPlain])
-  if (isPlain) return selection ? pathOf(selection.ops[0]!.shape, zoom, true) : ''
+  if (isPlain) return selection ? pointsToSvgPath(selection.ops[0]!.shape, zoom, true) : ''
   return traced?.selection === selection && traced.zoom === zoom ? traced.path : ''
 }
 
@@ -51,7 +56,26 @@ export function AreaOutlines() {
   return (
     <svg data-area-outlines="" style={overAll}>
       {edge && <Dashes path={edge} />}
-      {draft && <Dashes path={pathOf(draft.shape, zoom, draft.kind !== 'polygon')} />}
+      {draft && draft.kind !== 'smart' && (
+        <Dashes path={pointsToSvgPath(draft.shape, zoom, draft.kind !== 'polygon')} />
+      )}
+      {draft?.kind === 'smart' && <SmartStroke draft={draft} zoom={zoom} />}
     </svg>
+  )
+}
+
+function SmartStroke({ draft, zoom }: { draft: AreaDraft; zoom: number }) {
+  const layer = useEditorStore(({ layers }) => layers.find(({ id }) => id === draft.layerId))
+  return (
+    layer && (
+      <path
+        d={pointsToSvgPath(draft.shape, zoom, false)}
+        fill="none"
+        stroke="#4a9eff77"
+        strokeLinecap="round"
+        strokeLinejoin="round"
+        strokeWidth={2 * zoom * pixelSelectionStore.getBrushRadius(layer)}
+      />
+    )
   )
 }

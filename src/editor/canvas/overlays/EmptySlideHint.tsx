@@ -3,7 +3,7 @@ import { useCreationOverlay } from '../creationOverlay.ts'
 
 /** Says how to begin. It is gone with the first layer, and never a part of the slide. */
 export function EmptySlideHint() {
-  const isEmpty = useEditorStore((state) => !state.layers.length)
+  const isEmpty = useEditorStore((state) => !state.layers.length && !state.templatePreviewMode)
   const isTextTool = useEditorStore((state) => state.activeTool === 'text')
   const isDragging = useCreationOverlay() !== null
   if (!isEmpty || isDragging) return null

@@ -3,7 +3,7 @@ import type { Point } from '../../../fills/fill.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { dragOverlay } from '../dragOverlay.ts'
-import { layerFrame, type LayerFrame } from '../stage.ts'
+import { getLayerFrame, type LayerFrame } from '../stage.ts'
 import { onStageFrame } from '../stageFrames.ts'
 
 /** Sides below this many pixels have no room for a handle in their middle. */
@@ -41,7 +41,7 @@ function readFrames(ids: Iterable<string>): Frames {
   const { layers, cameraZoom } = useEditorStore.getState()
   const shown = dragOverlay.applyToAll(layers)
   const byId = new Map(shown.map((layer) => [layer.id, layer]))
-  const frameOf = (layer: Layer | undefined) => (layer ? inPixels(layerFrame(layer, shown), cameraZoom) : null)
+  const frameOf = (layer: Layer | undefined) => (layer ? inPixels(getLayerFrame(layer, shown), cameraZoom) : null)
   return new Map(Array.from(ids, (id) => [id, frameOf(byId.get(id))]))
 }
 

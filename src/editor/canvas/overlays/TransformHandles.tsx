@@ -1,7 +1,9 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { isActionLayer } from '../../../renderer/assembly/actionLabel.ts'
+import { isActionLayer } from '../../../layers/actionLayers.ts'
+import { isInEditMode } from '../handleDrag.ts'
+import { envelopeOf } from '../modes/warpMesh.ts'
 import { resizeHandles, turnCursor } from './handleLooks.ts'
 import { LayerFrames } from './LayerFrames.tsx'
 
@@ -23,10 +25,10 @@ const around = (x: number, y: number, size: number, offset = 0) => ({
 
 /** The one chosen layer, when it can be taken by its box. */
 function heldId(state: EditorState): string | null {
-  const { layers, selectedLayerIds, activeMode, activeTool, interactionMode } = state
+  const { layers, selectedLayerIds, activeTool, interactionMode } = state
   const [id] = selectedLayerIds
   // Under any other tool a press there would begin something new.
-  if (selectedLayerIds.length !== 1 || activeMode.kind || activeTool !== 'select') return null
+  if (selectedLayerIds.length !== 1 || isInEditMode(state) || activeTool !== 'select') return null
   if (state.textEditTargetId === id || state.editingLayerIds.has(id!)) return null
   const layer = layers.find((one) => one.id === id)
   if (!layer || layer.type === 'adjustment' || layer.locked) return null
@@ -35,8 +37,8 @@ function heldId(state: EditorState): string | null {
 
 /** Warped letters reach beyond their box, which is drawn dashed; an envelope of theirs has handles of its own. */
 function warpOfText(layer: Layer | undefined): { hasWarp: boolean; hasEnvelope: boolean } {
-  const warp = layer?.type === 'text' ? (layer.text?.['warp'] as { envelope?: unknown } | undefined) : undefined
-  return { hasWarp: Boolean(warp), hasEnvelope: Boolean(warp?.envelope) }
+  const warp = layer?.type === 'text' ? (layer.text?.['warp'] as object | undefined) : undefined
+  return { hasWarp: Boolean(warp), hasEnvelope: envelopeOf(layer) !== null }
 }
 
 /** They only mark where a drag begins: the press goes on to the canvas, which reads the handle's id. */

@@ -1,10 +1,12 @@
 import type { Point } from '../../../fills/fill.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { pixelSelectionStore, polygonOf, type AreaDraft } from '../areas/pixelSelection.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { usePictureWork } from '../../pictureTools/pictureWork.tsx'
+import { pixelSelectionStore } from '../areas/pixelSelection.ts'
 import type { AreaMode } from '../areas/shapes.ts'
 import { layerUnder, slidePoint, type CanvasInput, type Press } from '../canvasInput.ts'
 import * as gesture from '../gesture.ts'
-import { boxOptions, rectBetween } from './boxDrag.ts'
+import { boxOptions } from './boxDrag.ts'
 
 const closePx = 10
 
@@ -16,7 +18,7 @@ function modeOf({ shiftKey, altKey }: PointerEvent): AreaMode {
 /** An area belongs to a layer: the chosen one, else the one that was pressed, else the lowest. */
 function ownerOf(input: CanvasInput, press: PointerEvent): string | null {
   const { layers, selectedLayerIds } = useEditorStore.getState()
-  return selectedLayerIds[0] ?? layerUnder(input, press)?.id ?? layers[0]?.id ?? null
+  return selectedLayerIds[0] ?? layerUnder(input, press, { skipBackground: false })?.id ?? layers[0]?.id ?? null
 }
 
 const pressArea =
@@ -26,27 +28,27 @@ const pressArea =
     if (!layerId) return null
     const start = slidePoint(input, press)
     const mode = modeOf(press)
-    const points: Point[] = [start]
-    const shapeAt = (event: PointerEvent): AreaDraft['shape'] => {
-      const at = slidePoint(input, event)
-      if (kind !== 'lasso') return { kind, ...rectBetween(start, at, mode === 'replace' ? boxOptions(event) : {}) }
-      points.push(at)
-      return polygonOf([...points])
-    }
     let isOver = false
     gesture.begin('area', [], () => {
       isOver = true
       pixelSelectionStore.cancelDraft()
     })
+    if (kind === 'lasso') pixelSelectionStore.beginLassoDraft(layerId, start, mode)
+    else pixelSelectionStore.beginShapeDraft(layerId, kind, start, mode)
     return {
       move(event) {
-        if (!isOver) pixelSelectionStore.setDraft({ kind, layerId, mode, shape: shapeAt(event) })
+        const at = slidePoint(input, event)
+        if (isOver) return
+        if (kind === 'lasso') pixelSelectionStore.addLassoPoint(at)
+        // With another mode, the same keys chose that.
+        else pixelSelectionStore.updateShapeDraft(at, mode === 'replace' ? boxOptions(event) : {})
       },
       release() {
         if (isOver) return
         gesture.commit()
-        const { draft } = pixelSelectionStore.get()
-        const isClick = draft?.shape.kind !== 'polygon' && !(draft && draft.shape.width >= 1 && draft.shape.height >= 1)
+        const shape = pixelSelectionStore.getDraft()?.shape
+        const isClick =
+          !shape || (shape.kind === 'polygon' ? shape.points.length < 2 : shape.width < 1 || shape.height < 1)
         pixelSelectionStore.finishDraft()
         if (isClick && mode === 'replace') pixelSelectionStore.deselectAll()
       },
@@ -57,21 +59,68 @@ const pressArea =
 /** Each press sets a corner; one on the first closes the area. */
 const pressPolygon: Press = (input, press) => {
   const at = slidePoint(input, press)
-  const draft = pixelSelectionStore.getDraft()
-  const points = draft?.shape.kind === 'polygon' ? draft.shape.points : []
+  const points = pixelSelectionStore.getPolygon()
   const [first] = points
   const reach = closePx / (useEditorStore.getState().cameraZoom || 1)
   if (first && points.length > 2 && Math.hypot(at.x - first.x, at.y - first.y) <= reach) {
-    pixelSelectionStore.finishDraft()
+    pixelSelectionStore.closePolygon()
     return null
   }
-  const layerId = draft?.layerId ?? ownerOf(input, press)
-  const mode = draft?.mode ?? modeOf(press)
-  if (layerId) pixelSelectionStore.setDraft({ kind: 'polygon', layerId, mode, shape: polygonOf([...points, at]) })
+  const layerId = ownerOf(input, press)
+  if (layerId) pixelSelectionStore.addPolygonPoint(layerId, at, modeOf(press))
   return null
 }
 
+const loadNetworks = () => import('../../pictureTools/localTools.ts')
+function pictureUnder(input: CanvasInput, press: PointerEvent): Layer | null {
+  const id = ownerOf(input, press)
+  return useEditorStore.getState().layers.find((one) => one.id === id && !one.locked) ?? null
+}
+const isNetworkBusy = () => usePictureWork.getState().note !== null
+
+const pressWand: Press = (input, press) => {
+  const [layer, at] = [pictureUnder(input, press), slidePoint(input, press)]
+  if (layer && !isNetworkBusy())
+    void loadNetworks().then(({ clickWand }) => clickWand(layer, at, press.altKey ? 'subtract' : modeOf(press)))
+  return null
+}
+
+/** Set while strokes are being worked out. One that is made meanwhile waits for those before it. */
+let lastStroke: Promise<void> | null = null
+function finishStroke(...stroke: [Layer, readonly Point[], AreaMode]): void {
+  const mine = (lastStroke ?? Promise.resolve())
+    .then(loadNetworks)
+    .then(({ finishSmartSelectStroke }) => finishSmartSelectStroke(...stroke))
+    .finally(() => {
+      if (lastStroke === mine) lastStroke = null
+    })
+  lastStroke = mine
+}
+
+const pressSmart: Press = (input, press) => {
+  const layer = pictureUnder(input, press)
+  if (!layer || (isNetworkBusy() && !lastStroke)) return null
+  let isOver = false
+  gesture.begin('area', [], () => {
+    isOver = true
+    pixelSelectionStore.cancelSmartStroke()
+  })
+  pixelSelectionStore.beginSmartStroke(layer.id, slidePoint(input, press), modeOf(press))
+  return {
+    move: (event) => isOver || pixelSelectionStore.addSmartStrokePoint(slidePoint(input, event)),
+    release() {
+      if (isOver) return
+      gesture.commit()
+      const stroke = pixelSelectionStore.takeSmartStroke()
+      if (stroke) finishStroke(layer, stroke.points, stroke.mode)
+    },
+    cancel: gesture.cancel,
+  }
+}
+
 export const areaPresses: Record<string, Press> = {
+  'mask-wand': pressWand,
+  'select-smart': pressSmart,
   'select-rect': pressArea('rect'),
   'select-ellipse': pressArea('ellipse'),
   'select-lasso': pressArea('lasso'),

@@ -1,7 +1,7 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Press } from '../canvasInput.ts'
 import { areaPresses } from './areaTools.ts'
-import { pressInteract } from './interact.ts'
+
 import { pressMaskBrush, pressMaskGradient } from './maskTools.ts'
 import { pressPen } from './penTool.ts'
 import { pressPencil } from './pencilTool.ts'
@@ -36,5 +36,4 @@ const presses: Record<string, Press> = {
   ...areaPresses,
 }
 /** Tools without a press of their own here leave the canvas to the selection. */
-export const pressOf = (tool: string): Press =>
-  presses[tool] ?? (useEditorStore.getState().interactionMode === 'interact' ? pressInteract : pressSelect)
+export const pressOf = (tool: string): Press => presses[tool] ?? pressSelect

@@ -1,14 +1,12 @@
 import type { Point } from '../../../fills/fill.ts'
-import { canvasToLayerContentPoint, getLayerContentFrame, type ContentFrame } from '../../../geometry/contentFrame.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import type { Size } from '../../../layers/mask.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { layerUnder, slidePoint, type CanvasInput, type Drag, type Press } from '../canvasInput.ts'
 import * as gesture from '../gesture.ts'
 import { gradientDragLine } from '../gradientDragLine.ts'
+import { maskGround } from '../maskGround.ts'
 import { maskStrokeOverlay } from '../maskStrokeOverlay.ts'
-import { inHolder, placeLayers } from '../stage.ts'
 
 /** The chosen layer is painted; without one, that under the pointer. */
 function targetOf(input: CanvasInput, press: PointerEvent): Layer | null {
@@ -24,31 +22,13 @@ function targetOf(input: CanvasInput, press: PointerEvent): Layer | null {
   return layer
 }
 
-interface Ground {
-  frame: ContentFrame
-  /** A point of the slide in the space in which a mask is recorded: that of the layer's content without bounds. */
-  toMask: (point: Point, bounds: Size | null) => Point
-}
-function groundOf(layer: Layer, design: Size): Ground {
-  const placement = placeLayers(useEditorStore.getState().layers)
-  const laid = placement.laidOut(layer)
-  const frame = getLayerContentFrame(laid, design)
-  return {
-    frame,
-    toMask(point, bounds) {
-      const { x, y } = inHolder(laid, placement, point) ?? point
-      return canvasToLayerContentPoint(frame, bounds, x, y)
-    },
-  }
-}
-
 const layerNow = (id: string) => useEditorStore.getState().layers.find((layer) => layer.id === id)
 
 export const pressMaskBrush: Press = (input, press) => {
   const layer = targetOf(input, press)
   const maskId = layer && useEditorStore.getState().ensurePaintMask(layer.id)
   if (!layer || !maskId) return null
-  const { frame, toMask } = groundOf(layer, input.design)
+  const { frame, toMask } = maskGround(layer, useEditorStore.getState().layers, input.design)
   const contentSize = { width: frame.contentWidth, height: frame.contentHeight }
   const bounds = layerNow(layer.id)?.masks?.find(({ id }) => id === maskId)?.brushSource?.originalBounds ?? contentSize
   const { size, hardness, opacity, mode } = useEditorStore.getState().maskBrushSettings
@@ -112,9 +92,11 @@ export const pressMaskGradient: Press = (input, press): Drag | null => {
       gesture.commit()
       stop()
       if (!line || Math.hypot(line.end.x - start.x, line.end.y - start.y) < 1) return
-      const { toMask } = groundOf(layer, input.design)
+      const { toMask } = maskGround(layer, useEditorStore.getState().layers, input.design)
       const ends = { start: toMask(line.start, null), end: toMask(line.end, null) }
-      useEditorStore.getState().addGradientMaskV2(layer.id, { type: 'linear', ...ends, startValue: 1, endValue: 0 })
+      const state = useEditorStore.getState()
+      const maskId = state.addGradientMaskV2(layer.id, { type: 'linear', ...ends, startValue: 1, endValue: 0 })
+      if (maskId) state.enterGradientMaskEdit(layer.id, maskId)
     },
     cancel: gesture.cancel,
   }

@@ -1,13 +1,14 @@
 import type { Rect } from '../../../geometry/transform.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { isBackgroundLayer } from '../../../services/projectFolder/assets/mediaLayers.ts'
 import { hasMoved, layerUnder, slidePoint, type CanvasInput, type Drag, type Press } from '../canvasInput.ts'
+import { editModes, type EditMode } from '../editModes.ts'
 import * as gesture from '../gesture.ts'
-import { frameBounds, layerFrame, placeLayers } from '../stage.ts'
+import type { HandlePress } from '../handleDrag.ts'
+import { pressCornerRadius, pressShapeHandle } from '../shapeHandles/shapeDrags.ts'
+import { frameBounds, getLayerFrame, placeLayers } from '../stage.ts'
 import { startMove } from './moveDrag.ts'
-import { startCrop } from '../modes/cropDrag.ts'
-import { startPathDrag } from '../modes/pathDrag.ts'
-import { startPicturePlacement } from '../modes/placePicture.ts'
 import { startTransform } from './transformDrag.ts'
 
 /** Two points of the slide, as the store holds them while the rectangle is drawn. */
@@ -37,6 +38,16 @@ function chosenFor(layer: Layer, layers: readonly Layer[]): Layer {
   return chosen
 }
 
+/** Once a member of a group is chosen by itself, a press means its neighbours by themselves too. */
+function isInOpenGroup(hit: Layer, layers: readonly Layer[], chosenIds: readonly string[]): boolean {
+  if (chosenIds.includes(hit.id)) return true
+  const { tree } = placeLayers(layers)
+  const holder = tree.parentOf(hit)
+  return (
+    !!holder && !chosenIds.includes(holder.id) && tree.childrenOf(holder.id).some(({ id }) => chosenIds.includes(id))
+  )
+}
+
 const overlap = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
@@ -46,8 +57,9 @@ function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
     (layer) =>
       layer.visible &&
       !layer.locked &&
+      !isBackgroundLayer(layer) &&
       !['group', 'adjustment'].includes(layer.type) &&
-      overlap(frameBounds(layerFrame(layer, layers)), rect),
+      overlap(frameBounds(getLayerFrame(layer, layers)), rect),
   )
   return [...new Set(touched.map((layer) => chosenFor(layer, layers).id))]
 }
@@ -83,17 +95,24 @@ function startMarquee(input: CanvasInput, press: PointerEvent): Drag {
   }
 }
 
+const pressHandle: HandlePress = (input, event, id) => {
+  const owners: NonNullable<EditMode['handles']>[] = [
+    ['shape-', pressShapeHandle],
+    ['corner-radius-', pressCornerRadius],
+    ...editModes.flatMap(({ handles }) => (handles ? [handles] : [])),
+  ]
+  const [prefix, press] = owners.find(([begin]) => id.startsWith(begin)) ?? ['', startTransform]
+  return press(input, event, id.slice(prefix.length))
+}
+
 export const pressSelect: Press = (input, event) => {
   const handle = (event.target as Element).closest('[data-handle-id]')?.getAttribute('data-handle-id')
-  if (handle?.startsWith('crop-')) return startCrop(input, event, handle.slice('crop-'.length))
-  if (handle?.startsWith('fill-mask-')) return startPicturePlacement(input, event, handle.slice('fill-mask-'.length))
-  if (handle?.startsWith('path-')) return startPathDrag(input, event, handle)
-  if (handle) return startTransform(input, event, handle)
+  if (handle) return pressHandle(input, event, handle)
   const { layers, selectedLayerIds } = useEditorStore.getState()
   const hit = layerUnder(input, event)
   if (!hit) return startMarquee(input, event)
-  const isChosen = selectedLayerIds.includes(hit.id)
-  const { id } = isChosen ? hit : chosenFor(hit, layers)
+  const { id } =
+    event.metaKey || event.ctrlKey || isInOpenGroup(hit, layers, selectedLayerIds) ? hit : chosenFor(hit, layers)
   const isHeld = selectedLayerIds.includes(id)
   if (event.shiftKey || !isHeld) useEditorStore.getState().selectLayer(id, event.shiftKey, false)
   // One of several that are held together: only a click without a move means it alone.

@@ -3,6 +3,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../../layers/factories.ts'
 import type { Layer, ShapeRecord } from '../../../layers/layer.ts'
+import { withBrandDefaults } from '../../../services/brands/brandDefaults.ts'
 import { slidePoint, type Press } from '../canvasInput.ts'
 import { dragBox, wholeBox, type Drawn } from './boxDrag.ts'
 
@@ -30,7 +31,10 @@ function strokeOf(state: EditorState): Partial<ShapeRecord> {
 function newShape(state: EditorState, place: Partial<Layer>): Layer {
   const { activeShapeType: kind, lastShapeParamsByType, layers } = state
   const color = state.defaultForegroundColorUserSet ? state.defaultForegroundColor : undefined
-  const layer = createShapeLayer(0, 0, kind, layers, color)
+  const layer = withBrandDefaults(createShapeLayer(0, 0, kind, layers, color), {
+    ...state,
+    userOverrodeForegroundColor: Boolean(color),
+  })
   const shape = { ...layer.shape!, ...strokeOf(state), ...(lastShapeParamsByType[kind] as Partial<ShapeRecord>) }
   return { ...layer, ...place, shape }
 }

@@ -1,24 +1,29 @@
+import { isDarkColor } from '../../../fills/isDarkColor.ts'
 import type { Rect } from '../../../geometry/transform.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { createTextLayer } from '../../../layers/factories.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { withBrandDefaults } from '../../../services/brands/brandDefaults.ts'
 import { layerUnder, slidePoint, type CanvasInput, type Press } from '../canvasInput.ts'
 import { beginNewText } from '../typing/textSession.ts'
 import { dragBox, wholeBox } from './boxDrag.ts'
 
 const newText = {
   fontSize: 96,
-  color: '#ffffff',
+  onDark: '#ffffff',
+  onLight: '#1a1a1a',
   lineHeight: 1.2,
   /** Of the slide, for a click in place of a drag. */
   widthShare: 0.5,
 }
 
-function textIn({ x, y, width, height }: Rect, resize: 'fixed' | 'auto-height'): Layer {
+export function textIn({ x, y, width, height }: Rect, resize: 'fixed' | 'auto-height'): Layer {
   const state = useEditorStore.getState()
-  const { layers, activeLanguageCode, defaultForegroundColor, defaultForegroundColorUserSet } = state
-  const color = defaultForegroundColorUserSet ? defaultForegroundColor : newText.color
-  const layer = createTextLayer(x, y, { literal: { [activeLanguageCode || 'en']: '' } }, layers, color)
+  const { layers, activeLanguageCode, backgroundColor, defaultForegroundColor, defaultForegroundColorUserSet } = state
+  const readable = isDarkColor(backgroundColor) ? newText.onDark : newText.onLight
+  const color = defaultForegroundColorUserSet ? defaultForegroundColor : readable
+  const plain = createTextLayer(x, y, { literal: { [activeLanguageCode || 'en']: '' } }, layers, color)
+  const layer = withBrandDefaults(plain, { ...state, userOverrodeForegroundColor: defaultForegroundColorUserSet })
   return { ...layer, width, height, text: { ...layer.text!, fontSize: newText.fontSize, resize } }
 }
 

@@ -7,7 +7,7 @@ import { isInteractiveQuestionGroup } from '../../../layers/questionGroups.ts'
 import { slidePoint, type CanvasInput, type Drag } from '../canvasInput.ts'
 import { dragOverlay, type OverlayPatch } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
-import { inHolder, layerFrame, placeLayers } from '../stage.ts'
+import { inHolder, getLayerFrame, placeLayers } from '../stage.ts'
 import { resizeLayer, resizeMembers, turnLayers } from '../transforming.ts'
 
 const turnStepDegrees = 15
@@ -37,7 +37,7 @@ function startResize(input: CanvasInput, press: PointerEvent, layer: Layer, hand
   const placement = placeLayers(layers)
   const isWhole = isResizedAsWhole(layer)
   const members = isWhole ? [layer] : listMovedLayers(placement.tree, [layer.id])
-  const { left: x, top: y, width, height } = layerFrame(layer, layers)
+  const { left: x, top: y, width, height } = getLayerFrame(layer, layers)
   const around: Rect = { x, y, width, height }
   const point = (event: PointerEvent) => {
     const at = slidePoint(input, event)
@@ -60,7 +60,7 @@ function startTurn(input: CanvasInput, press: PointerEvent, layer: Layer): Drag 
   const placement = placeLayers(layers)
   const isGroup = layer.type === 'group'
   const members = isGroup ? listMovedLayers(placement.tree, [layer.id]).filter(({ type }) => type !== 'group') : [layer]
-  const frame = layerFrame(layer, layers)
+  const frame = getLayerFrame(layer, layers)
   const centre = { x: frame.originX, y: frame.originY }
   const angleOf = (event: PointerEvent) => {
     const at = slidePoint(input, event)

@@ -8,7 +8,6 @@ import {
   type KeyboardEvent,
   type MouseEvent,
 } from 'react'
-import type { EditorFormatCommand } from '../../../hooks/editorStore/textEditSlice.ts'
 import {
   closeTypingHistory,
   openTypingHistory,
@@ -34,16 +33,10 @@ import {
   type Caret,
   type Edit,
 } from './caretModel.ts'
-import { endEdit, endUnlessKept, noteSelection, writeWords } from './textBox.ts'
+import { asStyle, asTyped, endEdit, endUnlessKept, formatSelection, noteSelection, writeWords } from './textBox.ts'
 
 const store = () => useEditorStore.getState()
 const layerNow = (id: string) => store().layers.find((layer) => layer.id === id) as TextLayer | undefined
-
-const asStyle = ({ color, underline, ...font }: EditorFormatCommand): TextStyle => ({
-  ...font,
-  ...(color && { fill: color }),
-  ...(underline !== undefined && { textDecoration: { underline } }),
-})
 
 /** Where a pointer stands in the text. */
 function indexUnder(layerId: string, field: Element, { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) {
@@ -51,7 +44,7 @@ function indexUnder(layerId: string, field: Element, { clientX, clientY }: Pick<
   const stage = field.closest('[data-editor-overlay]')?.getBoundingClientRect()
   if (!layer || !stage) return 0
   const at = pointInBox(layer, store().layers, toDesign(clientX, clientY, stage, store().cameraZoom))
-  return at ? caretIndexAtPoint(caretLayout(layer), at.x, at.y) : 0
+  return at ? caretIndexAtPoint(caretLayout(asTyped(layer)), at.x, at.y) : 0
 }
 
 interface Snapshot {
@@ -64,14 +57,22 @@ function record(id: string, caret: Caret, kind: string): void {
   recordTypingSnapshot(snapshot, kind)
 }
 
+/** Letters that were selected in the page's field stay so. */
+function firstCaret(layer: TextLayer): Caret {
+  const { textSelection: selection } = store()
+  if (selection?.layerId === layer.id) return { anchor: selection.startIndex, focus: selection.endIndex }
+  return { anchor: 0, focus: wordsOf(layer).length }
+}
+
 /** The caret, and what moves and types at it. */
 function useCaret(layer: TextLayer) {
   const { id } = layer
-  const [caret, setCaret] = useState<Caret>({ anchor: 0, focus: wordsOf(layer).length })
+  const [caret, setCaret] = useState(() => firstCaret(layer))
   /** A look that was chosen with no letters to give it to: the next ones get it. */
   const nextStyle = useRef<TextStyle | null>(null)
-  const first = useRef<Snapshot>({ text: layer.text, caret })
+  const first = useRef<Snapshot>({ text: layerNow(id)!.text, caret })
   useEffect(() => {
+    store().endEditingLayer(id)
     openTypingHistory(first.current, ({ text, caret: before }) => {
       store().updateLayer(id, { text })
       setCaret(before)
@@ -102,7 +103,7 @@ function useCaret(layer: TextLayer) {
     if (!wanted) return
     if (start === end) nextStyle.current = { ...nextStyle.current, ...asStyle(wanted) }
     else {
-      store().applyTextFormat(asStyle(wanted))
+      formatSelection(id, wanted)
       record(id, { anchor: start, focus: end }, 'format')
     }
     store().setEditorFormatCommand(null)

@@ -3,13 +3,14 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { isTextLayer, type TextLayer } from '../../../renderer/text/textLayout.ts'
 import { LayerFrames } from '../overlays/LayerFrames.tsx'
 import { CaretEditor } from './CaretEditor.tsx'
-import { takesCaret } from './caretModel.ts'
+import { asTyped, isTypedOnSlide } from './textBox.ts'
 import { TextField } from './TextField.tsx'
 
-/** Words typed meanwhile must not change the way in which they are typed. */
+/** Words typed meanwhile must not take the caret away again. */
 function Editor({ layer }: { layer: TextLayer }) {
-  const [hasCaret] = useState(() => takesCaret(layer))
-  if (hasCaret) return <CaretEditor layer={layer} />
+  const [hasCaret, setHasCaret] = useState(false)
+  if (!hasCaret && isTypedOnSlide(layer)) setHasCaret(true)
+  if (hasCaret) return <CaretEditor layer={asTyped(layer)} />
   return (
     <>
       <LayerFrames layerIds={[layer.id]} mark="data-text-edit-frame" className="text-frame" />

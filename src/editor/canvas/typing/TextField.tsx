@@ -6,7 +6,7 @@ import { getTextLayerCssStyle } from '../../../renderer/text/textCss.ts'
 import { getEffectiveFontSize, textBoxInsets, type TextLayer } from '../../../renderer/text/textLayout.ts'
 import { ensureFontReady } from '../../../services/fonts/fontReadiness.ts'
 import { boxStyle } from '../boxStyle.ts'
-import { endEdit, endUnlessKept, noteSelection, readLanguages, writeWords } from './textBox.ts'
+import { endEdit, endUnlessKept, formatSelection, noteSelection, readLanguages, writeWords } from './textBox.ts'
 import { isEditable, shownWords } from './writeText.ts'
 
 /** The field lies exactly over the letters, turned and mirrored as they are. */
@@ -46,6 +46,15 @@ function useFont(layer: TextLayer): void {
   }, [layer.id, fontFamily, fontWeight, fontStyle])
 }
 
+function useFormatWishes(layerId: string): void {
+  const wanted = useEditorStore((state) => state.editorFormatCommand)
+  useEffect(() => {
+    if (!wanted) return
+    useEditorStore.getState().setEditorFormatCommand(null)
+    formatSelection(layerId, wanted)
+  }, [layerId, wanted])
+}
+
 /** For words in several languages, and for letters that are drawn in another way than they are typed. */
 export function TextField({ layer }: { layer: TextLayer }) {
   const field = useRef<HTMLTextAreaElement>(null)
@@ -56,6 +65,7 @@ export function TextField({ layer }: { layer: TextLayer }) {
   /** A half-typed letter of an input method, which is no text yet. */
   const [composed, setComposed] = useState<string | null>(null)
   useFont(layer)
+  useFormatWishes(layer.id)
   useLayoutEffect(() => {
     field.current!.focus({ preventScroll: true })
     field.current!.select()

@@ -2,7 +2,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { isTextLayer } from '../../../renderer/text/textLayout.ts'
 import type { Layer, TextRecord } from '../../../layers/layer.ts'
-import { takesCaret } from './caretModel.ts'
+import { isTypedOnSlide } from './textBox.ts'
 
 interface Session {
   layerId: string
@@ -50,7 +50,7 @@ function follow({ textEditTargetId: target, layers }: EditorState): void {
   // The field shows the words: drawn below it as well, they would stand there twice.
   const layer = layers.find(({ id }) => id === target)
   if (!layer || useEditorStore.getState().editingLayerIds.has(layer.id)) return
-  if (!(isTextLayer(layer) && takesCaret(layer))) useEditorStore.getState().beginEditingLayer(layer.id)
+  if (!(isTextLayer(layer) && isTypedOnSlide(layer))) useEditorStore.getState().beginEditingLayer(layer.id)
 }
 
 /** However an edit ends (Escape, a press elsewhere, another slide), what was typed becomes an undo step. */

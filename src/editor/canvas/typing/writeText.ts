@@ -51,6 +51,8 @@ export function typedPatch(layer: Layer, typed: string, languages: Languages): P
   const styled = text.structuredText
   if (!styled) return { text: { ...text, content }, ...name }
   // A copy says that the styles of the first language are meant to stay; the store drops those of an old text.
-  const structuredText = isTranslation ? { ...styled } : retypeStructuredText(styled, words)
+  const firstWords = shownWords(text, { ...languages, active: languages.primary })
+  const isOfOtherWords = isTranslation && styled.content === firstWords
+  const structuredText = isOfOtherWords ? { ...styled } : retypeStructuredText(styled, words)
   return { text: { ...text, content, structuredText }, ...name }
 }

@@ -7,9 +7,10 @@ import {
   type AdjustmentId,
 } from '../../../layers/adjustments.ts'
 import type { SectionProps } from '../section.ts'
+import { adjustmentIcons } from './adjustmentIcons.tsx'
 import { adjustmentKinds, startAdjustment } from './adjustmentKinds.ts'
 import { AdjustmentPicker } from './AdjustmentPicker.tsx'
-import { AdjustmentRow, useExpandedRows } from './AdjustmentRow.tsx'
+import { RowCard, useExpandedRows } from '../../../ui/fields/RowCard.tsx'
 import { CurvesEditor } from './CurvesEditor.tsx'
 import { currentLayer, patched } from './editedLayer.ts'
 import { ParamControls } from './ParamControls.tsx'
@@ -43,16 +44,18 @@ export default function AdjustmentsSection({ layer, onChange, pushHistory }: Sec
     const editor = { values, onChange: change, onCommit: pushHistory }
     const onToggle = (enabled: boolean) => write(id, { ...startAdjustment(id), ...values, enabled })
     return (
-      <AdjustmentRow
+      <RowCard
         key={id}
         label={label}
-        enabled={!!values.enabled}
-        onToggle={onToggle}
+        kind="Adjustment"
+        icon={adjustmentIcons[id]}
+        isVisible={!!values.enabled}
+        onToggleVisibility={() => onToggle(!values.enabled)}
         onDelete={() => write(id, null)}
         {...expanded.propsOf(id)}
       >
         {Editor ? <Editor layerId={layer.id} {...editor} /> : <ParamControls params={params} {...editor} />}
-      </AdjustmentRow>
+      </RowCard>
     )
   }
   return (

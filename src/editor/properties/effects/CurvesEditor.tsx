@@ -1,115 +1,136 @@
-import Button from '@mui/material/Button'
-import { useRef, useState, type PointerEvent, type ReactNode } from 'react'
-import { sampleCurve, type TonePoint } from '../../../fills/toneTables.ts'
-import { NumberField } from '../../inspector/NumberField.tsx'
-import { Pair } from '../SectionFrame.tsx'
-import { movePoint, pointAt, pointInWidestGap, pointsOf } from './curvePoints.ts'
-import { plotLook, useToneChannel, type ToneEditorProps } from './toneEditors.tsx'
+import { useState, type KeyboardEvent, type PointerEvent } from 'react'
+import { sampleCurve, toneChannels, type ToneChannel, type TonePoint } from '../../../fills/toneTables.ts'
+import { Hint } from '../../../ui/fields/fieldLayout.tsx'
+import { followPointer } from '../../../ui/fields/followPointer.ts'
+import { SegmentedControl } from '../../../ui/fields/SegmentedControl.tsx'
+import { addPoint, isEndPoint, movePoint, pointsOf } from './curvePoints.ts'
+import {
+  binsOf,
+  channelLooks,
+  HistogramBars,
+  plotLook,
+  useLayerHistograms,
+  type ToneEditorProps,
+} from './toneChannels.tsx'
 
 interface PlotProps {
   points: TonePoint[]
-  index: number
-  onEdit: (points: TonePoint[], index: number) => void
-  onChoose: (index: number) => void
+  color: string
+  bins: number[] | undefined
+  onChange: (points: TonePoint[]) => void
   onCommit: () => void
-  children: ReactNode
 }
 
 /** Room for the points at the ends. */
-const MARGIN = 8
-const SIDE = 255 + 2 * MARGIN
-
-function placeOf({ currentTarget, clientX, clientY }: PointerEvent): TonePoint {
-  const { left, bottom, width, height } = currentTarget.getBoundingClientRect()
-  return { input: ((clientX - left) / width) * SIDE - MARGIN, output: ((bottom - clientY) / height) * SIDE - MARGIN }
+const margin = 10
+const side = 255 + 2 * margin
+const grid = [64, 128, 191].map((at) => `M${at} 0v255M0 ${at}h255`).join('')
+const steps: Record<string, [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
 }
 
-function CurvePlot({ points, index, onEdit, onChoose, onCommit, children }: PlotProps) {
-  const isDragging = useRef(false)
-  const press = (event: PointerEvent) => {
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    isDragging.current = true
-    const found = pointAt(points, placeOf(event))
-    onEdit(found.points, found.index)
+const placeIn = (
+  { left, bottom, width, height }: DOMRect,
+  { clientX, clientY }: { clientX: number; clientY: number },
+) => ({
+  input: ((clientX - left) / width) * side - margin,
+  output: ((bottom - clientY) / height) * side - margin,
+})
+
+function CurvePlot({ points, color, bins, onChange, onCommit }: PlotProps) {
+  const [dragged, setDragged] = useState<number | null>(null)
+  const press = (event: PointerEvent<SVGElement>, grabbed?: number) => {
+    const box = event.currentTarget.closest('svg')!.getBoundingClientRect()
+    const from = grabbed === undefined ? addPoint(points, placeIn(box, event)) : { points, index: grabbed }
+    if (event.button !== 0 || !from) return
+    if (from.points !== points) onChange(from.points)
+    setDragged(from.index)
+    followPointer(event, {
+      onMove: (move) => onChange(movePoint(from.points, from.index, placeIn(box, move))),
+      onEnd: (hasMoved) => {
+        setDragged(null)
+        if (hasMoved || from.points !== points) onCommit()
+      },
+    })
   }
-  const drag = (event: PointerEvent) => isDragging.current && onEdit(movePoint(points, index, placeOf(event)), index)
-  const release = () => {
-    isDragging.current = false
+  const remove = (index: number) => {
+    if (isEndPoint(points, index)) return
+    onChange(points.toSpliced(index, 1))
     onCommit()
+  }
+  const actByKey = ({ key, shiftKey }: KeyboardEvent, index: number) => {
+    const [across, up] = (steps[key] ?? []).map((step) => step * (shiftKey ? 10 : 1))
+    const { input, output } = points[index]!
+    if (across !== undefined) onChange(movePoint(points, index, { input: input + across, output: output + up! }))
+    if (key === 'Delete' || key === 'Backspace') remove(index)
   }
   const line = sampleCurve(points).map((output, input) => `${input},${255 - output}`)
   return (
     <svg
       aria-label="Curve"
-      viewBox={`${-MARGIN} ${-MARGIN} ${SIDE} ${SIDE}`}
-      style={{ ...plotLook, cursor: 'crosshair', touchAction: 'none' }}
+      viewBox={`${-margin} ${-margin} ${side} ${side}`}
+      style={{ ...plotLook, cursor: 'crosshair', touchAction: 'none', userSelect: 'none' }}
       onPointerDown={press}
-      onPointerMove={drag}
-      onLostPointerCapture={release}
     >
-      {children}
-      <path d="M0 255L255 0M128 0v255M0 128h255" stroke="currentColor" opacity={0.15} />
-      <polyline points={line.join(' ')} fill="none" stroke="currentColor" strokeWidth={2} />
-      {points.map(({ input, output }, at) => (
+      {bins && <HistogramBars bins={bins} scale="linear" stroke={color} opacity={0.25} />}
+      <path d={`M0 0h255v255h-255z${grid}`} fill="none" stroke="#fff" opacity={0.12} />
+      <path d="M0 255L255 0" stroke="#fff" strokeDasharray="4 4" opacity={0.25} />
+      <polyline points={line.join(' ')} fill="none" stroke={color} strokeWidth={2} />
+      {points.map(({ input, output }, index) => (
         <circle
-          key={input}
+          // A point is the same while its place changes.
+          // eslint-disable-next-line react/no-array-index-key
+          key={index}
+          role="slider"
           tabIndex={0}
-          aria-label={`Point ${at + 1}`}
-          onFocus={() => onChoose(at)}
+          aria-label={`Point ${index + 1}`}
+          aria-valuenow={output}
+          aria-valuetext={`${input} becomes ${output}`}
           cx={input}
           cy={255 - output}
-          r={6}
-          fill={at === index ? 'var(--accent-main)' : 'currentColor'}
+          r={dragged === index ? 7 : 5}
+          fill={color}
+          stroke="transparent"
+          strokeWidth={18}
+          style={{ cursor: isEndPoint(points, index) ? 'ns-resize' : 'move' }}
+          onPointerDown={(event) => press(event, index)}
+          onDoubleClick={() => remove(index)}
+          onKeyDown={(event) => actByKey(event, index)}
+          onKeyUp={({ key }) => key in steps && onCommit()}
         />
       ))}
     </svg>
   )
 }
 
-export function CurvesEditor({ layerId, values, onChange, onCommit }: ToneEditorProps) {
-  const { channel, chooser, histogram } = useToneChannel(layerId)
-  const [chosen, setChosen] = useState(0)
-  const points = pointsOf(values[channel])
-  const index = Math.min(chosen, points.length - 1)
-  const edit = (next: TonePoint[], at: number) => {
-    onChange({ [channel]: next })
-    setChosen(at)
-  }
-  const commit = (next: { points: TonePoint[]; index: number }) => {
-    edit(next.points, next.index)
-    onCommit()
-  }
-  const field = (label: string, side: keyof TonePoint) => (
-    <NumberField
-      label={label}
-      value={points[index]![side]}
-      min={0}
-      max={255}
-      onChange={(level) => edit(movePoint(points, index, { ...points[index]!, [side]: level }), index)}
-      onCommit={onCommit}
-    />
-  )
+const channelOptions = toneChannels.map((value) => ({ value, label: channelLooks[value].label }))
+
+/** `values` holds a list of points for each channel that has one of its own. */
+export function CurvesEditor({
+  layerId,
+  values,
+  onChange,
+  onCommit,
+  isOneChannel,
+}: ToneEditorProps & { isOneChannel?: boolean }) {
+  const [channel, setChannel] = useState<ToneChannel>('composite')
+  const bins = binsOf(useLayerHistograms(layerId), channel)
   return (
     <>
-      {chooser}
-      <CurvePlot points={points} index={index} onEdit={edit} onChoose={setChosen} onCommit={onCommit}>
-        {histogram}
-      </CurvePlot>
-      <Pair>
-        {field('Input', 'input')}
-        {field('Output', 'output')}
-        <Button size="small" onClick={() => commit(pointInWidestGap(points, sampleCurve(points)))}>
-          Add point
-        </Button>
-        <Button
-          size="small"
-          disabled={points.length <= 2}
-          onClick={() => commit({ points: points.toSpliced(index, 1), index })}
-        >
-          Delete point
-        </Button>
-      </Pair>
+      {!isOneChannel && (
+        <SegmentedControl label="Channel" value={channel} options={channelOptions} onChange={setChannel} />
+      )}
+      <CurvePlot
+        points={pointsOf(values[channel] ?? values['composite'])}
+        color={channelLooks[channel].color}
+        bins={bins}
+        onChange={(points) => onChange({ [channel]: points })}
+        onCommit={onCommit}
+      />
+      <Hint>Click to add | Double-click to remove | Drag to adjust</Hint>
     </>
   )
 }

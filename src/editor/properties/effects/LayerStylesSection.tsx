@@ -1,10 +1,13 @@
-import MenuItem from '@mui/material/MenuItem'
-import { layerStyles } from '../../layers/layerStyles.ts'
-import type { SectionProps } from '../section.ts'
-import { AddButton } from './AddButton.tsx'
-import { AdjustmentRow, useExpandedRows } from './AdjustmentRow.tsx'
+import AutoAwesomeOutlined from '@mui/icons-material/AutoAwesomeOutlined'
+import type { ColorStop } from '../../../fills/fill.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { overlayStopsOf, type OverlayStop } from '../../../layers/overlayStyles.ts'
+import { GradientStopBar } from '../../../ui/colors/GradientStopBar.tsx'
+import { AddMenuButton } from '../../../ui/fields/AddMenuButton.tsx'
+import { RowCard, useExpandedRows } from '../../../ui/fields/RowCard.tsx'
 import { currentLayer } from './editedLayer.ts'
-import { ParamControls } from './ParamControls.tsx'
+import { ParamControls, type EditorProps } from './ParamControls.tsx'
 import {
   createLayerStyleDefaults,
   enabledField,
@@ -13,70 +16,102 @@ import {
   hasLayerStyle,
   shownStyles,
   styleKindsFor,
+  styleLabels,
   styleParams,
   withLayerStyle,
   type LayerStyleKind,
 } from './styleKinds.ts'
 
-type RowProps = SectionProps & { kind: LayerStyleKind; isExpanded: boolean; onExpand: () => void }
+const pushHistory = () => useEditorStore.getState().pushHistory()
+const changeStyles = (layer: Layer, change: (effects: Layer['effects']) => Layer['effects']) =>
+  useEditorStore.getState().updateLayer(layer.id, { effects: change(currentLayer(layer).effects) })
 
-function LayerStyleRow({ layer, kind, onChange, pushHistory, isExpanded, onExpand }: RowProps) {
-  const values = shownStyles(layer.effects)
-  const change = (patch: Record<string, unknown>) =>
-    onChange({ effects: withLayerStyle(currentLayer(layer).effects, kind, patch) })
-  const toggle = (isOn: boolean) => {
-    // A stroke without a colour is not drawn.
-    const isBlank = kind === 'stroke' && !values['stroke'] && !values['strokeColorRef']
-    change({ ...(isBlank && createLayerStyleDefaults(kind)), [enabledField(kind)]: isOn })
-    pushHistory()
-  }
-  const erase = () => {
-    onChange({ effects: eraseLayerStyle(layer.effects, kind) })
-    pushHistory()
-  }
+function OverlayStops({ values, onChange, onCommit }: EditorProps) {
+  const stops = overlayStopsOf(values).map(({ location, ...stop }) => ({ ...stop, offset: location / 100, opacity: 1 }))
+  const stored = ({ offset, opacity: _none, ...stop }: ColorStop): OverlayStop => ({
+    ...stop,
+    location: Math.round(offset * 100),
+  })
   return (
-    <AdjustmentRow
-      label={layerStyles[kind]}
-      note={`${Math.round(getLayerStyleOpacity(values, kind) * 100)}%`}
-      enabled={!!values[enabledField(kind)]}
-      onToggle={toggle}
-      onDelete={erase}
-      {...{ isExpanded, onExpand }}
-    >
-      <ParamControls params={styleParams[kind]} values={values} onChange={change} onCommit={pushHistory} />
-    </AdjustmentRow>
+    <GradientStopBar
+      stops={stops}
+      hasOpacity={false}
+      onChange={(next) => onChange({ gradientOverlayColors: next.map(stored) })}
+      onCommit={onCommit}
+    />
   )
 }
 
-export default function LayerStylesSection(props: SectionProps) {
-  const { layer, onChange, pushHistory } = props
+interface RowProps {
+  layer: Layer
+  kind: LayerStyleKind
+  isFlat: boolean
+  isExpanded: boolean
+  onToggleExpanded: () => void
+}
+
+function LayerStyleRow({ layer, kind, ...card }: RowProps) {
+  const values = shownStyles(layer.effects)
+  const isVisible = !!values[enabledField(kind)]
+  const onChange = (patch: Record<string, unknown>) =>
+    changeStyles(layer, (effects) => withLayerStyle(effects, kind, patch))
+  const show = (isOn: boolean) => {
+    // A stroke without a colour is not drawn.
+    const isBlank = kind === 'stroke' && !values['stroke'] && !values['strokeColorRef']
+    onChange({ ...(isBlank && createLayerStyleDefaults(kind)), [enabledField(kind)]: isOn })
+    pushHistory()
+  }
+  const erase = () => {
+    changeStyles(layer, (effects) => eraseLayerStyle(effects, kind))
+    pushHistory()
+  }
+  const editor = { values, onChange, onCommit: pushHistory }
+  return (
+    <RowCard
+      {...{ ...card, isVisible }}
+      label={styleLabels[kind]}
+      kind="Style"
+      icon={<AutoAwesomeOutlined />}
+      summary={`${Math.round(getLayerStyleOpacity(values, kind) * 100)}%`}
+      onToggleVisibility={() => show(!isVisible)}
+      onDelete={erase}
+    >
+      {kind === 'gradientOverlay' && <OverlayStops {...editor} />}
+      <ParamControls
+        {...editor}
+        params={styleParams[kind]}
+        values={{ gradientOverlayType: 'linear', ...values }}
+        onSetNone={() => show(false)}
+      />
+    </RowCard>
+  )
+}
+
+/** The rows of a layer's styles, and the button that adds one. `isFlat` as in a tree. */
+export function useLayerStyleRows(layer: Layer, isFlat = false) {
   const expanded = useExpandedRows()
   const kinds = styleKindsFor(layer)
   const present = kinds.filter((kind) => hasLayerStyle(shownStyles(layer.effects), kind))
   const add = (kind: LayerStyleKind) => {
-    onChange({ effects: withLayerStyle(layer.effects, kind, createLayerStyleDefaults(kind)) })
+    changeStyles(layer, (effects) => withLayerStyle(effects, kind, createLayerStyleDefaults(kind)))
     pushHistory()
     expanded.open(kind)
   }
-  const rows = (close: () => void) =>
-    kinds.map((kind) => (
-      <MenuItem
-        key={kind}
-        disabled={present.includes(kind)}
-        onClick={() => {
-          close()
-          add(kind)
-        }}
-      >
-        {layerStyles[kind]}
-      </MenuItem>
-    ))
+  const offers = kinds
+    .filter((kind) => !present.includes(kind))
+    .map((kind) => ({ key: kind, label: styleLabels[kind], choose: () => add(kind) }))
+  return {
+    rows: present.map((kind) => <LayerStyleRow key={kind} {...{ layer, kind, isFlat }} {...expanded.propsOf(kind)} />),
+    addButton: <AddMenuButton label="Add style" rows={offers} />,
+  }
+}
+
+export default function LayerStylesSection({ layer }: { layer: Layer }) {
+  const { rows, addButton } = useLayerStyleRows(layer)
   return (
     <>
-      {present.map((kind) => (
-        <LayerStyleRow key={kind} kind={kind} {...props} {...expanded.propsOf(kind)} />
-      ))}
-      <AddButton label="Add style" rows={rows} />
+      {rows}
+      {addButton}
     </>
   )
 }

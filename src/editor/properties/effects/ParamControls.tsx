@@ -1,13 +1,19 @@
-import Box from '@mui/material/Box'
+import Waves from '@mui/icons-material/Waves'
 import Button from '@mui/material/Button'
-import Slider from '@mui/material/Slider'
-import { useState, type ReactNode } from 'react'
-import type { EffectParamDef } from '../../../fills/effectParams.ts'
-import { ColorSwatch } from '../../colors/ColorSwatch.tsx'
-import { AngleKnob } from '../../inspector/AngleKnob.tsx'
-import { NumberField } from '../../inspector/NumberField.tsx'
-import { SelectField } from '../../inspector/SelectField.tsx'
-import { SwitchField } from '../../inspector/SwitchField.tsx'
+import { Fragment, useState, type ReactNode } from 'react'
+import { isParamShown, type EffectParamDef } from '../../../fills/effectParams.ts'
+import type { ParamDrift } from '../../../fills/fill.ts'
+import type { SwatchRef } from '../../../fills/swatchRef.ts'
+import { ColorRow } from '../../../ui/colors/ColorRow.tsx'
+import { AngleKnob, wrapDegrees } from '../../../ui/fields/AngleKnob.tsx'
+import { FieldButton } from '../../../ui/fields/FieldButton.tsx'
+import { FieldRow, Pair } from '../../../ui/fields/fieldLayout.tsx'
+import { LabeledSlider } from '../../../ui/fields/LabeledSlider.tsx'
+import { NumberField } from '../../../ui/fields/NumberField.tsx'
+import { SegmentedControl } from '../../../ui/fields/SegmentedControl.tsx'
+import { SelectField } from '../../../ui/fields/SelectField.tsx'
+import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { patched } from './editedLayer.ts'
 
 export interface EditorProps {
   values: Readonly<Record<string, unknown>>
@@ -17,93 +23,179 @@ export interface EditorProps {
   onCommit: () => void
 }
 type Of<Kind> = Omit<EditorProps, 'values'> & { param: Extract<EffectParamDef, { kind: Kind }> }
+type Drifts = Record<string, ParamDrift>
 
-const Line = ({ label, children }: { label: string; children: ReactNode }) => (
-  <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 1, minHeight: 28 }}>
-    <Box sx={{ fontSize: 'var(--font-size-sm)', color: 'text.secondary' }}>{label}</Box>
-    {children}
-  </Box>
-)
+/** Beside each colour stands the swatch that it follows. */
+export const colorRefKey = (key: string): string => (key === 'stroke' ? 'strokeColorRef' : `${key}Ref`)
 
-function StyleSlider({ param, value, onChange, onCommit }: Of<'slider'> & { value: number }) {
+function SliderControl({
+  param,
+  value,
+  action,
+  onChange,
+  onCommit,
+}: Of<'slider'> & { value: number; action: ReactNode }) {
   const { key, label, min, max, step, suffix, shownTimes = 1 } = param
-  const shared = { value: value * shownTimes, min, max, step }
-  const write = (shown: number) => onChange({ [key]: shown / shownTimes })
   return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)' }}>
-      <NumberField
-        {...shared}
-        label={label}
-        decimals={step < 1 ? 2 : 0}
-        endAdornment={suffix}
-        onChange={write}
-        onCommit={onCommit}
-      />
-      <Slider
-        {...shared}
-        size="small"
-        aria-label={`${label} slider`}
-        onChange={(_event, shown) => write(shown)}
-        onChangeCommitted={onCommit}
-        sx={{ width: 'auto', mx: 0.75, py: 1 }}
-      />
-    </Box>
+    <LabeledSlider
+      {...{ label, min, max, step, action, onCommit }}
+      showsReset
+      unit={suffix}
+      value={value * shownTimes}
+      defaultValue={param.default * shownTimes}
+      onChange={(shown) => onChange({ [key]: shown / shownTimes })}
+    />
   )
 }
 
-function Control({ param, values, ...edit }: EditorProps & { param: EffectParamDef }) {
+function ChoiceControl({
+  param: { label, options },
+  value,
+  choose,
+}: Pick<Of<'choice'>, 'param'> & { value: unknown; choose: (value: unknown) => void }) {
+  // Older versions stored numbers as text.
+  const chosen = options.find(([one]) => String(one) === String(value))?.[0] ?? String(value)
+  const fitsInRow = options.length < 4 && options.map(([, text]) => text).join('').length < 16
+  if (!fitsInRow) return <SelectField {...{ label, options }} value={chosen} onChange={choose} />
+  const segments = options.map(([one, text]) => ({ value: one, label: text }))
+  return (
+    <FieldRow label={label}>
+      <SegmentedControl
+        label={label}
+        value={chosen}
+        options={segments}
+        onChange={(next) => next !== chosen && choose(next)}
+      />
+    </FieldRow>
+  )
+}
+
+interface ControlProps extends EditorProps {
+  param: EffectParamDef
+  action?: ReactNode
+  onSetNone?: (() => void) | undefined
+}
+
+function Control({ param, values, action, onSetNone, ...edit }: ControlProps) {
   const { key, label } = param
   const { onChange, onCommit } = edit
   const stored = <Value,>(otherwise: Value) =>
     typeof values[key] === typeof otherwise ? (values[key] as Value) : otherwise
-  if (param.kind === 'slider') return <StyleSlider param={param} value={stored(param.default)} {...edit} />
-  const choose = (chosen: string | boolean) => {
+  const choose = (chosen: unknown) => {
     onChange({ [key]: chosen })
     onCommit()
   }
+  if (param.kind === 'slider') return <SliderControl {...{ param, action, ...edit }} value={stored(param.default)} />
   if (param.kind === 'toggle') return <SwitchField label={label} isOn={stored(param.default)} onChange={choose} />
   if (param.kind === 'choice')
-    return <SelectField label={label} value={stored(param.default)} options={param.options} onChange={choose} />
-  // A colour chosen by hand no longer follows the swatch that it came from.
-  const recolor = (color: string) =>
-    onChange({ [key]: color, [key === 'stroke' ? 'strokeColorRef' : `${key}Ref`]: undefined })
+    return <ChoiceControl param={param} value={values[key] ?? param.default} choose={choose} />
+  if (param.kind === 'color')
+    return (
+      <ColorRow
+        {...{ label, onSetNone }}
+        color={stored(param.default)}
+        colorRef={values[colorRefKey(key)] as SwatchRef | undefined}
+        onChange={(color, colorRef) => onChange({ [key]: color, [colorRefKey(key)]: colorRef })}
+        onChangeComplete={onCommit}
+      />
+    )
+  const perDegree = param.unit === 'rad' ? Math.PI / 180 : 1
+  const degrees = wrapDegrees(stored(param.default) / perDegree)
   return (
-    <Line label={label}>
-      {param.kind === 'color' && (
-        <ColorSwatch
-          label={label}
-          sizePx={20}
-          color={stored(param.default)}
-          onChange={recolor}
-          onChangeComplete={onCommit}
-        />
-      )}
-      {param.kind === 'angle' && (
-        <AngleKnob
-          label={label}
-          value={stored(param.default)}
-          onChange={(degrees) => onChange({ [key]: degrees })}
-          onChangeCommitted={onCommit}
-        />
-      )}
-    </Line>
+    <AngleKnob
+      label={label}
+      value={degrees}
+      onChange={(next) => onChange({ [key]: next * perDegree })}
+      onChangeCommitted={onCommit}
+    />
   )
 }
 
-/** One control for each parameter. */
-export function ParamControls({ params, ...editor }: EditorProps & { params: readonly EffectParamDef[] }) {
-  const [showsAll, setShowsAll] = useState(false)
-  const simple = params.filter(({ tier }) => tier !== 'advanced')
+interface Props extends EditorProps {
+  params: readonly EffectParamDef[]
+  /** With it, the advanced numbers can be made to swing over time. It is absent, not empty, while none does. */
+  drift?: { values: Drifts | undefined; onChange: (drifts: Drifts | undefined) => void } | undefined
+  /** Offers "None" in every colour picker. */
+  onSetNone?: () => void
+}
+
+function DriftingControl({ param, drift, ...editor }: ControlProps & { drift: NonNullable<Props['drift']> }) {
+  const own = drift.values?.[param.key]
+  const write = (next: ParamDrift | undefined) => {
+    const drifts = patched(drift.values, { [param.key]: next })
+    drift.onChange(Object.keys(drifts).length ? drifts : undefined)
+  }
+  const toggle = () => {
+    write(own ? undefined : { amount: 0.1, period: 4 })
+    editor.onCommit()
+  }
+  const action = (
+    <FieldButton
+      name={`Drift ${param.label}`}
+      testId={`drift-toggle-${param.key}`}
+      title={own ? 'Remove drift' : 'Drift this value over time'}
+      isOn={!!own}
+      onClick={toggle}
+    >
+      <Waves />
+    </FieldButton>
+  )
+  const shared = { clamps: true, onCommit: editor.onCommit }
   return (
     <>
-      {(showsAll ? params : simple).map((param) => (
-        <Control key={param.key} param={param} {...editor} />
-      ))}
-      {simple.length < params.length && (
+      <Control {...{ param, action, ...editor }} />
+      {own && (
+        <Pair>
+          <NumberField
+            {...shared}
+            label="Amount"
+            min={0}
+            max={1}
+            step={0.01}
+            decimals={2}
+            value={own.amount}
+            onChange={(amount) => write({ ...own, amount })}
+          />
+          <NumberField
+            {...shared}
+            label="Period"
+            min={0.5}
+            max={30}
+            step={0.5}
+            decimals={1}
+            endAdornment="s"
+            value={own.period}
+            onChange={(period) => write({ ...own, period })}
+          />
+        </Pair>
+      )}
+    </>
+  )
+}
+
+/** One control for each parameter; the advanced ones on request. */
+export function ParamControls({ params, drift, ...editor }: Props) {
+  const [showsAll, setShowsAll] = useState(false)
+  const offered = params.filter((param) => isParamShown(param, editor.values))
+  const advanced = offered.filter(({ tier }) => tier === 'advanced')
+  const controlOf = (param: EffectParamDef) => (
+    <Fragment key={param.key}>
+      {drift && param.kind === 'slider' && param.tier === 'advanced' ? (
+        <DriftingControl {...{ param, drift, ...editor }} />
+      ) : (
+        <Control param={param} {...editor} />
+      )}
+    </Fragment>
+  )
+  return (
+    <>
+      {offered.filter((param) => !advanced.includes(param)).map(controlOf)}
+      {advanced.length > 0 && (
         <Button size="small" onClick={() => setShowsAll(!showsAll)} sx={{ justifySelf: 'start' }}>
           {showsAll ? 'Simple' : 'All settings'}
         </Button>
       )}
+      {showsAll && advanced.map(controlOf)}
     </>
   )
 }

@@ -2,8 +2,40 @@ import { expect, it } from 'vitest'
 import { gradientMapTable } from '../../../fills/toneTables.ts'
 import { adjustmentIds } from '../../../layers/adjustments.ts'
 import { findAdjustments, startAdjustment } from './adjustmentKinds.ts'
-import { movePoint, pointAt, pointsOf } from './curvePoints.ts'
-import { createLayerStyleDefaults, eraseLayerStyle, hasLayerStyle, shownStyles, withLayerStyle } from './styleKinds.ts'
+import { addPoint, movePoint, pointsOf } from './curvePoints.ts'
+import { autoLevelsRange, levelOf, unchangedLevels, withHandleAt, withLevel } from './levels.ts'
+import {
+  createLayerStyleDefaults,
+  eraseLayerStyle,
+  hasLayerStyle,
+  shownStyles,
+  styleLabels,
+  withLayerStyle,
+  type LayerStyleKind,
+} from './styleKinds.ts'
+
+it.each(Object.keys(styleLabels) as LayerStyleKind[])('leaves nothing of %s, and all of the other styles', (kind) => {
+  const others = { patternOverlayEnabled: true }
+  const added = withLayerStyle(others, kind, createLayerStyleDefaults(kind))
+  expect(hasLayerStyle(added, kind)).toBe(true)
+  expect(eraseLayerStyle(added, kind)).toEqual(others)
+})
+
+const binsWith = (counts: Record<number, number>) => Array.from({ length: 256 }, (_, level) => counts[level] ?? 0)
+it.each([
+  [{}, [0, 255]],
+  [{ 3: 1, 90: 5000, 160: 5000, 250: 2 }, [90, 160]],
+  [{ 255: 40 }, [253, 255]],
+])('finds the range of %o without its stray pixels', (counts, range) =>
+  expect(Object.values(autoLevelsRange(binsWith(counts)))).toEqual(range),
+)
+
+it('keeps black below white, and the gamma handle where it was put', () => {
+  const narrow = withLevel(unchangedLevels, 'inputWhite', 100)
+  expect(withLevel(narrow, 'inputBlack', 200).inputBlack).toBe(98)
+  const lifted = withHandleAt(narrow, 'gamma', 25)
+  expect([lifted.gamma, levelOf(lifted, 'gamma')]).toEqual([2, 25])
+})
 
 it('takes up the values of an earlier use, but for zeros', () => {
   expect(startAdjustment('motionBlur', { angle: 30, distance: 25 })).toEqual({ enabled: true, angle: 30, distance: 25 })
@@ -32,7 +64,9 @@ it('keeps the direction of a shadow given by X and Y when its distance changes, 
 })
 
 it('keeps the points of a curve in order', () => {
-  const { points, index } = pointAt(pointsOf(undefined), { input: 100, output: 50 })
+  const { points, index } = addPoint(pointsOf(undefined), { input: 100, output: 50 })!
+  expect(addPoint(points, { input: 106, output: 0 })).toBeNull()
+  expect(movePoint(points, 0, { input: 60, output: 30 })[0]).toEqual({ input: 0, output: 30 })
   expect(movePoint(points, index, { input: 400, output: -9 })[1]).toEqual({ input: 254, output: 0 })
 })
 

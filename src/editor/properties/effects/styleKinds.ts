@@ -1,18 +1,37 @@
-import { angle, choice, color, percent, pixels, slider, type EffectParamDef } from '../../../fills/effectParams.ts'
+import {
+  advanced,
+  angle,
+  choice,
+  color,
+  percent,
+  pixels,
+  slider,
+  type EffectParamDef,
+} from '../../../fills/effectParams.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { shadowOffset } from '../../../renderer/styles/storedShadows.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import {
   applyShadowsToFx,
   legacyInnerShadow,
   legacyShadowFields,
+  shadowOffset,
   type LayerShadow,
-} from '../../../services/projectFolder/model/layerShadows.ts'
-import type { LayerStyleType } from '../../layers/layerStyles.ts'
+} from '../../../model/layerShadows.ts'
+import { overlayStopsOf } from '../../../layers/overlayStyles.ts'
+import { blendModeLabel } from '../../inspector/fills/blendModes.ts'
 import { patched } from './editedLayer.ts'
 
-/** Those that are drawn. */
-export type LayerStyleKind = Exclude<LayerStyleType, 'colorOverlay' | 'gradientOverlay'>
+export const styleLabels = {
+  dropShadow: 'Drop shadow',
+  innerShadow: 'Inner shadow',
+  outerGlow: 'Outer glow',
+  innerGlow: 'Inner glow',
+  bevel: 'Bevel',
+  stroke: 'Stroke',
+  colorOverlay: 'Color overlay',
+  gradientOverlay: 'Gradient overlay',
+}
+export type LayerStyleKind = keyof typeof styleLabels
 type Effects = Record<string, unknown>
 
 const opacity = (key: string, initial: number, label = 'Opacity') => ({
@@ -27,6 +46,12 @@ const glow = (prefix: string, ...more: EffectParamDef[]) => [
   percent(`${prefix}Spread`, 'Spread', 0),
   opacity(`${prefix}Opacity`, 0.75),
 ]
+const modes = (key: string, names: string) =>
+  choice(
+    key,
+    'Mode',
+    Object.fromEntries(['source-over', ...names.split(' ')].map((mode) => [mode, blendModeLabel(mode)])),
+  )
 const bevelStyles = {
   outer_bevel: 'Outer Bevel',
   inner_bevel: 'Inner Bevel',
@@ -69,13 +94,33 @@ export const styleParams: Record<LayerStyleKind, readonly EffectParamDef[]> = {
     color('stroke', 'Color', '#000000'),
     slider('strokeWidth', 'Width', [1, 50], 2, 'px'),
     opacity('strokeOpacity', 1),
+    advanced(choice('strokePosition', 'Stroke Align', { outside: 'Outside', center: 'Center', inside: 'Inside' })),
+    advanced(angle('strokeAngle', 'Angle', 0)),
+    advanced(pixels('strokeDistance', 'Distance', 0)),
+  ],
+  colorOverlay: [
+    color('colorOverlayColor', 'Color', '#ff0000'),
+    modes(
+      'colorOverlayBlendMode',
+      'multiply screen overlay darken lighten color-dodge color-burn hard-light soft-light difference exclusion hue saturation color luminosity',
+    ),
+    opacity('colorOverlayOpacity', 1),
+  ],
+  gradientOverlay: [
+    choice('gradientOverlayType', 'Type', { linear: 'Linear', radial: 'Radial' }),
+    { ...angle('gradientOverlayAngle', 'Angle', 90), when: { gradientOverlayType: 'linear' } },
+    modes('gradientOverlayBlendMode', 'multiply screen overlay difference hue color luminosity'),
+    opacity('gradientOverlayOpacity', 1),
+    slider('gradientOverlayScale', 'Scale', [10, 150], 100, '%'),
   ],
 }
 
 /** A stroke style is drawn on a text that has no strokes of its own; an imported picture throws no shadow. */
 export const styleKindsFor = ({ type, text }: Layer): LayerStyleKind[] =>
   (Object.keys(styleParams) as LayerStyleKind[]).filter((kind) =>
-    kind === 'stroke' ? !!text && !text.strokes?.length : kind !== 'dropShadow' || type !== 'image',
+    kind === 'stroke'
+      ? !!text && !text.strokes?.length
+      : kind !== 'dropShadow' || !['image', 'frame', 'drawing'].includes(type),
   )
 
 const prefixOf = (kind: LayerStyleKind) => (kind === 'dropShadow' ? 'shadow' : kind)
@@ -83,7 +128,10 @@ export const enabledField = (kind: LayerStyleKind): string => `${prefixOf(kind)}
 
 export const createLayerStyleDefaults = (kind: LayerStyleKind): Effects => ({
   [enabledField(kind)]: true,
-  ...Object.fromEntries(styleParams[kind].map((param) => [param.key, param.default])),
+  ...Object.fromEntries(
+    styleParams[kind].filter(({ tier }) => tier !== 'advanced').map((param) => [param.key, param.default]),
+  ),
+  ...(kind === 'gradientOverlay' && { gradientOverlayColors: overlayStopsOf({}), gradientOverlayReverse: false }),
 })
 
 const markers: Record<LayerStyleKind, string[]> = {
@@ -93,6 +141,8 @@ const markers: Record<LayerStyleKind, string[]> = {
   innerGlow: ['innerGlowColor', 'innerGlowSize'],
   bevel: ['bevelStyle', 'bevelDepth'],
   stroke: ['stroke', 'strokeWidth'],
+  colorOverlay: ['colorOverlayColor'],
+  gradientOverlay: ['gradientOverlayColors'],
 }
 export const hasLayerStyle = (effects: Effects, kind: LayerStyleKind): boolean =>
   [enabledField(kind), ...markers[kind]].some((field) => effects[field] !== undefined)

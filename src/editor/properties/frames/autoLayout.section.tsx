@@ -1,7 +1,7 @@
 import type { FrameRecord } from '../../../layers/layer.ts'
-import { NumberField } from '../../inspector/NumberField.tsx'
-import { SelectField } from '../../inspector/SelectField.tsx'
-import { SwitchField } from '../../inspector/SwitchField.tsx'
+import { NumberField } from '../../../ui/fields/NumberField.tsx'
+import { SelectField } from '../../../ui/fields/SelectField.tsx'
+import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
 import type { PropertySection, SectionProps } from '../section.ts'
 import { Pair } from '../SectionFrame.tsx'
 

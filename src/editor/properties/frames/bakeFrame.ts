@@ -8,7 +8,7 @@ import { computeComponentTemplateHash } from '../../../layers/signatures.ts'
 import { counted } from '../../../services/app/amountTexts.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import type { CatalogPack } from '../../../services/packs/catalogClient.ts'
-import { placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
+import { placeKey } from '../../../model/variantPlaces.ts'
 import { loadSiteCards } from '../../../website/index.ts'
 
 export interface BakeCount {

@@ -1,4 +1,4 @@
-import { NumberField } from '../../inspector/NumberField.tsx'
+import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import type { SectionProps } from '../section.ts'
 import { withShapeField, type ShapeField } from './shapeFields.ts'
 

@@ -1,6 +1,6 @@
 import Casino from '@mui/icons-material/CasinoOutlined'
 import Box from '@mui/material/Box'
-import { IconToggle } from '../../inspector/IconToggle.tsx'
+import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
 import type { PropertySection, SectionProps } from '../section.ts'
 import { shapeFieldsOf } from './shapeFields.ts'
 import { ShapeNumberField } from './ShapeNumberField.tsx'

@@ -1,13 +1,11 @@
 import Link from '@mui/icons-material/Link'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import Menu from '@mui/material/Menu'
-import MenuItem from '@mui/material/MenuItem'
 import { useState } from 'react'
-import { Choice } from '../../../exports/dialogs/index.ts'
+import { BindingPickerPopover } from '../../../ui/actions/BindingPickerPopover.tsx'
+import { SegmentedControl } from '../../../ui/fields/SegmentedControl.tsx'
 import type { ShapeRecord } from '../../../layers/layer.ts'
-import { liveValues } from '../../../services/liveValues.ts'
-import { IconToggle } from '../../inspector/IconToggle.tsx'
+import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
 import type { PropertySection, SectionProps } from '../section.ts'
 import { percent, withoutFields, type ShapeField } from './shapeFields.ts'
 import { ShapeNumberField } from './ShapeNumberField.tsx'
@@ -30,21 +28,13 @@ const uncutKinds = ['line', 'arrow', 'double-arrow', 'path']
 const isTrimField = (key: string) => /^trim(Target|(Start|End|Offset)(Ref)?)$/.test(key)
 const nameOf = ({ providerId, variableId }: Binding) => `${providerId}.${variableId}`
 
-const liveNumbers = (): Binding[] =>
-  [...liveValues.scope().providers].flatMap(([providerId, { variables }]) =>
-    [...variables].flatMap(([variableId, { value }]) =>
-      typeof value === 'number' ? [{ providerId, variableId }] : [],
-    ),
-  )
-
 interface LinkProps {
   shape: ShapeRecord
   field: ShapeField
   choose: (shape: ShapeRecord) => void
 }
-/** Shown only where there is a link, or a live number to link to. */
 function LiveLink({ shape, field: { key, label }, choose }: LinkProps) {
-  const [anchor, setAnchor] = useState<Element | null>(null)
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const linkKey = `${key}Ref`
   const linked = (shape[linkKey] as { binding?: Binding } | undefined)?.binding
   if (linked)
@@ -57,12 +47,6 @@ function LiveLink({ shape, field: { key, label }, choose }: LinkProps) {
         <Link />
       </IconToggle>
     )
-  const offered = liveNumbers()
-  if (!offered.length) return null
-  const link = (binding: Binding) => {
-    setAnchor(null)
-    choose({ ...shape, [linkKey]: { binding } })
-  }
   return (
     <>
       <IconToggle
@@ -71,13 +55,13 @@ function LiveLink({ shape, field: { key, label }, choose }: LinkProps) {
       >
         <Link />
       </IconToggle>
-      <Menu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
-        {offered.map((binding) => (
-          <MenuItem key={nameOf(binding)} onClick={() => link(binding)}>
-            {nameOf(binding)}
-          </MenuItem>
-        ))}
-      </Menu>
+      <BindingPickerPopover
+        anchorEl={anchor}
+        onClose={() => setAnchor(null)}
+        slotShape="number"
+        value={null}
+        onChange={(binding) => binding && choose({ ...shape, [linkKey]: { binding } })}
+      />
     </>
   )
 }
@@ -99,7 +83,7 @@ function TrimPathsSection(props: SectionProps) {
           </Box>
         ))}
       {!uncutKinds.includes(shape.type) && (
-        <Choice
+        <SegmentedControl
           label="What is trimmed"
           value={shape['trimTarget'] === 'stroke' ? 'stroke' : 'shape'}
           options={targets}

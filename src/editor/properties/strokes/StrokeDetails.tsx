@@ -2,11 +2,12 @@ import type { Stroke } from '../../../fills/fill.ts'
 import { activeTrim } from '../../../geometry/shapePaths.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { strokeDash } from '../../../renderer/geometry/strokeSpec.ts'
-import { NumberField } from '../../inspector/NumberField.tsx'
-import { SelectField } from '../../inspector/SelectField.tsx'
-import { SwitchField } from '../../inspector/SwitchField.tsx'
+import { NumberField } from '../../../ui/fields/NumberField.tsx'
+import { SelectField } from '../../../ui/fields/SelectField.tsx'
+import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
 import { Pair } from '../SectionFrame.tsx'
-import { lacksAnEdge, withEdgeFlipped } from './strokeEdits.ts'
+import { textScopes } from '../layerPaint.ts'
+import { lacksAnEdge, withEdgeFlipped, type ScopeFilter } from './strokeEdits.ts'
 import { StrokeEdgesPicker } from './StrokeEdgesPicker.tsx'
 
 export interface StrokeProps {
@@ -15,16 +16,10 @@ export interface StrokeProps {
   /** Replaces the stroke, without an undo step. */
   onChange: (stroke: Stroke) => void
   pushHistory: () => void
+  /** Of a text, whose list shows one side only: a stroke keeps to it. */
+  scopeFilter?: ScopeFilter | undefined
 }
 
-const scopes = [
-  ['glyph', 'Letters'],
-  ['box', 'Text box'],
-  ['content', 'All the words'],
-  ['lines', 'Each line'],
-  ['lines-uniform', 'Lines, equally wide'],
-  ['lines-full', 'Lines, full width'],
-] as const
 const placements = [
   ['behind', 'Behind the fill'],
   ['front', 'In front of the fill'],
@@ -112,7 +107,7 @@ function LineStyle(props: StrokeProps) {
 
 /** What an opened row shows. */
 export function StrokeDetails(props: StrokeProps) {
-  const { layer, stroke, pushHistory } = props
+  const { layer, stroke, pushHistory, scopeFilter } = props
   const { write, choose } = editsOf(props)
   return (
     <>
@@ -135,11 +130,11 @@ export function StrokeDetails(props: StrokeProps) {
           onCommit={pushHistory}
         />
       </Pair>
-      {layer.type === 'text' && (
+      {layer.type === 'text' && scopeFilter !== 'glyph' && (
         <SelectField
           label="Around"
           value={stroke.scope ?? 'glyph'}
-          options={scopes}
+          options={scopeFilter ? textScopes.filter(([scope]) => scope !== 'glyph') : textScopes}
           onChange={(scope) => choose({ scope })}
         />
       )}

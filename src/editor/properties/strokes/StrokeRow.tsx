@@ -9,9 +9,9 @@ import Button from '@mui/material/Button'
 import ButtonBase from '@mui/material/ButtonBase'
 import type { KeyboardEvent } from 'react'
 import { resolveStrokePaint } from '../../../renderer/geometry/strokeSpec.ts'
-import { ColorSwatch } from '../../colors/ColorSwatch.tsx'
-import { IconToggle } from '../../inspector/IconToggle.tsx'
-import { NumberField } from '../../inspector/NumberField.tsx'
+import { ColorSwatch } from '../../../ui/colors/ColorSwatch.tsx'
+import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
+import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { recolored } from '../layerPaint.ts'
 import { Pair } from '../SectionFrame.tsx'
 import { StrokeDetails, type StrokeProps } from './StrokeDetails.tsx'
@@ -82,7 +82,8 @@ function Summary({ stroke, grip, isOpen, onChange, pushHistory, onToggleOpen, on
         label="Stroke color"
         sizePx={28}
         color={resolveStrokePaint(stroke, (_reference, color) => color).color}
-        onChange={(color) => onChange({ ...stroke, paint: recolored(stroke.paint, color) })}
+        colorRef={stroke.paint.colorRef}
+        onChange={(color, colorRef) => onChange({ ...stroke, paint: recolored(stroke.paint, color, colorRef) })}
         onChangeComplete={pushHistory}
       />
       <NumberField

@@ -1,9 +1,10 @@
-import { createFill } from '../../../fills/createFill.ts'
+import { createFill, createStroke } from '../../../fills/createFill.ts'
 import type { Fill, Stroke } from '../../../fills/fill.ts'
+import type { SwatchRef } from '../../../fills/swatchRef.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { getShapeStrokes, getVectorStrokes } from '../../../renderer/geometry/strokeSpec.ts'
 import { getTextStrokes } from '../../../renderer/text/textStrokes.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 
 const holders = ['shape', 'vector', 'text', 'group', 'frame'] as const
 const holderOf = ({ type }: Layer) => holders.find((name) => name === type)
@@ -36,26 +37,35 @@ export function buildStrokesPatch(layer: Layer, strokes: Stroke[]): Partial<Laye
   return { ...inRecord(layer, { strokes }), ...(hasOlder && { effects: { ...effects, strokeEnabled: false } }) }
 }
 
-export const createStroke = (paint: Fill, fields: Partial<Stroke> = {}): Stroke => ({
-  id: generateUuid(),
-  enabled: true,
-  paint,
-  opacity: 1,
-  width: 2,
-  offset: 0,
-  dash: null,
-  placement: 'behind',
-  ...fields,
-})
-
 const laterStrokeOffset = 8
 
+/** Of a text: the strokes of its letters, or those of the box and the lines behind them. */
+export type ScopeFilter = 'glyph' | 'box'
+export const isInScope = ({ scope = 'glyph' }: Stroke, filter?: ScopeFilter): boolean =>
+  !filter || (scope === 'glyph') === (filter === 'glyph')
+
 /** The stroke that "Stroke" adds to the layer's list. */
-export function nextStroke(layer: Layer): Stroke {
+export function nextStroke(layer: Layer, ofText: Partial<Stroke> = {}): Stroke {
   const painted = (color: string, fields?: Partial<Stroke>) => createStroke(createFill('color', { color }), fields)
-  if (layer.type === 'text') return painted('#000000')
+  if (layer.type === 'text') return painted('#000000', ofText)
   if (layer.type === 'vector') return painted('#000000', { cap: 'round', join: 'round' })
   return painted('#333333', { cap: 'round', offset: getLayerStrokes(layer).length ? laterStrokeOffset : 0 })
+}
+
+interface GlyphStrokeChange {
+  enabled?: boolean
+  width?: number
+  color?: string
+  colorRef?: SwatchRef
+}
+/** The strokes of a text after a change of the one around its letters, which is made where there is none. */
+export function setTextGlyphStroke(layer: Layer, { color, colorRef, ...fields }: GlyphStrokeChange): Stroke[] {
+  const strokes = getTextStrokes(layer)
+  const at = strokes.findIndex((stroke) => isInScope(stroke, 'glyph'))
+  const { colorRef: _before, ...paint } = strokes[at]?.paint ?? createFill('color', { color: '#000000' })
+  const painted = { ...paint, type: 'color', ...(color && { color }), ...(colorRef && { colorRef }) } as Fill
+  if (at < 0) return [...strokes, createStroke(painted, fields)]
+  return strokes.with(at, { ...strokes[at]!, ...fields, ...(color && { paint: painted }) })
 }
 
 export const duplicatedStroke = (strokes: readonly Stroke[], at: number): Stroke[] =>

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { Stroke } from '../../../fills/fill.ts'
-import { SelectField } from '../../inspector/SelectField.tsx'
+import type { BoxAdjust, FillScope, Stroke } from '../../../fills/fill.ts'
+import { SelectField } from '../../../ui/fields/SelectField.tsx'
 import type { PropertySection, SectionProps } from '../section.ts'
 import { AddButton } from '../SectionFrame.tsx'
 import {
@@ -8,10 +8,12 @@ import {
   canHaveStrokes,
   duplicatedStroke,
   getLayerStrokes,
+  isInScope,
   movedStroke,
   nextStroke,
   stackingOf,
   withStacking,
+  type ScopeFilter,
 } from './strokeEdits.ts'
 import { StrokeRow } from './StrokeRow.tsx'
 
@@ -37,10 +39,22 @@ function useDraggedStroke(onEnd: () => void) {
   return [draggedId, setDraggedId] as const
 }
 
-function StrokeRows(props: SectionProps & { openId: string | null; onOpen: (id: string | null) => void }) {
-  const { layer, onChange, pushHistory, openId, onOpen } = props
+export interface StrokesPanelProps extends SectionProps {
+  /** Shows the strokes of a text's letters only, or those of its box only. */
+  scopeFilter?: ScopeFilter
+  /** Without a button of its own: the host adds a stroke by the function that it is handed. */
+  embedded?: boolean
+  onRegisterAdd?: (add: () => void) => void
+  /** What a new stroke of a text's box lies on, and how far beyond it. */
+  seedScope?: FillScope
+  seedAdjust?: BoxAdjust | undefined
+}
+
+function StrokeRows(props: StrokesPanelProps & { openId: string | null; onOpen: (id: string | null) => void }) {
+  const { layer, onChange, pushHistory, openId, onOpen, scopeFilter } = props
   const [draggedId, setDraggedId] = useDraggedStroke(pushHistory)
   const strokes = getLayerStrokes(layer)
+  const shown = [...strokes.keys()].filter((at) => isInScope(strokes[at]!, scopeFilter))
   const draggedAt = strokes.findIndex(({ id }) => id === draggedId)
   const downwards = stackingOf(layer) === 'outward' ? 1 : -1
   const write = (next: Stroke[]) => onChange(buildStrokesPatch(layer, next))
@@ -48,22 +62,25 @@ function StrokeRows(props: SectionProps & { openId: string | null; onOpen: (id: 
     write(next)
     pushHistory()
   }
-  const gripOf = (at: number) => ({
-    place: downwards > 0 ? strokes.length - at : at + 1,
-    count: strokes.length,
+  const gripOf = (at: number, row: number) => ({
+    place: downwards > 0 ? shown.length - row : row + 1,
+    count: shown.length,
     onDragStart: () => setDraggedId(strokes[at]!.id),
-    onStep: (rows: number) => strokes[at + rows * downwards] && choose(movedStroke(strokes, at, at + rows * downwards)),
+    onStep: (rows: number) => {
+      const to = shown[row + rows * downwards]
+      if (to !== undefined) choose(movedStroke(strokes, at, to))
+    },
   })
-  const rows = strokes.map((stroke, at) => (
+  const rows = shown.map((at, row) => (
     <StrokeRow
-      key={stroke.id}
-      {...{ layer, stroke, pushHistory }}
+      key={strokes[at]!.id}
+      {...{ layer, stroke: strokes[at]!, pushHistory, scopeFilter }}
       onChange={(next) => write(strokes.with(at, next))}
-      grip={strokes.length > 1 ? gripOf(at) : null}
+      grip={shown.length > 1 ? gripOf(at, row) : null}
       isDragged={at === draggedAt}
       onDragOver={() => draggedAt >= 0 && at !== draggedAt && write(movedStroke(strokes, draggedAt, at))}
-      isOpen={stroke.id === openId}
-      onToggleOpen={() => onOpen(stroke.id === openId ? null : stroke.id)}
+      isOpen={strokes[at]!.id === openId}
+      onToggleOpen={() => onOpen(strokes[at]!.id === openId ? null : strokes[at]!.id)}
       onDuplicate={() => choose(duplicatedStroke(strokes, at))}
       onDelete={() => choose(strokes.toSpliced(at, 1))}
     />
@@ -71,32 +88,41 @@ function StrokeRows(props: SectionProps & { openId: string | null; onOpen: (id: 
   return downwards > 0 ? rows : rows.toReversed()
 }
 
-function StrokesPanel(props: SectionProps) {
-  const { layer, onChange, pushHistory } = props
+export function StrokesPanel(props: StrokesPanelProps) {
+  const { layer, onChange, pushHistory, scopeFilter, embedded, onRegisterAdd, seedScope = 'box', seedAdjust } = props
   const [openId, setOpenId] = useState<string | null>(null)
-  const strokes = getLayerStrokes(layer)
   const add = () => {
-    const stroke = nextStroke(layer)
+    const ofBox = { scope: seedScope, ...(seedAdjust && { adjust: seedAdjust }) }
+    const stroke = nextStroke(layer, scopeFilter === 'box' ? ofBox : {})
     setOpenId(stroke.id)
-    onChange(buildStrokesPatch(layer, [...strokes, stroke]))
+    onChange(buildStrokesPatch(layer, [...getLayerStrokes(layer), stroke]))
     pushHistory()
   }
+  const addLater = useEffectEvent(add)
+  useEffect(() => onRegisterAdd?.(() => addLater()), [onRegisterAdd])
   const stack = (stacking: string) => {
     onChange(withStacking(layer, stacking))
     pushHistory()
   }
   return (
     <>
-      {strokes.length > 1 && (
+      {getLayerStrokes(layer).filter((stroke) => isInScope(stroke, scopeFilter)).length > 1 && (
         <SelectField label="Stacking" value={stackingOf(layer)} options={stackings} onChange={stack} />
       )}
       <StrokeRows {...props} openId={openId} onOpen={setOpenId} />
-      <AddButton name="Add stroke" onClick={add}>
-        Stroke
-      </AddButton>
+      {!embedded && (
+        <AddButton name="Add stroke" onClick={add}>
+          Stroke
+        </AddButton>
+      )}
     </>
   )
 }
+
+/** The strokes of a text's box stand beside the colour of the box. */
+const OwnStrokes = (props: SectionProps) => (
+  <StrokesPanel {...props} {...(props.layer.type === 'text' && { scopeFilter: 'glyph' })} />
+)
 
 export default {
   key: 'strokes',
@@ -104,5 +130,5 @@ export default {
   order: 22,
   isOpenAtFirst: true,
   isFor: canHaveStrokes,
-  Section: StrokesPanel,
+  Section: OwnStrokes,
 } satisfies PropertySection

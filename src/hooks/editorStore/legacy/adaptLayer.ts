@@ -1,7 +1,7 @@
 import { createFill } from '../../../fills/createFill.ts'
 import type { Fill, GradientFill, ImageFill, Stroke } from '../../../fills/fill.ts'
 import type { FrameRecord, Layer, ShapeRecord, TextRecord, VectorRecord } from '../../../layers/layer.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { applyStyleToRange, buildStructuredText } from '../../../text/structuredText.ts'
 import type { TextStyle } from '../../../text/textValue.ts'
 import { buildEffectFills } from './manifestAdjustments.ts'
@@ -95,7 +95,7 @@ function textRecord(layer: ManifestLayer, fills: Fill[], strokes: Stroke[]): Tex
     warp,
     textRuns,
   } = layer.content ?? {}
-  const { letterSpacing = 0, textDecoration, textTransform } = formatting ?? {}
+  const { letterSpacing = 0, textDecoration, textTransform, ligatures } = formatting ?? {}
   const { size: fontSize = 48 } = font
   const styled = textRuns?.reduce((all, { start_index: start, end_index: end, font: own = {}, color: ink }) => {
     return applyStyleToRange(all, { start, end }, { ...fontStyle(own), ...(ink && { fill: colorValueToHex(ink) }) })
@@ -116,6 +116,7 @@ function textRecord(layer: ManifestLayer, fills: Fill[], strokes: Stroke[]): Tex
     ...(strokes.length && { strokes }),
     ...(textDecoration && textDecoration !== 'none' && { textDecoration }),
     ...(textTransform && cases[textTransform] && { textCase: cases[textTransform] }),
+    ...(ligatures === false && { features: { ligatures } }),
     ...(warp !== undefined && { warp }),
     ...(styled && { structuredText: styled }),
   }
@@ -150,7 +151,12 @@ function contentOf(layer: ManifestLayer, context: AdaptContext): Pick<Layer, 'ty
   const above = [...buildLayerEffectFills(styles), ...buildEffectFills(layer)]
   const around = styleStrokes(styles)
   const { shape_data: shape, vector_data: vector, frame_data: frame, adjustment_data: adjustment } = layer
-  if (layer.type === 'group') return { type: 'group', ...(around.length && { group: { strokes: around } }) }
+  if (layer.type === 'group')
+    return {
+      type: 'group',
+      ...(above.length && { fills: above }),
+      ...(around.length && { group: { strokes: around } }),
+    }
   if (layer.type === 'text') return { type: 'text', text: textRecord(layer, above, around) }
   if (layer.type === 'frame') {
     const padding = { top: 0, right: 0, bottom: 0, left: 0 }

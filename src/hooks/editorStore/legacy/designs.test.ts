@@ -68,8 +68,13 @@ it('makes slides of snapshots and of words, and templates of slides', () => {
   openSlides([slideOf('1', { 'en.hd': [box('s')] })])
   getState().createSnapshotInVariant('Alt')
   getState().updateLayer('s', { name: 'alternative' })
+  const look = { backgroundUrl: 'behind.png', autoAdvance: { enabled: true, afterMs: 500 } }
+  getState().updateVariant('1', 'en.hd.alt', look)
   getState().createSlideFromSnapshot('alt')
-  expect(getState()).toMatchObject({ slides: [{}, { name: '1 - Alt' }], layers: [{ name: 'alternative' }] })
+  expect(getState()).toMatchObject({
+    slides: [{}, { name: '1 - Alt', variants: { 'en.hd.main': { snapshotId: 'main', ...look } } }],
+    layers: [{ name: 'alternative' }],
+  })
   // Nothing keeps templates here.
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const templateId = getState().saveAsTemplate('1', 'Plain', ['quote'])

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { adaptManifestLayers } from './manifestAdapter.ts'
 import { adjustmentToEffectFill, buildEffectFills, readAffectingAdjustments } from './manifestAdjustments.ts'
-import { buildLayerEffectFills } from './manifestStyles.ts'
+import { buildLayerEffectFills, manifestGradient } from './manifestStyles.ts'
 import { colorValueToHex, parsePostScriptFontName } from './manifestValues.ts'
 
 afterEach(() => void vi.restoreAllMocks())
@@ -67,6 +67,14 @@ it('leaves adjustments without effect out, and takes a missing overlay opacity a
   expect(buildLayerEffectFills({ gradient_overlay: { enabled: true, opacity: 0, gradient } })).toMatchObject([
     { opacity: 1, gradient: { type: 'linear', colorStops: [{ offset: 0.5 }] } },
   ])
+})
+
+it.each([
+  ['linear', [0.25, 0.75]],
+  ['radial', [0, 0.5]],
+])('shrinks a %s gradient as its scale says', (type, offsets) => {
+  const colors = [0, 100].map((location) => ({ color: '#fff', location }))
+  expect(manifestGradient({ type, scale: 50, colors }).colorStops.map(({ offset }) => offset)).toEqual(offsets)
 })
 
 it('leaves out what it cannot read, and keeps the rest', () => {

@@ -1,6 +1,6 @@
 import { createFill } from '../../../fills/createFill.ts'
 import type { Fill } from '../../../fills/fill.ts'
-import { isRecord } from '../../../services/projectFolder/model/equality.ts'
+import { isRecord } from '../../../model/equality.ts'
 import {
   channelOf,
   colorValueToHex,

@@ -1,7 +1,7 @@
 import type { GradientFill, Stroke } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { LayerMask, Size } from '../../../layers/mask.ts'
-import type { LayerShadow } from '../../../services/projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../../model/layerShadows.ts'
 import type { AdjustedLayer, ManifestAdjustment } from './manifestAdjustments.ts'
 import type { ManifestColor } from './manifestValues.ts'
 
@@ -23,6 +23,8 @@ interface Overlay extends StyleSwitch {
 export interface ManifestGradient {
   type?: string
   angle?: number
+  /** Percent of the box that it runs across. */
+  scale?: number | undefined
   reverse?: boolean
   /** Places in percent. */
   colors?: { color: ManifestColor; location: number; opacity?: number }[]
@@ -70,6 +72,7 @@ export interface ManifestText {
     letterSpacing?: number
     textDecoration?: string
     textTransform?: string
+    ligatures?: boolean
   }
   warp?: unknown
   textRuns?: { start_index: number; end_index: number; font?: ManifestFont; color?: ManifestColor }[]

@@ -1,17 +1,20 @@
 import { createFill } from '../../../fills/createFill.ts'
 import type { ColorStop, Fill, GradientFill, Stroke } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
-import { applyShadowsToFx, type LayerShadow } from '../../../services/projectFolder/model/layerShadows.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { applyShadowsToFx, type LayerShadow } from '../../../model/layerShadows.ts'
 import type { LayerEffects, ManifestGradient } from './manifestLayer.ts'
 import { colorValueToHex, type ManifestColor } from './manifestValues.ts'
 
 const share = (percent: number | undefined, missing = 1) => (typeof percent === 'number' ? percent / 100 : missing)
 
-export function manifestGradient({ type, angle = 0, reverse, colors = [] }: ManifestGradient): GradientFill {
+export function manifestGradient(gradient: ManifestGradient): GradientFill {
+  const { type, angle = 0, scale = 100, reverse, colors = [] } = gradient
+  // A ramp grows and shrinks about its middle, a round one about its start.
+  const middle = type === 'radial' ? 0 : 0.5
   const stops = colors.map(({ color, location, opacity = 1 }): ColorStop => {
-    const offset = location / 100
-    return { color: colorValueToHex(color), offset: reverse ? 1 - offset : offset, opacity }
+    const place = reverse ? 1 - location / 100 : location / 100
+    return { color: colorValueToHex(color), offset: middle + ((place - middle) * scale) / 100, opacity }
   })
   return {
     enabled: true,

@@ -1,9 +1,9 @@
 import { createTextLayer } from '../../../layers/factories.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { randomBase36 } from '../../../services/projectFolder/model/ids.ts'
-import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
-import { getVariantLayers } from '../../../services/projectFolder/model/variantLayers.ts'
-import { findVariantKey, placeKey } from '../../../services/projectFolder/model/variantPlaces.ts'
+import { randomBase36 } from '../../../model/ids.ts'
+import { getVariantKey } from '../../../model/variantKeys.ts'
+import { getVariantLayers } from '../../../model/variantLayers.ts'
+import { findVariantKey, placeKey } from '../../../model/variantPlaces.ts'
 import { openTemplateLibrary } from '../../templates/templateLibraryStore.ts'
 import { activePlace, getActiveCanvasSize } from '../canvasSize.ts'
 import type { EditorGet, EditorSet, SliceCreator } from '../state.ts'
@@ -37,11 +37,11 @@ function createFromSnapshot(get: EditorGet, snapshotId: string | null, name?: st
   const found = shownVariant(get, get().activeSlideId, snapshotId ?? 'main')
   if (!found) return
   const { slide, variant, layers } = found
-  const { canvasSize, backgroundColor, languageCode, formatId, snapshotName } = variant
-  const copy = { canvasSize, layers, ...(backgroundColor && { backgroundColor }) }
+  // The snapshot's own place, and what a document keeps in it, stay behind.
+  const { snapshotId: _place, createdAt: _made, projection: _document, snapshotName, ...look } = variant
   get().createSlide({
     name: name || `${slide.name} - ${snapshotName}`,
-    variants: { [getVariantKey(languageCode, formatId, 'main')]: copy },
+    variants: { [getVariantKey(look.languageCode, look.formatId, 'main')]: { ...look, layers } },
   })
 }
 
@@ -88,8 +88,9 @@ export const createSlideMakingSlice: SliceCreator<SlideMakingActions> = (set, ge
   saveAsTemplate: (slideId, name, suggestedSlideTypes) => {
     const found = shownVariant(get, slideId)
     if (!found) return ''
-    const { canvasSize } = found.variant
+    const { canvasSize, backgroundColor } = found.variant
     const layers = structuredClone(found.layers) as Layer[]
-    return openTemplateLibrary().createTemplate({ name, description: '', layers, canvasSize, suggestedSlideTypes }).id
+    const slide = { layers, canvasSize, backgroundColor, suggestedSlideTypes }
+    return openTemplateLibrary().createTemplate({ name, description: '', ...slide }).id
   },
 })

@@ -1,29 +1,36 @@
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
-import Button from '@mui/material/Button'
+import Box from '@mui/material/Box'
+import Checkbox from '@mui/material/Checkbox'
+import FormControlLabel from '@mui/material/FormControlLabel'
+import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { Choice } from '../../../ui/fields/Choice.tsx'
 import {
-  Choice,
   ExportDialogFrame,
   ExportError,
   ExportProgressBar,
   saveExport,
   SaveToLocationRow,
-  Section,
   useExportRun,
   useSaveTarget,
 } from '../../../exports/dialogs/index.ts'
+import { Section } from '../../../ui/dialogs/Section.tsx'
 import { createDesignPainter } from '../../../exports/proPresenter/index.ts'
+import { slidesOfActiveFile } from '../../../hooks/editorStore/slideWrites.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import type { ExportMode } from '../../../services/proPresenter/design/analyzeLayer.ts'
+import { type ExportFormat } from '../../../services/proPresenter/design/designExporter.ts'
 import {
-  exportDesignsToProPresenter,
-  type ExportFormat,
-  type ProPresenterExport,
-} from '../../../services/proPresenter/design/designExporter.ts'
+  ProPresenterExportService,
+  type ReportExport,
+} from '../../../services/proPresenter/design/ProPresenterExportService.ts'
 import { writeToProPresenterLibrary } from '../../../services/proPresenter/writing/writeToLibrary.ts'
 import { convertOpenDesigns, openDesignSources } from '../designSources.ts'
-import { ExplainedChoice, modeOptions, reportSlides, type Option } from './choices.tsx'
+import { MainButton, QuietButton } from '../../../ui/dialogs/buttons.tsx'
+import { exportDocumentSlidesToPro } from '../documentProFile.ts'
+import { isSongOpen } from '../songProFile.ts'
+import { ExplainedChoice, modeOptions, type Option } from './choices.tsx'
 
 const { getState } = useEditorStore
 
@@ -40,23 +47,52 @@ const formatOptions: readonly Option<ExportFormat>[] = [
   },
 ]
 const slideOptions = [
+  { value: 'song', label: 'As a song' },
   { value: 'all', label: 'All slides' },
   { value: 'current', label: 'This slide' },
+  { value: 'chosen', label: 'Choose…' },
 ] as const
 interface Choices {
   mode: ExportMode
   format: ExportFormat
-  slides: 'all' | 'current'
+  slides: (typeof slideOptions)[number]['value']
+  chosenIds: readonly string[]
+  hasAllSnapshots: boolean
 }
 
-function build(name: string, { mode, format, slides }: Choices, onProgress: (done: number, total: number) => void) {
-  const { activeFileId, activeSlideId } = getState()
-  const sources = openDesignSources(activeFileId).filter(({ id }) => slides === 'all' || id === activeSlideId)
-  const painter = createDesignPainter()
-  return exportDesignsToProPresenter(convertOpenDesigns(sources, mode), { name, format, painter, onProgress })
+function prepareLibraryExport(outputName: string, { mode, format, slides, chosenIds, hasAllSnapshots }: Choices) {
+  const { activeFileId, activeSlideId, currentProjectId: projectId } = getState()
+  const designs = convertOpenDesigns(openDesignSources(activeFileId, hasAllSnapshots), mode)
+  const slideIds = slides === 'current' ? [activeSlideId!] : slides === 'chosen' ? chosenIds : undefined
+  return { designs, options: { outputName, projectId, format, slideIds, painter: createDesignPainter() } }
 }
 
-async function saveExportToLibrary(make: () => Promise<ProPresenterExport>): Promise<void> {
+async function build(name: string, choices: Choices, onProgress: ReportExport) {
+  const song = choices.slides === 'song' && (await exportDocumentSlidesToPro())
+  if (song) return song
+  const { designs, options } = prepareLibraryExport(name, choices)
+  const [made] = await ProPresenterExportService.export(designs, options, onProgress)
+  return made!
+}
+
+function SlideChecklist({ chosenIds, onChange }: { chosenIds: readonly string[]; onChange: (ids: string[]) => void }) {
+  const [slides] = useState(() => slidesOfActiveFile(getState()))
+  return (
+    <Box sx={{ display: 'grid', maxHeight: 150, mt: 1, pl: 1.5, overflowY: 'auto' }}>
+      {slides.map(({ id, name }, at) => (
+        <FormControlLabel
+          key={id}
+          label={`${at + 1} · ${name}`}
+          control={<Checkbox size="small" sx={{ py: 0.25 }} />}
+          checked={chosenIds.includes(id)}
+          onChange={(_event, isOn) => onChange(isOn ? [...chosenIds, id] : chosenIds.filter((one) => one !== id))}
+        />
+      ))}
+    </Box>
+  )
+}
+
+async function saveExportToLibrary(make: () => Promise<{ blob: Blob; filename: string }>): Promise<void> {
   const folder = await getState().resolvePPLibraryPath()
   if (!folder) throw new Error('Could not determine a ProPresenter library location.')
   const { blob, filename } = await make()
@@ -67,26 +103,44 @@ export function ProPresenterExportDialog() {
   const name = useEditorStore(
     (state) => state.files.find(({ id }) => id === state.activeFileId)?.name || 'presentation',
   )
-  const [choices, setChoices] = useState<Choices>({ mode: 'editable-text', format: 'probundle', slides: 'all' })
+  const [isSong] = useState(() => isSongOpen(getState()))
+  const [hasSnapshots] = useState(() =>
+    slidesOfActiveFile(getState()).some(({ variants }) =>
+      Object.values(variants).some(({ snapshotId }) => snapshotId !== 'main'),
+    ),
+  )
+  const [choices, setChoices] = useState<Choices>({
+    mode: 'editable-text',
+    format: 'probundle',
+    slides: isSong ? 'song' : 'all',
+    chosenIds: [],
+    hasAllSnapshots: false,
+  })
+  const isAsSong = choices.slides === 'song'
   const choose = (change: Partial<Choices>) => setChoices({ ...choices, ...change })
-  const { target, setTarget } = useSaveTarget(name, `.${choices.format}`, false)
+  const { target, setTarget } = useSaveTarget(name, `.${isAsSong ? 'pro' : choices.format}`, false)
   const { progress, error, run, cancel } = useExportRun('ProPresenterExportService')
   const close = () => getState().closeProPresenterExportModal()
   const start = (save: typeof saveExportToLibrary) => async () => {
-    if (await run((report, signal) => save(() => build(name, choices, reportSlides(report, signal))))) close()
+    const isDone = await run((report, signal) => {
+      const onProgress: ReportExport = (message, percent) => {
+        signal.throwIfAborted()
+        report({ share: percent / 100, message })
+      }
+      return save(() => build(name, choices, onProgress))
+    })
+    if (isDone) close()
   }
   const saveAsFile: typeof saveExportToLibrary = async (make) => saveExport(target!, (await make()).blob)
   const actions = (
     <>
-      <Button color="inherit" onClick={progress ? cancel : close}>
-        Cancel
-      </Button>
-      <Button variant="outlined" disabled={progress !== null} onClick={start(saveExportToLibrary)}>
+      <QuietButton onClick={progress ? cancel : close}>Cancel</QuietButton>
+      <QuietButton disabled={progress !== null} onClick={start(saveExportToLibrary)}>
         Save to Library
-      </Button>
-      <Button variant="contained" disabled={progress !== null || !target} onClick={start(saveAsFile)}>
+      </QuietButton>
+      <MainButton disabled={progress !== null || !target} onClick={start(saveAsFile)}>
         Export
-      </Button>
+      </MainButton>
     </>
   )
   const status = progress ? (
@@ -107,22 +161,42 @@ export function ProPresenterExportDialog() {
         <Choice
           label="Slides"
           value={choices.slides}
-          options={slideOptions}
+          options={slideOptions.slice(isSong ? 0 : 1)}
           onChange={(slides) => choose({ slides })}
         />
+        {choices.slides === 'chosen' && (
+          <SlideChecklist chosenIds={choices.chosenIds} onChange={(chosenIds) => choose({ chosenIds })} />
+        )}
+        {isAsSong && (
+          <Typography color="textSecondary" sx={{ mt: 1 }}>
+            With its groups, arrangement, chords, key and CCLI number.
+          </Typography>
+        )}
+        {hasSnapshots && !isAsSong && (
+          <FormControlLabel
+            label="Every snapshot as a slide of its own"
+            control={<Checkbox size="small" />}
+            checked={choices.hasAllSnapshots}
+            onChange={(_event, hasAllSnapshots) => choose({ hasAllSnapshots })}
+          />
+        )}
       </Section>
-      <ExplainedChoice
-        title="Editable in ProPresenter"
-        value={choices.mode}
-        options={modeOptions}
-        onChange={(mode) => choose({ mode })}
-      />
-      <ExplainedChoice
-        title="Format"
-        value={choices.format}
-        options={formatOptions}
-        onChange={(format) => choose({ format })}
-      />
+      {!isAsSong && (
+        <>
+          <ExplainedChoice
+            title="Editable in ProPresenter"
+            value={choices.mode}
+            options={modeOptions}
+            onChange={(mode) => choose({ mode })}
+          />
+          <ExplainedChoice
+            title="Format"
+            value={choices.format}
+            options={formatOptions}
+            onChange={(format) => choose({ format })}
+          />
+        </>
+      )}
       {target && <SaveToLocationRow target={target} onChange={setTarget} />}
     </ExportDialogFrame>
   )

@@ -1,6 +1,5 @@
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Alert from '@mui/material/Alert'
-import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import LinearProgress from '@mui/material/LinearProgress'
 import Typography from '@mui/material/Typography'
@@ -12,6 +11,7 @@ import {
 import { BusyZone, DropZone, Quiet } from '../../decks/DropZone.tsx'
 import { useDeckImport, type DeckImportProps, type DeckReader } from '../../decks/useDeckImport.ts'
 import { noSlides } from '../wording.ts'
+import { QuietButton } from '../../../ui/dialogs/buttons.tsx'
 
 const reader: DeckReader<ProPresenterImportResult> = {
   ending: /\.pro(bundle)?$/i,
@@ -23,9 +23,9 @@ const reader: DeckReader<ProPresenterImportResult> = {
 export function ProPresenterImportDialog(props: DeckImportProps<ProPresenterImportResult>) {
   const { work, error, start, clearError } = useDeckImport(reader, props)
   const cancel = (
-    <Button color="inherit" disabled={work !== null} onClick={props.onClose}>
+    <QuietButton disabled={work !== null} onClick={props.onClose}>
       Cancel
-    </Button>
+    </QuietButton>
   )
   return (
     <ExportDialogFrame

@@ -1,5 +1,4 @@
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
-import Button from '@mui/material/Button'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import { ExportDialogFrame, ExportError, ExportProgressBar, useExportRun } from '../../../exports/dialogs/index.ts'
@@ -14,6 +13,7 @@ import {
   type SaveResult,
 } from '../saveToLibrary.ts'
 import { isSongOpen } from '../songProFile.ts'
+import { MainButton, QuietButton } from '../../../ui/dialogs/buttons.tsx'
 import { ExplainedChoice, modeOptions, reportSlides, type Option } from './choices.tsx'
 import { LibraryFolderField } from './LibraryFolderField.tsx'
 import { ProPresenterFileExistsDialog } from './ProPresenterFileExistsDialog.tsx'
@@ -74,12 +74,10 @@ export function SaveToLibraryDialog() {
   const submit = () => save((onProgress) => saveToProPresenterLibrary(kind, name, null, { mode, onProgress }))
   const actions = (
     <>
-      <Button color="inherit" onClick={progress ? cancel : close}>
-        Cancel
-      </Button>
-      <Button variant="contained" disabled={progress !== null} onClick={submit}>
+      <QuietButton onClick={progress ? cancel : close}>Cancel</QuietButton>
+      <MainButton disabled={progress !== null} onClick={submit}>
         Save to Library
-      </Button>
+      </MainButton>
     </>
   )
   const status = progress ? <ExportProgressBar {...progress} /> : error && <ExportError>{error}</ExportError>

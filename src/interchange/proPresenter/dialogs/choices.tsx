@@ -1,5 +1,7 @@
 import Typography from '@mui/material/Typography'
-import { Choice, Section, type ReportProgress } from '../../../exports/dialogs/index.ts'
+import { Choice } from '../../../ui/fields/Choice.tsx'
+import { Section } from '../../../ui/dialogs/Section.tsx'
+import type { ReportProgress } from '../../../exports/dialogs/index.ts'
 import type { ExportMode } from '../../../services/proPresenter/design/analyzeLayer.ts'
 
 export interface Option<Value extends string> {

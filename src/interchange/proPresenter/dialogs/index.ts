@@ -1,4 +1,4 @@
-import { filePorts } from '../../../app/index.ts'
+import { filePorts } from '../../../projects/files/filePorts.ts'
 
 filePorts.join({
   async saveToProPresenter({ name, path }) {

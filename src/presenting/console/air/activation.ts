@@ -1,15 +1,24 @@
-import type { CarriedBackground, LiveSlide, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
+import type {
+  CarriedBackground,
+  LayerTargets,
+  LiveSlide,
+  StoredMotion,
+} from '../../../hooks/editorStore/consoleRecords.ts'
+import { beginUrgentWork } from '../../../hooks/editorStore/urgentWork.ts'
 import { itemOfLoadedDeck, playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { isRecord, jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import { isRecord, jsonValuesEqual } from '../../../model/equality.ts'
+import type { HeskSlide } from '../../../model/records.ts'
 import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
+import { getLibraryService } from '../../../services/projectFolder/library/LibraryService.ts'
+import { isLocalDestination } from '../outputs/destinationKinds.ts'
+import { listDestinations, ovcSetDestinationError } from '../outputs/destinations.ts'
 import { consolePorts, tellAudience } from '../ports.ts'
 import { ovcToggleOverlay } from './overlays.ts'
-import { backgroundOf, countBuildSteps, slideOfLive } from './renderStates.ts'
-import { ovcRerenderLiveSlide, postLivePicture, prewarmNextSlide } from './repost.ts'
+import { backgroundOf, countBuildSteps, hasOpaqueGround, slideOfLive } from './renderStates.ts'
+import { ovcRerenderLiveSlide, postLivePicture, prewarmNextSlide, repostChangedOutputs } from './repost.ts'
 import { endsBackground, layerTargetsOf, runSlideActions } from './slideActions.ts'
 
 const { getState, setState } = useEditorStore
@@ -21,10 +30,12 @@ export interface ActivationOptions {
   /** Host milliseconds at which outputs are to show it. */
   cueAt?: number
   origin?: string
+  /** Where to look for the slide after a clear, when another presentation is loaded. */
+  from?: LiveSlide
 }
 
 /** Of options that another machine sent, those that are what they should be. */
-function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefined {
+export function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefined {
   if (!isRecord(given)) return undefined
   const { busTransition: motion, busId, buildStep, cueAt } = given
   const options = {
@@ -35,7 +46,7 @@ function sanitizeActivateSlideOpts(given: unknown): ActivationOptions | undefine
       },
     }),
     ...((busId === null || typeof busId === 'string') && { busId }),
-    ...(Number.isFinite(buildStep) && { buildStep }),
+    ...(typeof buildStep === 'number' && buildStep >= 0 && { buildStep: Math.min(buildStep, Number.MAX_SAFE_INTEGER) }),
     ...(Number.isFinite(cueAt) && { cueAt }),
   }
   return Object.keys(options).length ? (options as ActivationOptions) : undefined
@@ -49,9 +60,9 @@ interface Target {
   isOfDeck: boolean
 }
 /** In the loaded presentation, else in the one that the slide on air came from. */
-function locate(slideId: string, requested?: number | null): Target | null {
+function locate(slideId: string, requested?: number | null, from?: LiveSlide): Target | null {
   const state = getState()
-  const { ovcLiveSlide: live } = state
+  const live = state.ovcLiveSlide ?? from
   const loaded = {
     order: state.ovcCurrentPresentationSlides,
     file: state.ovcActivePresentationFile,
@@ -69,9 +80,13 @@ function locate(slideId: string, requested?: number | null): Target | null {
   return { place, slide, isOfDeck }
 }
 
-/** A slide without a background of its own keeps the one before, unless it asks for none. */
-const carryBackground = (slide: HeskSlide, place: Place): CarriedBackground =>
-  backgroundOf(slide, place) ?? (endsBackground(slide) ? null : getState().ovcLiveBackground)
+/** A slide without a background of its own keeps the one before, unless it asks for none or that would cover its theme. */
+function carryBackground(slide: HeskSlide, place: Place): CarriedBackground {
+  const { ovcLiveBackground: carried } = getState()
+  const isForeign = carried?.fileId !== undefined && carried.fileId !== place.file.id
+  const ends = endsBackground(slide) || (isForeign && hasOpaqueGround(slide, place))
+  return backgroundOf(slide, place) ?? (ends ? null : carried)
+}
 
 /** What a slide's action hid stays hidden until the presentation ends. True when that changed. */
 function takeLayersAction({ slide, place }: Target): boolean {
@@ -84,6 +99,14 @@ function takeLayersAction({ slide, place }: Target): boolean {
   if (jsonValuesEqual(action, before)) return false
   setState({ ovcActiveLayersAction: action })
   return true
+}
+
+/** Hides or shows layers until the presentation on air ends; null shows what its own settings say. */
+export async function ovcSetActiveLayersAction(targets: LayerTargets | null): Promise<void> {
+  const { ovcLiveSlide: live, ovcActivePresentationFile: deck } = getState()
+  setState({ ovcActiveLayersAction: targets && { fileId: (live?.file ?? deck)?.id ?? null, targets } })
+  await repostChangedOutputs()
+  tellAudience((audience) => audience.contentChanged())
 }
 
 async function toggleOverlayEntry(target: Target): Promise<void> {
@@ -112,7 +135,7 @@ function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, option
   const count = countBuildSteps(slide, place.formatId)
   const buildStep = count ? clampStep(options.buildStep ?? 0, count) : null
   const itemId = (isOfDeck ? itemOfLoadedDeck(getState())?.id : null) ?? getState().ovcActiveItemId
-  const note = { origin, at: pressedAt, fileId: place.file.id, itemId, slideId: slide.id }
+  const note = { origin, at: Math.min(pressedAt, Date.now()), fileId: place.file.id, itemId, slideId: slide.id }
   consolePorts.timeline.noteActivation({ ...note, ...(buildStep !== null && { buildStep }) })
   const live = { ...place, buildStep, pressedAt, ...(cueAt !== undefined && { cueAt }) }
   setState({
@@ -124,6 +147,14 @@ function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, option
   return live
 }
 
+/** Phones and paired screens have their slides from the session. */
+function failWithoutSession(): void {
+  if (consolePorts.audience.isLive()) return
+  for (const { id, kind, status } of listDestinations())
+    if (status === 'armed' && !isLocalDestination(kind))
+      ovcSetDestinationError(id, 'Orvane session is not live — restart it and re-arm')
+}
+
 async function showLive(live: LiveSlide, { busId, busTransition, cueAt }: ActivationOptions): Promise<void> {
   const storedAt = Date.now()
   const leadMs = consolePorts.audience.showAtLeadMs()
@@ -131,6 +162,7 @@ async function showLive(live: LiveSlide, { busId, busTransition, cueAt }: Activa
   const posted = postLivePicture({ applyAt, isTraced: true }, { busId, busTransition })
   // After the room's own screens: a slow network must not hold them up.
   setTimeout(() => tellAudience((audience) => audience.advance(live, { cueAt, transition: busTransition })))
+  failWithoutSession()
   if (!(await posted)) return
   const [gateMs, planMs] = [storedAt - live.pressedAt, Date.now() - storedAt]
   rendererPorts.health.record('ovc.advance.phases', { gateMs, planMs, totalMs: gateMs + planMs })
@@ -145,16 +177,20 @@ export async function ovcActivateSlide(
 ): Promise<void> {
   // Outputs tell two presses apart by their times.
   const pressedAt = (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
-  const { ovcActivePresentationFile: deck, ovcActiveItemId: itemId } = getState()
-  const command = { fileId: deck?.id ?? null, itemId, name: 'ov_activate_slide', slideId, stepIndex: position ?? null }
-  if (consolePorts.relay({ ...command, opts: sanitizeActivateSlideOpts(options) })) return
-  const target = locate(slideId, position)
-  if (!target) return
+  const { ovcActivePresentationFile: deck, ovcActiveItemId, ovcSelectedItemId } = getState()
+  const itemId = ovcSelectedItemId ?? ovcActiveItemId
+  const projectId = deck && getLibraryService().resolveFileRef({ fileId: deck.id })?.meta.projectId
+  const ofDeck = { fileId: deck?.id ?? null, itemId, ...(deck && { name: deck.name }), ...(projectId && { projectId }) }
+  const args = { ...ofDeck, slideId, stepIndex: position ?? null, opts: sanitizeActivateSlideOpts(options) }
+  if (consolePorts.relay({ id: 'ov_activate_slide', args })) return
+  const target = locate(slideId, position, options.from)
+  if (!target) return console.warn(`[ovcActivateSlide] no slide ${slideId} in the presentation`)
   if (isOverlayEntry(target.place.entry)) return toggleOverlayEntry(target)
   const isNewest = beginPress()
   const gate = consolePorts.gates.mayActivate(target.slide)
   // Only a gate that has to ask may hold the slide up.
   if ((gate !== true && !(await gate)) || !isNewest()) return
+  beginUrgentWork()
   try {
     if (options.origin !== 'resume')
       runSlideActions(target.slide, () => getState().ovcLiveSlide?.pressedAt === pressedAt)
@@ -182,6 +218,7 @@ export async function ovcSetLiveBuildStep(step: number, how: Pick<ActivationOpti
   const { file, slideId } = before
   consolePorts.timeline.noteBuildStep({ origin, at: Date.now(), fileId: file.id, slideId, buildStep })
   const live = { ...before, buildStep }
+  beginUrgentWork()
   setState({ ovcLiveSlide: live })
   await ovcRerenderLiveSlide({ paintAt: cueAt })
   tellAudience((audience) => audience.advance(live, { cueAt, transition: { type: 'cut', durationMs: 0 } }))

@@ -2,11 +2,11 @@ import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { findLeadVideoFill } from '../../../layers/leadVideo.ts'
 import { videoManager } from '../../../renderer/video/VideoManager.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
 import { ovcActivateSlide } from './activation.ts'
-import { AutoAdvanceTimer, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
+import { AutoAdvanceTimer, planAutoAdvance, type AutoAdvanceInput } from './AutoAdvanceTimer.ts'
 import { findPosition, isOverlayEntry } from '../deck/playOrder.ts'
-import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import { normalizePresentationSettings } from '../../../model/presentationSettings.ts'
 import { consolePorts } from '../ports.ts'
 import { slideOfLive } from './renderStates.ts'
 
@@ -20,9 +20,16 @@ function leadVideoOf(live: LiveSlide) {
   return slide ? findLeadVideoFill(pickVariantEntry(slide, live.formatId)?.[1].layers ?? []) : null
 }
 
+/** The press of the slide that the operator asked to stay. */
+let stayingSince: number | undefined
+
 function readAutoAdvancePlan(): AutoAdvanceInput | null {
   const { ovcLiveSlide: live } = getState()
-  if (!live || consolePorts.timeline.isPlaying()) return null
+  return live?.pressedAt === stayingSince || consolePorts.timeline.isPlaying() ? null : planOf(live)
+}
+
+function planOf(live: LiveSlide | null): AutoAdvanceInput | null {
+  if (!live || consolePorts.audience.isViewer()) return null
   const { mode, autoAdvance, loopAtEnd } = normalizePresentationSettings(live.file.presentationSettings)
   const places = placesOf(live)
   const currentIndex = places.indexOf(findPosition(live.order, live.slideId, live.stepIndex))
@@ -48,10 +55,12 @@ const timer = new AutoAdvanceTimer({
   onSchedule: (at) => {
     if (getState().ovcAutoAdvanceNextAt !== at) setState({ ovcAutoAdvanceNextAt: at })
   },
-  advance(index) {
+  advance() {
     const { ovcLiveSlide: live } = getState()
     if (!live) return
-    const place = placesOf(live)[index]
+    // Slides may have been added or moved since the countdown began.
+    const input = planOf(live)
+    const place = placesOf(live)[(input && planAutoAdvance(input))?.nextIndex ?? -1]
     if (place === undefined) return
     void ovcActivateSlide(live.order[place]!.id, place, { origin: 'transport', buildStep: Infinity }).finally(() => {
       // A slide that was refused must not end the loop.
@@ -65,13 +74,28 @@ const timer = new AutoAdvanceTimer({
   },
 })
 
+/** After timed playback has begun or ended. */
+export const ovcRescheduleAutoAdvance = (): void => timer.reschedule()
+
 /** The slide stays until the operator goes on. */
-export const ovcCancelAutoAdvanceTimer = (): void => timer.stop()
+export function ovcCancelAutoAdvanceTimer(): void {
+  stayingSince = getState().ovcLiveSlide?.pressedAt
+  timer.stop()
+}
+
+/** An edit of the words, or of another setting, must not start the countdown again. */
+function countdownKey(live: LiveSlide | null): string {
+  const { currentIndex, slideCount = 0, ...plan } = planOf(live) ?? {}
+  return JSON.stringify([live?.pressedAt, live?.buildStep, plan, currentIndex === slideCount - 1, slideCount > 1])
+}
 
 /** Moves presentations on that run by themselves, for as long as a slide of them is on air. */
 export function startAutoAdvance(): void {
-  subscribe((state, before) => {
-    if (state.ovcLiveSlide !== before.ovcLiveSlide) timer.reschedule()
+  subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
+    if (live === before || countdownKey(live) === countdownKey(before)) return
+    // Who turns the loop off and on again wants it to run.
+    if (!planOf(live)) stayingSince = undefined
+    timer.reschedule()
   })
   videoManager.onEnded((fillId) => {
     const { ovcLiveSlide: live } = getState()

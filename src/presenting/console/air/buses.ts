@@ -1,5 +1,6 @@
 import type { BusSceneMeta, ConsoleBus } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { slideTitleIn } from '../../../model/slides.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import { resolveSceneSlide, type Scene, type SceneRef } from '../deck/scenes.ts'
 import { changeWorkspace } from '../outputs/workspace.ts'
@@ -21,12 +22,12 @@ const changeBuses = (ids: string[], fields: Partial<ConsoleBus>) =>
   changeWorkspace(({ buses }) => ({ buses: buses.map((bus) => (ids.includes(bus.id) ? { ...bus, ...fields } : bus)) }))
 
 function noteScene(busId: string, side: 'preview' | 'program', { slide, file }: Scene): void {
-  const meta: BusSceneMeta = { slideName: slide.name, presentationName: file.name }
+  const meta: BusSceneMeta = { slideName: slideTitleIn(file.slides, slide.id)!, presentationName: file.name }
   setState(({ ovcBusSceneMeta: all }) => ({ ovcBusSceneMeta: { ...all, [busId]: { ...all[busId], [side]: meta } } }))
 }
 
 export async function ovcPreviewScene(busId: string | null, sceneRef: SceneRef): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_preview_scene', busId, sceneRef })) return
+  if (consolePorts.relay({ id: 'ov_preview_scene', args: { busId, sceneRef } })) return
   const bus = findBus(busId)
   if (!bus) return
   previewed.set(bus.id, sceneRef)
@@ -36,7 +37,7 @@ export async function ovcPreviewScene(busId: string | null, sceneRef: SceneRef):
 }
 
 export async function ovcTake(busId: string | null): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_take', busId })) return
+  if (consolePorts.relay({ id: 'ov_take', args: { busId } })) return
   const bus = findBus(busId)
   if (!bus?.preview.slideId) return
   const sceneRef = previewed.get(bus.id)
@@ -73,7 +74,7 @@ async function takeAside({ id: busId, transition }: ConsoleBus, { file, slide, p
 
 const newestTakes = new Map<string, SceneRef>()
 export async function ovcTakeScene(busId: string | null, sceneRef: SceneRef): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_take_scene', busId, sceneRef })) return
+  if (consolePorts.relay({ id: 'ov_take_scene', args: { busId, sceneRef } })) return
   const bus = findBus(busId)
   if (!bus) return
   newestTakes.set(bus.id, sceneRef)

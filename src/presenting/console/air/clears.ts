@@ -1,25 +1,31 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { consolePorts, tellAudience } from '../ports.ts'
+import { useRemoteShow } from '../external/remoteShow.ts'
+import { ctrlClearLayer } from '../tools/showTools.ts'
 import { beginPress } from './activation.ts'
-import { resetOverlays } from './overlays.ts'
+import { ovcClearOverlays, resetOverlays } from './overlays.ts'
 import { postLivePicture } from './repost.ts'
+import { pauseClipsWithSound } from './videoTransport.ts'
 
 const { getState, setState } = useEditorStore
 
 async function show(kind: 'slide' | 'background' | 'all'): Promise<void> {
-  await postLivePicture()
-  tellAudience((audience) => audience.clear(kind))
+  const posted = postLivePicture()
+  // In the order of the presses: told later, a clear would overtake the next slide.
+  setTimeout(() => tellAudience((audience) => audience.clear(kind)))
+  await posted
 }
 
 /** The place in the presentation stays. */
 async function clear(kind: 'slide' | 'all'): Promise<void> {
-  if (consolePorts.relay({ name: `ov_clear_${kind}` })) return
+  if (consolePorts.relay({ id: `ov_clear_${kind}` })) return
   const gate = consolePorts.gates.mayClear()
   if (gate !== true && !(await gate)) return
   consolePorts.timeline.noteClear(kind)
   beginPress()
   if (kind === 'all') resetOverlays()
   setState({ ovcLiveSlide: null, ...(kind === 'all' && { ovcLiveBackground: null }) })
+  if (kind === 'all') tellAudience((audience) => audience.hideJoinCode())
   await show(kind)
 }
 
@@ -29,7 +35,26 @@ export const ovcClearSlide = (): Promise<void> => clear('slide')
 export const ovcClearAll = (): Promise<void> => clear('all')
 
 export async function ovcClearBackground(): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_clear_background' }) || !getState().ovcLiveBackground) return
+  if (consolePorts.relay({ id: 'ov_clear_background' }) || !getState().ovcLiveBackground) return
   setState({ ovcLiveBackground: null })
   await show('background')
+}
+
+export const clearsByKind = {
+  all: ovcClearAll,
+  slide: ovcClearSlide,
+  background: ovcClearBackground,
+  overlays: () => ovcClearOverlays(),
+  audio: async () => pauseClipsWithSound(getState().ctrlActiveRenderState),
+}
+export type ClearKind = keyof typeof clearsByKind
+
+/** For every clear that an operator asks for, by whichever button or key: a recording of the timing must hear of it. */
+export async function ovcRunClear(kind: ClearKind): Promise<void> {
+  if (!Object.hasOwn(clearsByKind, kind)) throw new Error('It does not say what to clear.')
+  consolePorts.timeline.noteClearCommand(kind)
+  const layer = kind === 'background' ? 'media' : kind
+  if (useRemoteShow.getState().isExternal) void ctrlClearLayer(layer)
+  else consolePorts.runsheet.noteClear(layer)
+  await clearsByKind[kind]()
 }

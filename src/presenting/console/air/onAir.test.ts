@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createFill } from '../../../fills/createFill.ts'
 import type { Swatch } from '../../../fills/swatchRef.ts'
 import { savingPorts } from '../../../hooks/saving/savingPorts.ts'
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { screenStore, useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../../layers/renderState.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
@@ -17,6 +17,7 @@ import {
   ovcRefreshFromSavedFile,
   ovcSetActiveFormatId,
 } from '../deck/deck.ts'
+import { awaitDeck } from '../deck/incomingDeck.ts'
 import { consolePorts } from '../ports.ts'
 import '../deck/presentOpenFile.ts'
 
@@ -43,6 +44,15 @@ it.each([
   for (const press of presses) await steps[press]()
   expect(getState().ovcLiveSlide?.slideId).toBe(expected)
   expect(shown()).toEqual([`${expected}-words`])
+})
+
+it('sends the room its picture before the console draws itself anew', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  const seen: unknown[] = []
+  onTestFinished(screenStore.subscribe(() => seen.push(shown())))
+  await ovcNextSlide()
+  await vi.waitFor(() => expect(seen).not.toEqual([]))
+  expect(seen[0]).toEqual(['a-words'])
 })
 
 it('keeps a background under the slides that have none, also when the words are cleared', async () => {
@@ -105,6 +115,29 @@ it('has outputs build the slide that comes next, of those that are no overlay', 
   await ovcNextSlide()
   await new Promise((resolve) => setTimeout(resolve))
   expect([prepared, getState().ctrlActiveRenderState.slideKey]).toEqual([['deck:b'], 'deck:b'])
+})
+
+it('has outputs build the first slide of the presentation that was chosen next, when it holds a clip', async () => {
+  const clip = layerOf('clip', { fills: [createFill('video', {})] })
+  await ovcLoadActivePresentation(deckOf({ a: {} }))
+  await ovcNextSlide()
+  await ovcLoadActivePresentation(deckOf({ words: {} }, 'plain'))
+  await ovcLoadActivePresentation(deckOf({ b: { layers: [clip] } }, 'next'))
+  await vi.waitFor(() => expect(prepared).toEqual(['next:b']), 10_000)
+  expect(shown()).toEqual(['a-words'])
+})
+
+it('goes to the presentation that is still being read when "Next" is pressed', async () => {
+  await ovcLoadActivePresentation(deckOf({ a: {}, b: {} }))
+  let arrive = () => {}
+  const read = new Promise<void>((resolve) => (arrive = resolve))
+  void awaitDeck(read.then(() => ovcLoadActivePresentation(deckOf({ c: {} }, 'next'))))
+  const pressed = ovcNextSlide()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(getState()).toMatchObject({ ovcIsDeckComing: true, ovcLiveSlide: null })
+  arrive()
+  await pressed
+  expect(getState()).toMatchObject({ ovcIsDeckComing: false, ovcLiveSlide: { slideId: 'c' } })
 })
 
 it('lets the newest press win, however long an older one had to ask', async () => {
@@ -179,7 +212,6 @@ it('does what the actions of a slide say, and shows the slide although one fails
   const hidden = { actions: [failing, local('layers', { targets: { all: { showBackgrounds: false } } })] }
   const cleared = { actions: [local('clear', { target: 'all' })] }
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(consolePorts.showControl, 'runAction').mockRejectedValue(new Error('no lights'))
   await ovcLoadActivePresentation(deckOf({ sea, cleared, hidden }))
   for (const id of ['sea', 'cleared', 'sea', 'hidden']) await ovcActivateSlide(id)
   await ovcLoadActivePresentation(deckOf({ x: {} }, 'other'))

@@ -1,3 +1,4 @@
+import { sameFormat } from '../../../model/canvasFormats.ts'
 import type { StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -9,10 +10,11 @@ import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
 import { textBuildTiming } from '../../../motion/buildTracks.ts'
 import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
 import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
 import { resolveTextContent } from '../../../text/resolveText.ts'
-import { valuesOfProject } from '../deck/deckMedia.ts'
+import { valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
 import { consolePorts, type OverlayEntry } from '../ports.ts'
+import type { HeskSlide } from '../../../model/records.ts'
 
 const { getState } = useEditorStore
 
@@ -22,11 +24,28 @@ const onAir = new Map<string, OverlayEntry>()
 
 /** What can be put over the slide, the presentation's own first. */
 export function listOverlays({ ovcActivePresentationFile: deck, ovcActivePresentationProjectPath }: DeckFields) {
-  const own = (deck?.slides ?? [])
+  const ofDeck = (deck?.slides ?? [])
     .filter(({ tier }) => tier === 'overlay')
     .map((slide): OverlayEntry => ({ slide, source: 'deck', projectPath: ovcActivePresentationProjectPath }))
-  const { ovcActiveOverlayIds: active } = getState()
-  const all = [...own, ...consolePorts.showControl.listOverlays(), ...active.flatMap((id) => onAir.get(id) ?? [])]
+  const {
+    ovcActiveOverlayIds: active,
+    ctrlOverlayLibrarySlides,
+    ctrlOverlayLibraryPath,
+    ctrlPouredOverlaySlides,
+  } = getState()
+  const added = (slides: readonly HeskSlide[], projectPath: string | null) =>
+    slides.map((slide): OverlayEntry => ({ slide, source: 'added', projectPath }))
+  const own = [
+    ...ofDeck,
+    ...added(ctrlOverlayLibrarySlides, ctrlOverlayLibraryPath),
+    ...added(Object.values(ctrlPouredOverlaySlides), null),
+  ]
+  const all = [
+    ...own,
+    ...consolePorts.showControl.listOverlays(),
+    ...consolePorts.audience.listOverlays(),
+    ...active.flatMap((id) => onAir.get(id) ?? []),
+  ]
   return all.filter(({ slide }, index) => all.findIndex((other) => other.slide.id === slide.id) === index)
 }
 
@@ -42,7 +61,8 @@ function activeOverlays(): OverlayEntry[] {
 /** Each text carries its overlay's build: two overlays on air needn't move alike. */
 function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer[] {
   const variant = pickVariantEntry(slide, formatId)?.[1]
-  if (!variant) return []
+  const only = Array.isArray(slide.overlayFormats) ? (slide.overlayFormats as string[]) : []
+  if (!variant || (only.length && !only.some((id) => sameFormat(id, formatId)))) return []
   const { layers, canvasSize, textBuild } = variant
   const fits = !size || !canvasSize || (canvasSize.width === size.width && canvasSize.height === size.height)
   return (fits ? layers : fitLayersIntoCanvas(layers, canvasSize, size))
@@ -89,15 +109,20 @@ let askedTransition: StoredMotion | undefined
 /** For the next change of the overlays; nothing takes the usual one. */
 export const setOverlayTransition = (transition: StoredMotion | undefined): void => void (askedTransition = transition)
 
+/** The overlay of the newest reaction: it stays on, and only its sign leaves. */
+export const REACTION_OVERLAY_ID = 'ov-reaction-overlay'
+
 /** The state with the overlays that are on now, in place of those that it had. */
 export function withOverlays(given: SlideRenderState, formatId: string): SlideRenderState {
   const { overlayLayers: _layers, overlayLeave: _leave, overlayTextBuild: _build, ...state } = given
-  const { ovcOverlayLeaving, ctrlGlobalTransitions, ctrlGlobalTextBuild } = getState()
+  const { ovcOverlayLeaving, ctrlGlobalTransitions, ctrlGlobalTextBuild, ...current } = getState()
+  const reactionLeave = current.ovcReactionLeaveStartAtHostMs
   const active = activeOverlays()
   const sets = active.map((entry) => drawnLayersOf(entry, state, formatId))
   const entries = active.flatMap(({ slide: { id: slideId } }, index) => {
-    const { startAtHostMs } = ovcOverlayLeaving[slideId] ?? {}
-    return startAtHostMs === undefined ? [] : [{ slideId, layerIds: sets[index]!.map(({ id }) => id), startAtHostMs }]
+    const ownLeave = slideId === REACTION_OVERLAY_ID ? reactionLeave : null
+    const startAtHostMs = ovcOverlayLeaving[slideId]?.startAtHostMs ?? ownLeave
+    return startAtHostMs === null ? [] : [{ slideId, layerIds: sets[index]!.map(({ id }) => id), startAtHostMs }]
   })
   const overlayLayers = stacked(sets)
   return {

@@ -3,9 +3,10 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { deckOf, layerOf, layersOn, screens, startConsole } from '../consoleFixture.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import { ovcHoldDestination } from '../outputs/destinations.ts'
+import { consolePorts } from '../ports.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { ovcClearAll, ovcClearSlide } from './clears.ts'
-import { ovcClearOverlays, ovcShowOverlayFor, ovcToggleOverlay } from './overlays.ts'
+import { ovcClearOverlays, ovcOverlayVisibilityFromSession, ovcShowOverlayFor, ovcToggleOverlay } from './overlays.ts'
 
 const { getState } = useEditorStore
 const room = () => screens.get('room')!.state
@@ -66,6 +67,15 @@ it('stacks overlays as they were shown, and clears them at one time', async () =
   expect(overlaysOn()).toEqual([])
 })
 
+it('takes the join code off the screens with the overlays, and with all', async () => {
+  const hide = vi.spyOn(consolePorts.audience, 'hideJoinCode')
+  await ovcClearOverlays()
+  expect(hide).toHaveBeenCalledTimes(1)
+  await ovcClearAll()
+  expect(hide).toHaveBeenCalledTimes(2)
+  hide.mockRestore()
+})
+
 it('hides a timed overlay by itself, but not one that was shown again by hand', async () => {
   await ovcShowOverlayFor('logo', 5000)
   await vi.advanceTimersByTimeAsync(5000)
@@ -75,6 +85,15 @@ it('hides a timed overlay by itself, but not one that was shown again by hand', 
   await ovcToggleOverlay('logo')
   await vi.advanceTimersByTimeAsync(9000)
   expect(overlaysOn()).toEqual(['logo-words'])
+})
+
+it('hides a timed overlay that another machine shows', async () => {
+  const relay = vi.spyOn(consolePorts, 'relay').mockReturnValue(true)
+  await ovcShowOverlayFor('logo', 5000)
+  await ovcOverlayVisibilityFromSession('logo', true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(relay.mock.calls).toEqual(Array(2).fill([{ id: 'ov_toggle_overlay', args: { slideId: 'logo' } }]))
+  relay.mockRestore()
 })
 
 it('gives a held screen slide and overlays when it is released', async () => {

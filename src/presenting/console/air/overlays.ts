@@ -1,7 +1,8 @@
 import type { OverlayLeave, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { overlayLeaveLimitMs } from '../../../motion/editing/transitions.ts'
 import { consolePorts, tellAudience } from '../ports.ts'
-import { overlayLeaveMs, setOverlayTransition } from './overlayBundle.ts'
+import { listOverlays, overlayLeaveMs, setOverlayTransition } from './overlayBundle.ts'
 import { repaintOverlaysOnOutputs } from './posting.ts'
 
 const { getState, setState } = useEditorStore
@@ -10,14 +11,13 @@ export interface OverlayTransitions {
   on?: StoredMotion
   off?: StoredMotion
 }
-/** What the operator took off must be gone soon, however slowly it was designed to leave. */
-const LONGEST_LEAVE_MS = 3000
 
 let leaveTimer: ReturnType<typeof setTimeout> | undefined
 const hideTimers = new Map<string, ReturnType<typeof setTimeout>>()
 
 const isLeaving = (slideId: string) => slideId in getState().ovcOverlayLeaving
 const isOn = (slideId: string) => getState().ovcActiveOverlayIds.includes(slideId) && !isLeaving(slideId)
+export const isOverlayOn = isOn
 
 function repaint(transition?: StoredMotion): Promise<void> {
   setOverlayTransition(transition)
@@ -44,10 +44,11 @@ function finishDueOverlayLeaves(): void {
 
 function beginOverlayLeave(ids: string[], leaveMs: number, how: { together?: boolean; offHint?: StoredMotion }) {
   const { together, offHint } = how
+  for (const id of ids) forgetHideTimer(id)
   const pending = Object.entries(getState().ovcOverlayLeaving)
   const startAtHostMs = Date.now()
   const others = together ? pending.map(([, { clearAtHostMs }]) => clearAtHostMs) : []
-  const clearAtHostMs = Math.max(startAtHostMs + Math.min(leaveMs, LONGEST_LEAVE_MS), ...others)
+  const clearAtHostMs = Math.max(startAtHostMs + Math.min(leaveMs, overlayLeaveLimitMs), ...others)
   setLeaving(
     Object.fromEntries([
       ...ids.map((id) => [id, { startAtHostMs, clearAtHostMs, leaveMs, ...(offHint && { offHint }) }]),
@@ -69,10 +70,30 @@ export function resetOverlays(): void {
 
 /** One that is on its way out comes back from where it is. */
 export async function ovcToggleOverlay(slideId: string, transitionOverride?: OverlayTransitions): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_toggle_overlay', slideId, ...(transitionOverride && { transitionOverride }) }))
-    return
   forgetHideTimer(slideId)
+  if (
+    consolePorts.relay({
+      id: 'ov_toggle_overlay',
+      args: { slideId, ...(transitionOverride && { transitionOverride }) },
+    })
+  )
+    return
+  await toggleOverlay(slideId, transitionOverride)
+}
+
+/** For a change that the live session ordered: it is not told back. */
+export async function ovcOverlayVisibilityFromSession(slideId: string, isVisible: boolean): Promise<void> {
+  const isKnown = listOverlays(getState()).some(({ slide }) => slide.id === slideId)
+  if (isKnown && isOn(slideId) !== isVisible) await toggleOverlay(slideId, undefined, { fromSession: true })
+}
+export async function ovcOverlayLeaveFromSession(slideId: string, leaveMs: number): Promise<void> {
+  if (!isOn(slideId)) return
+  await (leaveMs > 0 ? beginOverlayLeave([slideId], leaveMs, {}) : ovcOverlayVisibilityFromSession(slideId, false))
+}
+
+async function toggleOverlay(slideId: string, transitionOverride?: OverlayTransitions, { fromSession = false } = {}) {
   const isShowing = !isOn(slideId)
+  if (!isShowing) forgetHideTimer(slideId)
   const transition = isShowing ? transitionOverride?.on : transitionOverride?.off
   const leaveMs = overlayLeaveMs([slideId])
   const { ovcActiveOverlayIds: active, ovcOverlayLeaving } = getState()
@@ -83,25 +104,33 @@ export async function ovcToggleOverlay(slideId: string, transitionOverride?: Ove
     setState({ ovcActiveOverlayIds: isShowing ? [...active, slideId] : active.filter((id) => id !== slideId) })
   const painted = leaves ? beginOverlayLeave([slideId], leaveMs, { offHint: transition }) : repaint(transition)
   const details = { ...(leaveMs > 0 && { leaveMs }), ...(transition && { transition }) }
-  tellAudience((audience) => audience.overlay({ action: isShowing ? 'show' : 'hide', slideId, ...details }))
+  if (!fromSession)
+    tellAudience((audience) => audience.overlay({ action: isShowing ? 'show' : 'hide', slideId, ...details }))
   await painted
 }
 
-export async function ovcShowOverlayFor(slideId: string, forMs: number, transitions?: OverlayTransitions) {
-  const toggled = ovcToggleOverlay(slideId, transitions)
+/** Where another machine plays the press, the overlay is on only once that machine tells so. */
+export function hideOverlayAfter(slideId: string, forMs: number, transitions?: OverlayTransitions): void {
+  forgetHideTimer(slideId)
   const hide = () => void (isOn(slideId) && ovcToggleOverlay(slideId, transitions))
-  if (isOn(slideId) && forMs > 0) hideTimers.set(slideId, setTimeout(hide, forMs))
+  if (forMs > 0) hideTimers.set(slideId, setTimeout(hide, forMs))
+}
+export async function ovcShowOverlayFor(slideId: string, forMs: number, transitions?: OverlayTransitions) {
+  const isShowing = !isOn(slideId)
+  const toggled = ovcToggleOverlay(slideId, transitions)
+  hideOverlayAfter(slideId, isShowing ? forMs : 0, transitions)
   await toggled
 }
 
 export async function ovcClearOverlays({ fromSession = false } = {}): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_clear_overlays' })) return
+  if (!fromSession && consolePorts.relay({ id: 'ov_clear_overlays' })) return
   const { ovcActiveOverlayIds: active } = getState()
   const shown = active.filter(isOn)
   const leaveMs = overlayLeaveMs(shown)
   const leaves = leaveMs > 0 || active.some(isLeaving)
   if (!leaves) resetOverlays()
   const painted = leaves ? beginOverlayLeave(shown, leaveMs, { together: true }) : active.length > 0 && repaint()
+  tellAudience((audience) => audience.hideJoinCode())
   if (!fromSession && !leaves) tellAudience((audience) => audience.overlay({ action: 'clear' }))
   for (const slideId of fromSession || !leaves ? [] : shown)
     tellAudience((audience) => audience.overlay({ action: 'hide', slideId, ...(leaveMs > 0 && { leaveMs }) }))

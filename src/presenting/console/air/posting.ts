@@ -1,15 +1,18 @@
 import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { OutputSlidePayload, SlideRenderState } from '../../../layers/renderState.ts'
-import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
+import { readClipTimes } from '../../output/joinClips.ts'
 import { tracePost } from '../health/stageTiming.ts'
-import { formatThemeKey } from '../outputs/destinationFormat.ts'
 import { isLocalDestination } from '../outputs/destinationKinds.ts'
-import { armedOnBus, buildStageGroups, isServedByBus, type RenderTarget } from '../outputs/renderGroups.ts'
-import { consolePorts } from '../ports.ts'
+import { armedOnBus, isServedByBus, type RenderTarget } from '../outputs/renderGroups.ts'
+import { consolePorts, tellAudience } from '../ports.ts'
+import { liveInputsOf } from './liveInputBundle.ts'
 import { withOverlays } from './overlayBundle.ts'
 import { buildRenderPlan, finishState, type Picture, type RenderPlan } from './renderPlan.ts'
 import { ensureThemeSwatchTablesFor } from './themeTables.ts'
+import { outputDemandGate } from '../../../services/providers/outputDemandGate.ts'
+import { demandOf, withLiveValues } from './liveValueDemand.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -27,6 +30,8 @@ interface Shown {
   slideId?: string
   state: SlideRenderState
   target: RenderTarget
+  applyAt?: number | undefined
+  liveInputs?: OutputSlidePayload['liveInputs']
 }
 const lastPosted = new Map<string, Shown>()
 const lastFeeds = new Map<string, RenderTarget>()
@@ -44,6 +49,13 @@ export const postedTo = (destinationId: string): Shown | undefined => lastPosted
 export function onPosted(listener: () => void): () => void {
   postListeners.add(listener)
   return () => void postListeners.delete(listener)
+}
+
+const nextListeners = new Set<(program: SlideRenderState) => void>()
+/** Tells what the program will probably show after the present slide. */
+export function onNextProgram(listener: (program: SlideRenderState) => void): () => void {
+  nextListeners.add(listener)
+  return () => void nextListeners.delete(listener)
 }
 
 /** The host takes it for every output, and passes it on where a window is open. */
@@ -64,15 +76,33 @@ async function postToEach(targets: OutputDestination[], post: (destinationId: st
   await Promise.all(targets.map(({ id, label }) => post(id).catch(failed(label))))
 }
 
-async function send(destinationId: string, shown: Shown, { applyAt, isTraced }: PostOptions = {}): Promise<void> {
-  const { slideId, state } = shown
-  const posted = postOutputPayload(destinationId, {
-    ...(slideId && { slideId }),
-    renderState: applyAt === undefined ? state : { ...state, applyAt },
-    ...(isTraced && state.cueAt !== undefined && { trace: tracePost(destinationId, state.cueAt) }),
-  })
+/** A window or display of the room; those on the stage keep their words. */
+function showsJoinCode(destinationId: string, { intent }: RenderTarget): boolean {
+  const kind = getState().ovcWorkspace?.destinations.find(({ id }) => id === destinationId)?.kind
+  return intent !== 'stage' && (kind === 'popout' || kind === 'native-display')
+}
+
+async function send(destinationId: string, given: Shown, options: PostOptions = {}): Promise<void> {
+  const { applyAt, isTraced } = options
+  // First: a clock that nobody showed has stood still.
+  outputDemandGate.reportOutputDemand(destinationId, demandOf(given.state))
+  const shown = { ...given, state: withLiveValues(given.state), applyAt, liveInputs: liveInputsOf(given.state) }
+  const { slideId, state, liveInputs } = shown
+  const qrFullscreen = showsJoinCode(destinationId, shown.target) && consolePorts.audience.joinCode()
+  const clipTimes = options.destinationId && readClipTimes(state)
+  const posted = postOutputPayload(
+    destinationId,
+    qrFullscreen
+      ? { qrFullscreen }
+      : {
+          ...(slideId && { slideId }),
+          ...(liveInputs && { liveInputs }),
+          renderState: applyAt === undefined ? state : { ...state, applyAt },
+          ...(clipTimes && { clipTimes }),
+          ...(isTraced && state.cueAt !== undefined && { trace: tracePost(destinationId, state.cueAt) }),
+        },
+  )
   notePosted(destinationId, shown)
-  consolePorts.outputs.reportDemand(destinationId, state)
   await posted.catch((error: unknown) => {
     forgetPosted(destinationId)
     throw error
@@ -100,7 +130,7 @@ function postToScreens(plan: RenderPlan, stateFor: StateFor, options: PostOption
   return postToEach(destinationId ? alone : listListeners(plan.armed), async (id) => {
     const target = plan.formatByDest.get(id)!
     const state = await stateFor(target)
-    if (!state || (onlyChanged && jsonValuesEqual(state, lastPosted.get(id)?.state))) return
+    if (!state || (onlyChanged && jsonValuesEqual(withLiveValues(state), lastPosted.get(id)?.state))) return
     await send(id, { ...(slideId && { slideId }), state, target }, options)
   })
 }
@@ -114,22 +144,16 @@ async function publishProgram(plan: RenderPlan, stateFor: StateFor): Promise<voi
 
 /** What the console's small pictures show, and what it tells about each format. */
 async function publishFeeds(plan: RenderPlan, stateFor: StateFor, isCurrent: () => boolean): Promise<void> {
-  const stages = plan.picture.slide ? buildStageGroups(plan.groups, getState().ovcStagePreviewThemeId) : []
-  const statesOf = async (targets: Iterable<readonly [string, RenderTarget]>) => {
-    const made = await Promise.all([...targets].map(async ([key, target]) => [key, await stateFor(target)] as const))
-    return Object.fromEntries(made.filter((entry): entry is [string, SlideRenderState] => entry[1] !== null))
-  }
-  const [feeds, ovcStageRenderStates] = await Promise.all([
-    statesOf(plan.targetBySource),
-    statesOf(stages.map((group) => [formatThemeKey(group.formatId, group.themeId), group])),
-  ])
+  const made = await Promise.all(
+    [...plan.targetBySource].map(async ([id, target]) => [id, await stateFor(target)] as const),
+  )
+  const feeds = Object.fromEntries(made.filter((entry): entry is [string, SlideRenderState] => entry[1] !== null))
   if (!isCurrent()) return
   for (const [sourceId, target] of plan.targetBySource) lastFeeds.set(sourceId, target)
   setState(({ ovcFeedRenderStates }) => ({ ovcFeedRenderStates: { ...ovcFeedRenderStates, ...feeds } }))
   if (!isOfProgram(plan.picture)) return
   const { renderFormatSources, renderTemplateInfo } = plan
   setState({
-    ovcStageRenderStates,
     ovcRenderFormatSources: { ...renderFormatSources },
     ovcRenderTemplateInfo: { ...renderTemplateInfo },
   })
@@ -151,6 +175,7 @@ export async function postPicture(picture: Picture, options: PostOptions = {}): 
   const posted = postToScreens(plan, stateFor, options)
   if (!destinationId && isOfProgram(picture)) await publishProgram(plan, stateFor)
   await posted
+  tellAudience((audience) => audience.pictureChanged())
   if (!destinationId) await publishFeeds(plan, stateFor, isCurrent)
   ensureThemeSwatchTablesFor([...plan.themeIds])
     .then(
@@ -170,6 +195,10 @@ export async function prewarmPicture(picture: Picture, isWanted: () => boolean):
       if (state && isWanted()) await postOutputPayload(id, { prewarmState: state })
     },
   )
+  const program = nextListeners.size ? await plan.renderStateFor(plan.programTarget) : null
+  if (!isWanted()) return
+  if (program) for (const listener of nextListeners) listener(program)
+  useEditorStore.setState({ ovcNextTemplateInfo: plan.renderTemplateInfo })
 }
 
 /** Changes the overlays on top of what each screen shows. */
@@ -179,7 +208,9 @@ export async function repaintOverlaysOnOutputs(): Promise<void> {
   const plan = buildRenderPlan(nothing)
   const posted = postToEach(listListeners(), async (id) => {
     const target = plan.formatByDest.get(id)!
-    const last = lastPosted.get(id) ?? { state: (await plan.renderStateFor(target))!, target }
+    const cleared = lastPosted.has(id) ? null : await plan.renderStateFor(target)
+    // A slide that was pressed meanwhile stays.
+    const last = lastPosted.get(id) ?? { state: cleared!, target }
     await send(id, { ...last, state: finishState(last.state, last.target) })
   })
   const feeds = Object.entries(ovcFeedRenderStates).map(([sourceId, state]) => {
@@ -190,5 +221,32 @@ export async function repaintOverlaysOnOutputs(): Promise<void> {
     ctrlActiveRenderState: withOverlays(program, programFormatId),
     ovcFeedRenderStates: Object.fromEntries(feeds),
   })
+  tellAudience((audience) => audience.pictureChanged())
   await posted
+}
+
+/** After live values changed: the same picture again, to the outputs that show one of them. */
+export const ovcRepostLiveTokens = (): Promise<void> =>
+  postToEach(getState().ovcWorkspace?.destinations.filter(isListening) ?? [], async (id) => {
+    const last = lastPosted.get(id)
+    // A slide that waits for its time goes on waiting.
+    if (last && withLiveValues(last.state) !== last.state) await send(id, last, { applyAt: last.applyAt })
+  })
+/** The same after an input was set up anew, or a renderer that serves as one went on. */
+export const repostLiveInputs = (): Promise<void> =>
+  postToEach(getState().ovcWorkspace?.destinations.filter(isListening) ?? [], async (id) => {
+    const last = lastPosted.get(id)
+    if (last?.liveInputs && !jsonValuesEqual(last.liveInputs, liveInputsOf(last.state)))
+      await send(id, last, { applyAt: last.applyAt })
+  })
+const isListening = (destination: OutputDestination) =>
+  destination.status === 'armed' && listListeners([destination]).length > 0
+
+/** The same for the console's own pictures. */
+export function ctrlRerenderActiveHeskSlide(): void {
+  const { ctrlActiveRenderState: before, ovcFeedRenderStates: feeds } = getState()
+  const ctrlActiveRenderState = withLiveValues(before)
+  if (ctrlActiveRenderState !== before) setState({ ctrlActiveRenderState })
+  const ticked = Object.entries(feeds).map(([id, state]) => [id, withLiveValues(state)] as const)
+  if (ticked.some(([id, state]) => state !== feeds[id])) setState({ ovcFeedRenderStates: Object.fromEntries(ticked) })
 }

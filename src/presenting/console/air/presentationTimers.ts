@@ -48,3 +48,13 @@ export function ovcMarkPresentationLive(itemId: string | null): void {
     ovcPresentationTimerTriggerOrder: timers.triggerOrder ?? [],
   })
 }
+
+/** The item on air begins anew; the others have not run. */
+export function ovcResetPresentationTimers(): void {
+  const { ovcPresentationTimerLiveItemId: liveItemId } = useEditorStore.getState()
+  useEditorStore.setState({
+    ovcPresentationTimerStartedAt: liveItemId ? Date.now() : null,
+    ovcPresentationTimerFrozen: {},
+    ovcPresentationTimerTriggerOrder: liveItemId ? [liveItemId] : [],
+  })
+}

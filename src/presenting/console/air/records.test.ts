@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
 import { createOutputDestination } from '../outputs/destinationKinds.ts'
 import { buildRenderStateFromVariant } from './renderStates.ts'
 

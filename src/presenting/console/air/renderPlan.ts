@@ -14,10 +14,11 @@ import type { Layer } from '../../../layers/layer.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
 import { resolveRenderStateSwatches } from '../../../layers/resolvedState.ts'
 import { cutTransition } from '../../../motion/resolved.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { parseVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
-import { valuesOfProject } from '../deck/deckMedia.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide } from '../../../model/records.ts'
+import { parseVariantKey } from '../../../model/variantKeys.ts'
+import { valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
+import { creditOfProject, withCredit } from '../../../hooks/deck/projectCredit.ts'
 import { allContent, applyDestinationLayerVisibility } from '../outputs/contentFlags.ts'
 import { formatThemeKey } from '../outputs/destinationFormat.ts'
 import {
@@ -34,6 +35,7 @@ import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
 import { buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
 import { resolveShownVariant, themeOfRequest, type ShownVariant } from './shownVariant.ts'
+import { withShownSlides } from '../../../previews/shownSlides.ts'
 
 const { getState } = useEditorStore
 
@@ -124,6 +126,11 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   notes.renderFormatSources[key] = shown.source
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
   const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  // An output window knows no other slides.
+  made.layers = [
+    ...(await withShownSlides(made.layers, { projectPath: picture.projectPath ?? '', file, canvasSize: made })),
+  ]
+  if (target.intent !== 'stage') made.layers = withCredit(made.layers, await creditOfProject(picture.projectPath), made)
   const { themeId } = themeOfRequest(request)
   notes.themeIds.add(themeId)
   const { primaryLanguage } = slide

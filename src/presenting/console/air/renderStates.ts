@@ -15,10 +15,10 @@ import type { ResolvedTextBuild, ResolvedTransition } from '../../../motion/reso
 import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
 import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
 import { variantBackgroundEnabled } from '../../../previews/stillStamps.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
-import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../model/records.ts'
+import { getVariantKey } from '../../../model/variantKeys.ts'
+import { normalizePresentationSettings } from '../../../model/presentationSettings.ts'
 
 type FileLike = Partial<Pick<HeskFile, 'id' | 'defaultSize' | 'presentationSettings'>>
 export interface OverlayBundle {
@@ -28,10 +28,26 @@ export interface OverlayBundle {
 }
 
 /** What a slide hands on to those that have no background of their own. */
-export function backgroundOf(slide: HeskSlide, place: Pick<LiveSlide, 'formatId' | 'projectPath'>): CarriedBackground {
+export function backgroundOf(
+  slide: HeskSlide,
+  place: Pick<LiveSlide, 'formatId' | 'projectPath'> & { file?: HeskFile },
+): CarriedBackground {
   const variant = pickVariantEntry(slide, place.formatId)?.[1]
   const layer = variant?.layers.find(({ tier }) => tier === 'background')
-  return layer ? { layer, canvasSize: variant!.canvasSize, projectPath: place.projectPath } : null
+  return layer
+    ? { layer, canvasSize: variant!.canvasSize, projectPath: place.projectPath, fileId: place.file?.id }
+    : null
+}
+
+/** True when nothing would show through the slide's own colour: its words were made to be read on that. */
+export function hasOpaqueGround(slide: HeskSlide, { file, formatId }: Pick<LiveSlide, 'file' | 'formatId'>): boolean {
+  const variant = pickVariantEntry(slide, formatId)?.[1]
+  if (
+    !variant ||
+    !variantBackgroundEnabled(variant, file.presentationSettings?.backgroundEnabled as boolean | undefined)
+  )
+    return false
+  return /^(#([\da-f]{3}f?|[\da-f]{6}(ff)?)$|rgb\()/i.test(variant.backgroundColor ?? '')
 }
 
 /** Below everything, also when it comes from a slide that counted its layers otherwise. */

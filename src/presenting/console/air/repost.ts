@@ -1,18 +1,21 @@
-import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { LiveSlide, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import { getLayerFills } from '../../../layers/fillLists.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
+import type { HeskSlide } from '../../../model/records.ts'
 import { findPosition, stepFrom } from '../deck/playOrder.ts'
 import { busOfSource } from '../outputs/renderGroups.ts'
-import { postPicture, prewarmPicture, type PostOptions } from './posting.ts'
-import type { Picture } from './renderPlan.ts'
-import { countBuildSteps, slideOfLive } from './renderStates.ts'
+import { listListeners, postPicture, prewarmPicture, type PostOptions } from './posting.ts'
+import { buildRenderPlan, type Picture, type RenderPlan } from './renderPlan.ts'
+import { backgroundOf, countBuildSteps, slideOfLive } from './renderStates.ts'
 
 const { getState } = useEditorStore
 
 /** What the buses show that don't follow the program. */
 export const ownScenes = new Map<string, { picture: Picture; cueAt: number }>()
 
-function slidesAfter({ file, order }: LiveSlide, position: number): HeskSlide[] {
+export function slidesAfter({ file, order }: LiveSlide, position: number): HeskSlide[] {
   const byId = new Map(file.slides.map((slide) => [slide.id, slide]))
   return order.slice(position + 1).flatMap(({ id }) => byId.get(id) ?? [])
 }
@@ -69,18 +72,56 @@ export async function repostToDestination(destinationId: string, { isNew = false
   const { buses = [], destinations = [] } = getState().ovcWorkspace ?? {}
   const sourceId = destinations.find(({ id }) => id === destinationId)?.renderSourceId
   const scene = ownSceneOf(busOfSource(buses, sourceId)?.id)
-  if (scene) await postPicture(scene.picture, { destinationId }).catch(failed)
-  else if (!isNew || isAnythingOnAir()) await postPicture(livePicture(), { destinationId }).catch(failed)
+  if (scene) await postPicture(scene.picture, { cueAt: scene.cueAt, destinationId }).catch(failed)
+  else if (!isNew || isAnythingOnAir()) await postLivePicture({ destinationId }).catch(failed)
 }
 
 export async function prewarmNextSlide(live: LiveSlide): Promise<void> {
   const next = stepFrom(live.order, findPosition(live.order, live.slideId, live.stepIndex), 1, false)
   const slide = live.file.slides.find(({ id }) => next !== null && id === live.order[next]!.id)
-  if (!slide) return
+  if (!slide) return useEditorStore.setState({ ovcNextTemplateInfo: {} })
   const buildStep = countBuildSteps(slide, live.formatId) ? 0 : null
   const isWanted = () => getState().ovcLiveSlide?.pressedAt === live.pressedAt
   await prewarmPicture(
     { ...pictureOf(live), slide, following: slidesAfter(live, next!), carried: null, buildStep },
     isWanted,
   )
+}
+
+const hasMedia = (slide: HeskSlide, formatId: string) =>
+  pickVariantEntry(slide, formatId)?.[1].layers.some((layer) =>
+    getLayerFills(layer).some(({ type }) => type === 'video' || type === 'image'),
+  )
+
+/** Before the first press in another presentation: its outputs shall not have to wait for a clip or a large picture. */
+export async function prewarmLoadedDeck(): Promise<void> {
+  const { ovcLiveSlide: live, ovcActivePresentationFile: file, ovcCurrentPresentationSlides: order } = getState()
+  const first = stepFrom(order, -1, 1, false)
+  const slide = file?.slides.find(({ id }) => first !== null && id === order[first]!.id)
+  const { ovcActiveFormatId: formatId, ovcActivePresentationProjectPath: projectPath } = getState()
+  if (!slide || live?.file.id === file!.id || !hasMedia(slide, formatId) || !listListeners().length) return
+  const place = { file, formatId, projectPath, themes: playlistThemeContext(getState()) }
+  const buildStep = countBuildSteps(slide, formatId) ? 0 : null
+  const isWanted = () => getState().ovcActivePresentationFile === file && getState().ovcLiveSlide === live
+  await prewarmPicture({ ...place, slide, carried: null, buildStep }, isWanted)
+}
+
+/** What is on air for one destination: its bus may show a scene of its own. */
+export function planForDestination({ renderSourceId }: OutputDestination): RenderPlan {
+  const bus = busOfSource(getState().ovcWorkspace?.buses ?? [], renderSourceId)
+  return buildRenderPlan(ownSceneOf(bus?.id)?.picture ?? livePicture())
+}
+
+let newestPreview = 0
+/** Shows a slide of the loaded presentation in the console's program alone; null shows nothing there. */
+export async function ovcPreviewProgram(slideId: string | null, buildStep: number | null = null): Promise<void> {
+  const { ovcActivePresentationFile: file, ovcActiveFormatId: formatId, ...state } = getState()
+  const slide = file?.slides.find(({ id }) => id === slideId) ?? null
+  if (slideId && !slide) return
+  const own = ++newestPreview
+  const place = { formatId, projectPath: state.ovcActivePresentationProjectPath }
+  const plan = buildRenderPlan({ slide, file, carried: slide && backgroundOf(slide, place), buildStep, ...place })
+  const ctrlActiveRenderState = await plan.renderStateFor(plan.programTarget)
+  if (ctrlActiveRenderState && own === newestPreview && file === getState().ovcActivePresentationFile)
+    useEditorStore.setState({ ctrlActiveRenderState })
 }

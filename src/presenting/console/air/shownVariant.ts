@@ -6,12 +6,12 @@ import {
   resolveVariantForFormat,
   type FormatRequest,
 } from '../../../services/content/formatFallback.ts'
-import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../services/projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../model/records.ts'
 import {
   isDeliberateThemeOverride,
   resolveThemeForContent,
   type ThemeResolution,
-} from '../../../services/projectFolder/model/themeResolution.ts'
+} from '../../../model/themeResolution.ts'
 import type { RenderTarget } from '../outputs/renderGroups.ts'
 
 export interface ShownVariant {

@@ -1,21 +1,16 @@
 import type { LayerTargets } from '../../../hooks/editorStore/consoleRecords.ts'
-import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { CanvasIntent } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { isRecord } from '../../../services/projectFolder/model/equality.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { ovcHoldDestination } from '../outputs/destinations.ts'
-import { ovcSetRenderSourceIntent, ovcSetRenderSourceStageTheme } from '../outputs/routing.ts'
-import { consolePorts, type ProviderBinding } from '../ports.ts'
-import { ovcClearAll, ovcClearBackground, ovcClearSlide } from './clears.ts'
+import { isRecord } from '../../../model/equality.ts'
+import type { HeskSlide } from '../../../model/records.ts'
+import {
+  LOCAL_PROVIDER,
+  readBindings,
+  runProviderAction,
+  type ProviderBinding,
+} from '../../../services/providers/index.ts'
 import { ovcClearOverlays } from './overlays.ts'
 
-export const LOCAL_PROVIDER = 'local'
-type Options = Record<string, string | undefined>
-
 export const actionsOf = (slide: Pick<HeskSlide, 'actions'> | undefined): ProviderBinding[] =>
-  (slide?.actions ?? [])
-    .filter((action) => isRecord(action) && typeof action['actionId'] === 'string')
-    .map((action) => ({ options: {}, ...(action as Omit<ProviderBinding, 'options'>) }))
+  readBindings(slide?.actions)
 
 const isLocal = (action: ProviderBinding, actionId: string) =>
   action.providerId === LOCAL_PROVIDER && action.actionId === actionId
@@ -36,39 +31,14 @@ export const layerTargetsOf = (slide: HeskSlide): LayerTargets | null =>
     'targets'
   ] as LayerTargets | undefined) ?? null
 
-const eachSource = (screen: string | undefined, change: (sourceId: string) => Promise<void>) => {
-  const sources = useEditorStore.getState().ovcWorkspace?.renderSources ?? []
-  return Promise.all(sources.filter(({ id }) => screen === 'all' || id === screen).map(({ id }) => change(id)))
-}
-const clears = new Map<string | undefined, () => Promise<void>>([
-  ['all', () => ovcClearAll()],
-  ['slide', () => ovcClearSlide()],
-  ['overlay', () => ovcClearOverlays()],
-  ['background', () => ovcClearBackground()],
-])
-const localActions = new Map<string, (options: Options) => Promise<unknown> | undefined>([
-  ['clear', ({ target }) => clears.get(target)?.()],
-  ['hold_screen', ({ screen = '', mode }) => ovcHoldDestination(screen, mode as 'hold' | undefined)],
-  [
-    'set_screen_theme',
-    ({ screen, theme }) => eachSource(screen, (id) => ovcSetRenderSourceStageTheme(id, theme || null)),
-  ],
-  [
-    'set_screen_intent',
-    ({ screen, intent }) => eachSource(screen, (id) => ovcSetRenderSourceIntent(id, (intent || null) as CanvasIntent)),
-  ],
-])
-
+/** What a slide hides is part of its own picture. */
 function run(action: ProviderBinding): void {
-  if (isLocal(action, 'layers')) return
-  const own = action.providerId === LOCAL_PROVIDER ? localActions.get(action.actionId) : undefined
-  const start = async () => (own ? own(action.options as Options) : consolePorts.showControl.runAction(action))
-  start().catch((error: unknown) => console.error(`[ovc] The action "${action.actionId}" failed:`, error))
+  if (!isLocal(action, 'layers')) void runProviderAction(action)
 }
 
 async function runLater(actions: ProviderBinding[], isOnAir: () => boolean): Promise<void> {
   for (const action of actions) {
-    if (isLocal(action, 'wait')) await new Promise((resolve) => setTimeout(resolve, Number(action.options['ms']) || 0))
+    if (isLocal(action, 'wait')) await runProviderAction(action)
     else if (isOnAir()) run(action)
   }
 }

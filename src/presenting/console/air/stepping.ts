@@ -1,7 +1,10 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import { normalizePresentationSettings } from '../../../model/presentationSettings.ts'
+import { deckHasCome } from '../deck/incomingDeck.ts'
 import { findPosition, stepFrom } from '../deck/playOrder.ts'
+import { useRemoteShow } from '../external/remoteShow.ts'
 import { consolePorts } from '../ports.ts'
+import { ctrlStep } from '../tools/showTools.ts'
 import { buildStateOf, ovcActivateSlide, ovcSetLiveBuildStep } from './activation.ts'
 
 const { getState } = useEditorStore
@@ -28,8 +31,14 @@ async function step(direction: 1 | -1): Promise<void> {
 
 /** Builds before slides. After a clear it goes on with the slide behind the cleared one. */
 export async function ovcNextSlide(): Promise<void> {
-  if (!consolePorts.relay({ name: 'ov_next' }) && !consolePorts.runsheet.promoteSelected()) await step(1)
+  if (useRemoteShow.getState().isExternal) return ctrlStep(1)
+  if (consolePorts.relay({ id: 'ov_next' })) return
+  await deckHasCome()
+  if (!consolePorts.runsheet.promoteSelected()) await step(1)
 }
 export async function ovcPrevSlide(): Promise<void> {
-  if (!consolePorts.relay({ name: 'ov_prev' })) await step(-1)
+  if (useRemoteShow.getState().isExternal) return ctrlStep(-1)
+  if (consolePorts.relay({ id: 'ov_prev' })) return
+  await deckHasCome()
+  if (!consolePorts.runsheet.stepBack()) await step(-1)
 }

@@ -36,6 +36,12 @@ export function sendVideoTransport(command: VideoTransport): void {
   }
 }
 
+/** All sound here is that of clips: those that have any stand still, and their pictures stay. */
+export function pauseClipsWithSound({ layers, overlayLayers = [] }: SlideRenderState): void {
+  for (const { id, type, video } of [...layers, ...overlayLayers].flatMap(getLayerFills))
+    if (type === 'video' && !video?.muted && video?.volume !== 0) sendVideoTransport({ op: 'pause', fillId: id })
+}
+
 export interface PlayedPart {
   length: number
   position: number

@@ -1,9 +1,9 @@
 import { copySlideOntoTarget, loadSlideRef } from '../../../hooks/themes/copySlideRef.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../../services/projectFolder/model/slideConversion.ts'
+import type { HeskSlide } from '../../../model/records.ts'
+import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../../model/slideConversion.ts'
 import type { TemplateRef } from '../../../services/themes/themeRecords.ts'
-import { crossThemeIntoSlides } from './crossTheme.ts'
+import { crossThemeIntoSlides } from '../../../hooks/deck/crossTheme.ts'
 import { placeOnSlide } from './deckEdits.ts'
 
 const asHeld = (slide: HeskSlide) => heskSlideToStoreSlide(structuredClone(slide), '', 'presentation')

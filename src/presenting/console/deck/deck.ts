@@ -4,15 +4,16 @@ import type { ConsoleFormat, LiveSlide, PlayOrderEntry } from '../../../hooks/ed
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { rendererPorts } from '../../../renderer/ports.ts'
-import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
-import { normalizeFormatId, sameFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { defaultFormatIdOf } from '../../../services/projectFolder/model/formatLists.ts'
-import type { Arrangement, HeskFile } from '../../../services/projectFolder/model/records.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
+import { normalizeFormatId, sameFormat } from '../../../model/canvasFormats.ts'
+import { defaultFormatIdOf } from '../../../model/formatLists.ts'
+import type { Arrangement, HeskFile } from '../../../model/records.ts'
 import { repaintOverlaysOnOutputs } from '../air/posting.ts'
 import { backgroundOf, slideOfLive } from '../air/renderStates.ts'
-import { ovcRerenderLiveSlide } from '../air/repost.ts'
-import { materializePresentationAssets } from './deckMedia.ts'
+import { ovcRerenderLiveSlide, prewarmLoadedDeck } from '../air/repost.ts'
+import { materializePresentationAssets } from '../../../hooks/deck/deckMedia.ts'
+import { deckStills } from './deckStills.ts'
+import { currentLoadTrace, startPresentationLoadTrace, type LoadTrace } from './loadTrace.ts'
 import { buildPlayOrder, findPosition, movePlace } from './playOrder.ts'
 import { tellAudience } from '../ports.ts'
 import { ensureThemeSwatchTablesFor } from '../air/themeTables.ts'
@@ -27,8 +28,9 @@ export interface LoadOptions {
   filePath?: string
   /** The name of one of its arrangements. */
   arrangement?: string
-  /** Semitones, from the key in which the song was imported. */
+  /** Semitones, from the key in which the file is written. */
   transpose?: number
+  /** Where the file names no key. */
   keyAtImport?: string
 }
 
@@ -43,6 +45,10 @@ function listDeckFormats(file: HeskFile | null): ConsoleFormat[] {
   return file.availableFormats.map(({ id, label, width, height }) => ({ id, name: label || id, width, height }))
 }
 
+/** Off the way of the slides that the operator waits for. */
+const PREWARM_AFTER_MS = 250
+let prewarming: ReturnType<typeof setTimeout> | undefined
+
 /** How the presentation that is loaded was asked for. */
 let loadedAs: LoadOptions = {}
 /** Slides that were added here and that its arrangement doesn't know, with the place that each was given. */
@@ -51,8 +57,8 @@ let newestLoad = 0
 let newestRefresh = 0
 
 function inKey(deck: HeskFile, semitones: number, { transpose = 0, keyAtImport }: LoadOptions): HeskFile {
-  const imported = parseKey(keyAtImport) ? keyAtImport : (deck.song as { key?: string } | undefined)?.key
-  return transposeDeck(deck, semitones, prefersFlats(imported && transposeKey(imported, transpose)))
+  const written = [(deck.song as { key?: string } | undefined)?.key, keyAtImport].find((key) => parseKey(key))
+  return transposeDeck(deck, semitones, prefersFlats(written && transposeKey(written, transpose)))
 }
 function transposeDeck(deck: HeskFile, semitones: number, preferFlats?: boolean): HeskFile {
   const slides = semitones ? deck.slides.map((slide) => transposeSlide(slide, semitones, preferFlats)) : deck.slides
@@ -125,6 +131,15 @@ function takeOtherDeck(deck: HeskFile | null): void {
   })
 }
 
+function endWithFirstStill(trace: LoadTrace, { slides }: HeskFile): void {
+  trace.size(slides.length)
+  const stopWaiting = deckStills.onChange(() => {
+    stopWaiting()
+    trace.firstStill()
+    trace.end()
+  })
+}
+
 /** Takes the file as it is stored. What is on air stays there, whether or not the presentation holds it. */
 export async function ovcLoadActivePresentation(
   presentation: HeskFile | null,
@@ -132,11 +147,13 @@ export async function ovcLoadActivePresentation(
   { isPrepared = false } = {},
 ): Promise<void> {
   const load = ++newestLoad
-  const startedAt = performance.now()
+  const trace = currentLoadTrace() ?? startPresentationLoadTrace(options.fileId ?? null)
   const read =
     presentation && !isPrepared ? await materializePresentationAssets(presentation, options.projectId) : presentation
   if (load !== newestLoad) return
+  trace.phase('materialize')
   const deck = read && inKey(read, options.transpose ?? 0, options)
+  trace.phase('prepare')
   const fileId = deck ? (options.fileId ?? deck.id) : null
   const isSame = getState().ovcActivePresentationFileId === fileId
   loadedAs = options
@@ -148,9 +165,11 @@ export async function ovcLoadActivePresentation(
     ovcAppliedTranspose: options.transpose ?? 0,
   })
   const shown = deck && isSame ? replaceDeck(deck) : takeOtherDeck(deck)
-  if (!deck) return
-  const totalMs = Math.round(performance.now() - startedAt)
-  rendererPorts.health.record('ovc.load.phases', { fileId, slides: deck.slides.length, totalMs })
+  trace.phase('commit')
+  if (!deck) return trace.end()
+  endWithFirstStill(trace, deck)
+  clearTimeout(prewarming)
+  if (!isSame) prewarming = setTimeout(() => void prewarmLoadedDeck().catch(() => {}), PREWARM_AFTER_MS)
   const { playlistItemThemeId, playlistThemeId } = playlistThemeContext(getState())
   const ofSlides = deck.slides.map(({ themeRef }) => themeRef?.themeId)
   void ensureThemeSwatchTablesFor([deck.themeId, playlistItemThemeId, playlistThemeId, ...ofSlides])

@@ -8,7 +8,7 @@ import {
   storedFile,
 } from '../../../hooks/saving/savingFixture.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile } from '../../../model/records.ts'
 import { TroubledBackend } from '../../../services/projectFolder/storage/troubledBackend.ts'
 import { createWebProjectApi } from '../../../services/projectFolder/storage/webProjectApi.ts'
 import { ovcActivateSlide } from '../air/activation.ts'
@@ -21,6 +21,7 @@ import {
   ovcDuplicateSlide,
   ovcReorderSlides,
   ovcSetSlideHold,
+  saveEditedArrangement,
 } from './deckEdits.ts'
 
 let disk: TroubledBackend
@@ -50,20 +51,23 @@ describe.each([
   ['that only the console has', 'b'],
 ])('a presentation %s', (_case, name) => {
   const [one, two, three] = [`${name}1`, `${name}2`, `${name}3`]
-  beforeEach(() => load(name))
+  beforeEach(async () => {
+    await getState().setActiveFile('a')
+    await load(name)
+  })
 
   it('is stored as it plays after edits that overtake each other', async () => {
     const [copy] = await Promise.all([
       ovcDuplicateSlide(one),
       ovcReorderSlides(three, one),
       ovcDeleteSlide(two),
-      ovcSetSlideHold(three, 4000, null),
+      ovcSetSlideHold(three, 4000),
     ])
     const stored = await fileOnDisk(disk, name)
     expect(played()).toEqual([three, one, copy])
     expect(idsOf(stored)).toEqual(played())
     expect(stored.slides.find(({ id }) => id === three)?.displayDurationMs).toBe(4000)
-    await ovcSetSlideHold(three, null, null)
+    await ovcSetSlideHold(three, null)
     expect((await fileOnDisk(disk, name)).slides.some((slide) => slide.displayDurationMs)).toBe(false)
   })
 
@@ -82,6 +86,17 @@ describe.each([
     for (const holder of [await fileOnDisk(disk, name), screens.get('room')])
       expect(new Set(JSON.stringify(holder).match(/\w+\.png/g))).toEqual(new Set(['sky.png']))
   })
+})
+
+it('adds an arrangement to those that the editor has made since its last save', async () => {
+  await getState().setActiveFile('a')
+  await load('a')
+  const arrangement = (name: string) => ({ name, slideOrder: ['a1'] }) as unknown as Arrangement & { name: string }
+  getState().setFileArrangements('a', [{ ...arrangement('Short'), id: 's' }])
+  expect(await saveEditedArrangement(arrangement('Long'), null)).toBe(true)
+  await getState().flushAutoSaveNow()
+  for (const file of [await fileOnDisk(disk, 'a'), getState().ovcActivePresentationFile])
+    expect(file?.arrangements?.map(({ name }) => name)).toEqual(['Short', 'Long'])
 })
 
 it('shows a change that could not be stored, and says so', async () => {

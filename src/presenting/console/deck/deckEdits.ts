@@ -1,28 +1,33 @@
+import type { SlideGame } from '../../../content/games/catalogue.ts'
+import type { Fill } from '../../../fills/fill.ts'
+import { mapLayerFills } from '../../../layers/fillLists.ts'
+import { findLeadVideoFill } from '../../../layers/leadVideo.ts'
+import { relinkTexts } from '../../../layers/textBinding.ts'
 import { applySlideOpToPresentationFile, type Presentation } from '../../../hooks/deck/deckWriteBack.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { freshIds } from '../../../layers/templates/lendTemplate.ts'
 import { placeMediaOnSlide } from '../../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../../services/projectFolder/assets/placeableMedia.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
-import { remapReferences } from '../../../services/projectFolder/model/idReferences.ts'
-import { remapLayerIds } from '../../../services/projectFolder/model/layerIds.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
-import { normalizePresentationSettings } from '../../../services/projectFolder/model/presentationSettings.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { remapReferences } from '../../../model/idReferences.ts'
+import { remapLayerIds } from '../../../model/layerIds.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
+import { normalizePresentationSettings } from '../../../model/presentationSettings.ts'
 import type {
   Arrangement,
   HeskSlide,
   HeskSlideVariant,
   PresentationSettings,
-  SlideFields,
   StoredTextBuild,
   StoredTransition,
-} from '../../../services/projectFolder/model/records.ts'
-import { tellAudience, type ProviderBinding } from '../ports.ts'
+} from '../../../model/records.ts'
+import type { ProviderBinding } from '../../../services/providers/records.ts'
+import { tellAudience } from '../ports.ts'
 import { noteAddedSlides, ovcApplyArrangementChange, replaceDeck } from './deck.ts'
 import { findPosition } from './playOrder.ts'
-import { applyActiveDeckEdit, isDeckInEditor, tellNotSaved, type SlidesEdit } from './writeBack.ts'
+import { applyActiveDeckEdit, tellNotSaved, type SlidesEdit } from './writeBack.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
 
 const { getState } = useEditorStore
 
@@ -44,14 +49,39 @@ function withVariants(slide: HeskSlide, change: (variant: HeskSlideVariant, key:
   return isSame ? slide : { ...slide, variants: Object.fromEntries(entries) }
 }
 
-const setFields = (slideId: string, fields: SlideFields) =>
+const setFields = (slideId: string, fields: Partial<HeskSlide>) =>
   applyActiveDeckEdit(
     ofSlide(slideId, (slide) => withFields<HeskSlide>(slide, fields)),
     { rerenders: false },
   )
+export const ovcSetSlideDisplayDuration = (slideId: string, durationMs: number | null) =>
+  setFields(slideId, { displayDurationMs: durationMs ?? undefined })
+export const ovcSetSlideAutoAdvanceMode = (slideId: string, mode: 'afterVideo' | null) =>
+  setFields(slideId, { autoAdvance: mode ? { mode } : undefined })
 /** How long a slide stays while its presentation runs by itself. */
-export const ovcSetSlideHold = (slideId: string, durationMs: number | null, mode: 'afterVideo' | null) =>
-  setFields(slideId, { displayDurationMs: durationMs ?? undefined, autoAdvance: mode ? { mode } : undefined })
+export const ovcSetSlideHold = (slideId: string, durationMs: number | null) =>
+  setFields(slideId, { displayDurationMs: durationMs ?? undefined, autoAdvance: undefined })
+function withLeadClipOnce(variant: HeskSlideVariant): HeskSlideVariant {
+  const lead = findLeadVideoFill(variant.layers)
+  const once = (fill: Fill): Fill =>
+    fill.id === lead?.fillId ? { ...fill, video: { ...fill.video, playbackMode: 'freeze-last' } } : fill
+  return lead?.looping ? { ...variant, layers: variant.layers.map((layer) => mapLayerFills(layer, once)) } : variant
+}
+/** A clip that loops would never end. */
+export const ovcHoldUntilVideoEnds = (slideId: string) =>
+  applyActiveDeckEdit(
+    ofSlide(slideId, (slide) =>
+      withFields(withVariants(slide, withLeadClipOnce), {
+        displayDurationMs: undefined,
+        autoAdvance: { mode: 'afterVideo' },
+      }),
+    ),
+  )
+export const ovcReplaceQuestionSlide = (slideId: string, { name, variants, quickCreateQuestion }: HeskSlide) =>
+  setFields(slideId, { name, variants, quickCreateQuestion })
+export const ovcSetSlideGame = (slideId: string, game: SlideGame) => setFields(slideId, { game })
+export const ovcEditGameSlide = (slideId: string, edit: (slide: HeskSlide) => Partial<HeskSlide>) =>
+  applyActiveDeckEdit(ofSlide(slideId, (slide) => ({ ...slide, ...edit(slide) })))
 export const ovcSetSlideTier = (slideId: string, tier: string | null) =>
   setFields(slideId, { tier: tier === 'overlay' ? tier : undefined })
 export const ovcSetSlideActions = (slideId: string, actions: ProviderBinding[]) =>
@@ -107,10 +137,11 @@ export function placeOnSlide(slideId: string, place: (slide: HeskSlide) => HeskS
   return applyActiveDeckEdit(ofSlide(slideId, (slide) => withVariants(slide, change)))
 }
 
+/** An overlay has no background: that would never be seen on air. */
 export const ovcApplyMediaToSlide = (slideId: string, media: PlaceableMedia, placement: 'background' | 'foreground') =>
   placeOnSlide(slideId, (slide) => {
     const alone = { ...getState().ovcActivePresentationFile, slides: [slide] }
-    return placeMediaOnSlide(alone, slideId, media, placement)?.slides?.[0]
+    return placeMediaOnSlide(alone, slideId, media, slide.tier === 'overlay' ? 'foreground' : placement)?.slides?.[0]
   })
 
 function insertedBefore(slides: HeskSlide[], added: HeskSlide[], beforeId: string | null): HeskSlide[] | null {
@@ -134,7 +165,10 @@ export async function ovcDuplicateSlide(slideId: string, position?: number): Pro
   const id = generateUuid()
   const ids = freshIds(shown)
   const copyOf = (slide: HeskSlide): HeskSlide => ({
-    ...withVariants(slide, (variant) => ({ ...variant, layers: remapLayerIds(variant.layers, ids) })),
+    ...withVariants(slide, (variant) => ({
+      ...variant,
+      layers: relinkTexts(remapLayerIds(variant.layers, ids), ids, id),
+    })),
     ...(slide.textFlows && { textFlows: remapReferences(slide.textFlows, ids) }),
     ...(slide.triggers && { triggers: remapReferences(slide.triggers, ids) }),
     id,
@@ -164,14 +198,19 @@ export const ovcReorderSlides = (slideId: string, beforeId: string | null) =>
   })
 
 /** A field of the file itself, from what the file holds then. */
-async function storeInFile(change: (file: Presentation) => Presentation, inEditor: (fileId: string) => void) {
-  const state = getState()
-  const { ovcActivePresentationFileId: fileId, ovcActivePresentationFilePath: filePath } = state
-  if (!isDeckInEditor(state))
+export async function storeInFile(
+  change: (file: Presentation) => Presentation | null,
+  inEditor: (fileId: string) => void,
+  { fileId, filePath } = {
+    fileId: getState().ovcActivePresentationFileId,
+    filePath: getState().ovcActivePresentationFilePath,
+  },
+): Promise<boolean> {
+  if (fileId === null || fileId !== getState().activeFileId)
     return (
       filePath !== null && applySlideOpToPresentationFile(filePath, {}, (file) => (file.slides ? change(file) : null))
     )
-  inEditor(fileId!)
+  inEditor(fileId)
   return true
 }
 
@@ -199,11 +238,16 @@ export async function saveEditedArrangement(edited: Omit<Arrangement, 'id'> & { 
     return at < 0 ? [...arrangements, saved] : arrangements.with(at, saved)
   }
   if (!deck) return false
+  let arrangements = merged(deck)
   const isStored = await storeInFile(
-    (file) => ({ ...file, arrangements: merged(file) }),
-    (fileId) => getState().setFileArrangements(fileId, merged(deck)),
+    (file) => ({ ...file, arrangements: (arrangements = merged(file)) }),
+    (fileId) => {
+      // The console learns of the editor's newest arrangements only with the next save.
+      const held = getState().files.find((file) => file.id === fileId)?.arrangements
+      if (held) arrangements = merged({ arrangements: held })
+      getState().setFileArrangements(fileId, arrangements)
+    },
   )
-  if (isStored)
-    await ovcApplyArrangementChange({ fileId: deck.id, arrangements: merged(deck), selectedName: edited.name })
+  if (isStored) await ovcApplyArrangementChange({ fileId: deck.id, arrangements, selectedName: edited.name })
   return isStored
 }

@@ -4,16 +4,17 @@ import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
 import type { SlideSource } from '../../../previews/previewPorts.ts'
 import { SlideStills } from '../../../previews/slideStills.ts'
 import type { StillAddress } from '../../../previews/stillFiles.ts'
-import { getCanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { getCanvasFormat } from '../../../model/canvasFormats.ts'
+import type { HeskSlide } from '../../../model/records.ts'
+import { getVariantKey } from '../../../model/variantKeys.ts'
 import { authoredVariant, resolveShownVariant, type ShownVariant, type VariantRequest } from '../air/shownVariant.ts'
-import { isOpenProject, valuesOfProject } from './deckMedia.ts'
+import { onProjectSlidesChanged } from '../../../services/projectFolder/project/folderReaders.ts'
+import { isOpenProject, valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
 
 const { getState } = useEditorStore
 
 /** By slide, then by format and themes. Null while it is being made. */
-const made = new WeakMap<HeskSlide, Map<string, ShownVariant | null>>()
+let made = new WeakMap<HeskSlide, Map<string, ShownVariant | null>>()
 
 function shownSoon(request: VariantRequest, address: StillAddress): ShownVariant | null {
   const { slide, themes } = request
@@ -53,6 +54,7 @@ function findSlide(address: StillAddress): SlideSource | null {
     projectPath: projectPath ?? '',
     slide: (isPassing ? { ...slide, variants } : slide) as unknown as SlideSource['slide'],
     isPassing,
+    file,
     ...(file.themeId && { fileThemeId: file.themeId }),
     ...(typeof isOn === 'boolean' && { presentationBackgroundEnabled: isOn }),
   }
@@ -60,3 +62,10 @@ function findSlide(address: StillAddress): SlideSource | null {
 
 /** The pictures of the presentation that is loaded, of whichever project it is. */
 export const deckStills = new SlideStills(findSlide)
+
+// The screens show a theme as it is now, and so must the tiles of slides that it lays out.
+onProjectSlidesChanged((folder) => {
+  if (!getState().themes.some(({ projectPath }) => projectPath === folder)) return
+  made = new WeakMap()
+  deckStills.announceAll()
+})

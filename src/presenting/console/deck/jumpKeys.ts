@@ -5,12 +5,17 @@ export interface GroupInstance {
   name: string
   firstSlideIndex: number
   lastSlideIndex: number
-  /** The first letter of its name. */
+  /** Its group's own, else the first letter of its name. */
   hotKey: string | null
 }
 export type JumpAction = { type: 'jump'; slideIndex: number } | { type: 'clear' | 'pending' | 'none' }
 
 const CLEAR_LETTER = 'X'
+
+export function hotKeyOf({ name, hotKey }: { name: string; hotKey?: string }): string | null {
+  const letter = /^[a-z]/i.exec(hotKey || name)?.[0].toUpperCase() ?? CLEAR_LETTER
+  return letter === CLEAR_LETTER ? null : letter
+}
 
 /** A chorus that follows itself is two: the second pass repeats its slides. */
 export function groupInstancesOf(
@@ -24,21 +29,20 @@ export function groupInstancesOf(
     const last = instances.at(-1)
     const run = last?.lastSlideIndex === index - 1 ? order.slice(last.firstSlideIndex, index) : []
     const isSame = run[0]?.groupId === groupId && last!.name.toLowerCase() === name.toLowerCase()
-    const letter = /^[a-z]/i.exec(findGroup(groupId)?.name ?? name)?.[0].toUpperCase() ?? CLEAR_LETTER
-    const hotKey = letter === CLEAR_LETTER ? null : letter
+    const hotKey = hotKeyOf(findGroup(groupId) ?? { name })
     if (isSame && !run.some((entry) => entry.id === id)) last!.lastSlideIndex = index
     else instances.push({ name, firstSlideIndex: index, lastSlideIndex: index, hotKey })
   }
   return instances
 }
 
-interface Deck {
+export interface JumpDeck {
   instances: readonly GroupInstance[]
   currentIndex: number
   slideCount: number
 }
 /** A number and Enter goes to that slide; a letter to the next part that begins with it. */
-export function decideJumpKey(key: string, buffer: string, deck: Deck): { action: JumpAction; buffer: string } {
+export function decideJumpKey(key: string, buffer: string, deck: JumpDeck): { action: JumpAction; buffer: string } {
   if (/^\d$/.test(key)) return { action: { type: 'pending' }, buffer: buffer + key }
   const letter = key.toUpperCase()
   if (letter === CLEAR_LETTER) return { action: { type: 'clear' }, buffer: '' }

@@ -1,10 +1,10 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { createBackgroundLayer } from '../../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../../services/projectFolder/assets/placeableMedia.ts'
-import { DEFAULT_CANVAS_SIZE, getCanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
-import type { HeskSlide } from '../../../services/projectFolder/model/records.ts'
-import { getVariantKey } from '../../../services/projectFolder/model/variantKeys.ts'
+import { DEFAULT_CANVAS_SIZE, getCanvasFormat } from '../../../model/canvasFormats.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import type { HeskSlide } from '../../../model/records.ts'
+import { getVariantKey } from '../../../model/variantKeys.ts'
 import { ovcInsertSlides } from './deckEdits.ts'
 
 const { getState } = useEditorStore

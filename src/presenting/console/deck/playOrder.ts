@@ -1,6 +1,6 @@
 import { resolveArrangementSlides } from '../../../content/songs/arrangements.ts'
 import type { PlayOrderEntry } from '../../../hooks/editorStore/consoleRecords.ts'
-import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../../model/records.ts'
 
 type Order = readonly PlayOrderEntry[]
 export const isOverlayEntry = (entry: PlayOrderEntry): boolean => entry.tier === 'overlay'

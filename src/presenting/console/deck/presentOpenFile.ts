@@ -4,20 +4,28 @@ import { savingPorts } from '../../../hooks/saving/savingPorts.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
-import { normalizePresentationFormats } from '../../../services/projectFolder/model/formatLists.ts'
-import type { HeskFile, StoreFile } from '../../../services/projectFolder/model/records.ts'
+import { normalizePresentationFormats } from '../../../model/formatLists.ts'
+import type { HeskFile, StoreFile } from '../../../model/records.ts'
 import { getProjectFileService } from '../../../services/projectFolder/project/ProjectFileService.ts'
 import { ovcRerenderLiveSlide } from '../air/repost.ts'
-import { isRunningPlaylist, ovcLoadActivePresentation, ovcRefreshFromSavedFile } from './deck.ts'
+import { resolveDestinationFormat } from '../outputs/destinationFormat.ts'
+import { sourceOf } from '../outputs/renderGroups.ts'
+import { isRunningPlaylist, ovcLoadActivePresentation } from './deck.ts'
+import { awaitDeck } from './incomingDeck.ts'
+import { refreshWhenTyped } from './refreshWhenTyped.ts'
 
 const { getState } = useEditorStore
 
 Object.assign(savingPorts.presenting, {
   openPresentationFormats: () => normalizePresentationFormats(getState().ovcPresentationFormats),
-  refreshFromSavedFile: (fileId: string, content: HeskFile) =>
-    void ovcRefreshFromSavedFile(fileId, content).catch((error: unknown) => {
-      console.error('[ovc] The saved presentation could not be taken in:', error)
-    }),
+  screenFormats(fileFormats) {
+    const { destinations = [], renderSources = [] } = getState().ovcWorkspace ?? {}
+    const wanted = destinations.flatMap(
+      (one) => resolveDestinationFormat(one, sourceOf(one, renderSources), { fileFormats }).format ?? [],
+    )
+    return [...new Map(wanted.map((format) => [format.id, format])).values()]
+  },
+  refreshFromSavedFile: refreshWhenTyped,
   refreshSwatches: () =>
     void ovcRerenderLiveSlide().catch((error: unknown) => {
       console.error('[ovc] The slide on air could not take its new colours:', error)
@@ -35,8 +43,7 @@ async function readOpenFile(file: StoreFile): Promise<{ content: HeskFile | null
   return { content, isPrepared: false }
 }
 
-/** Makes what the editor has open ready to go on air, with its newest words. */
-export async function presentOpenFile(): Promise<void> {
+async function loadOpenFile(): Promise<void> {
   await getState()
     .flushAutoSaveNow()
     .catch(() => {})
@@ -53,4 +60,13 @@ export async function presentOpenFile(): Promise<void> {
   }
   const place = projectPath ? { projectId: projectPath, filePath: `${projectPath}/files/${file.filename}` } : {}
   await ovcLoadActivePresentation(content, { fileId: file.id, ...place }, { isPrepared })
+}
+
+/** Makes what the editor has open ready to go on air, with its newest words. */
+export function presentOpenFile(): Promise<void> {
+  const state = getState()
+  const load = loadOpenFile()
+  // Who comes back to the slides that are here already goes on at once.
+  const staysAsItIs = state.activeFileId === state.ovcActivePresentationFileId || isRunningPlaylist(state)
+  return staysAsItIs ? load : awaitDeck(load)
 }

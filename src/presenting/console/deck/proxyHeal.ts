@@ -1,7 +1,7 @@
 import { writeSrcUpgradesToPresentationFile } from '../../../hooks/deck/deckWriteBack.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { replaceMediaSrcInSlides } from '../../../services/projectFolder/assets/mediaLayers.ts'
-import type { HeskFile } from '../../../services/projectFolder/model/records.ts'
+import type { HeskFile } from '../../../model/records.ts'
 import { healProxyVideoFillsInSlides } from '../../../services/transcode/proxyVideoHeal.ts'
 
 const { getState } = useEditorStore

@@ -1,8 +1,8 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLibraryService } from '../../../services/projectFolder/library/LibraryService.ts'
-import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import type { HeskFile, HeskSlide } from '../../../model/records.ts'
 import type { LoadOptions } from './deck.ts'
-import { materializePresentationAssets } from './deckMedia.ts'
+import { materializePresentationAssets } from '../../../hooks/deck/deckMedia.ts'
 
 /** Any slide of the library. */
 export interface SceneRef {

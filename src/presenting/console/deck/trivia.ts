@@ -1,7 +1,7 @@
 import type { Layer } from '../../../layers/layer.ts'
 import { isInteractiveQuestionGroup } from '../../../layers/questionGroups.ts'
-import { pickVariantEntry } from '../../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide } from '../../../services/projectFolder/model/records.ts'
+import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide } from '../../../model/records.ts'
 
 const primaryVariantLayers = (slide: HeskSlide): Layer[] => pickVariantEntry(slide)?.[1].layers ?? []
 

@@ -2,12 +2,10 @@ import { applyDeckEditToOpenFile, setStoreSlides, type DeckEdit } from '../../..
 import { saveDeckEdit } from '../../../hooks/deck/deckWriteBack.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { MediaSource } from '../../../fills/fill.ts'
 import { toastService } from '../../../services/app/toastService.ts'
-import { assetPathFromSrc, isHostMediaUrl } from '../../../services/projectFolder/assets/assetSources.ts'
-import { mapMediaSpots } from '../../../services/projectFolder/model/mediaSpots.ts'
-import type { HeskSlide, StoreSlide } from '../../../services/projectFolder/model/records.ts'
-import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../../services/projectFolder/model/slideConversion.ts'
+import { withStoredMedia } from '../../../hooks/deck/storedMedia.ts'
+import type { HeskSlide, StoreSlide } from '../../../model/records.ts'
+import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../../model/slideConversion.ts'
 import { tellAudience } from '../ports.ts'
 import { replaceDeck } from './deck.ts'
 
@@ -44,19 +42,6 @@ const inEditor =
     const slides = edit(stored)?.map(toHeld)
     return slides && { slides }
   }
-
-/** A file names its media by paths that hold on every computer. */
-export function withStoredMedia(slide: HeskSlide, projectPath: string | null): HeskSlide {
-  const asStored = (media: MediaSource): MediaSource => {
-    const name = isHostMediaUrl(media.src) ? assetPathFromSrc(media.src, projectPath) : null
-    return name ? { ...media, src: `../assets/${name}` } : media
-  }
-  const variants = Object.entries(slide.variants).map(
-    ([key, variant]) =>
-      [key, { ...variant, layers: variant.layers.map((layer) => mapMediaSpots(layer, asStored)) }] as const,
-  )
-  return { ...slide, variants: Object.fromEntries(variants) }
-}
 
 const onDisk =
   (edit: SlidesEdit, projectPath: string | null): DeckEdit =>

@@ -2,7 +2,7 @@ import type { OutputDestination, ScreenHealthRow } from '../../../hooks/editorSt
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { hasStaleRepeaterBakes } from '../../../layers/repeater.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
-import { jsonValuesEqual } from '../../../services/projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
 import { lastRecoveryEvent, LIVE_OUTPUT_SURFACE, onRecoveryEvent } from '../../output/deviceRecovery.ts'
 import { isAnythingOnAir } from '../air/repost.ts'
 import { findDestination, listDestinations, ovcArmDestination, ovcDisarmDestination } from '../outputs/destinations.ts'

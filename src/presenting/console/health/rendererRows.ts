@@ -5,11 +5,7 @@ import type {
   ScreenHealthRow,
   VariantSource,
 } from '../../../hooks/editorStore/consoleRecords.ts'
-import {
-  getCanvasFormat,
-  normalizeFormatId,
-  type CanvasIntent,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
+import { getCanvasFormat, normalizeFormatId, type CanvasIntent } from '../../../model/canvasFormats.ts'
 import {
   formatThemeKey,
   ownThemeOf,

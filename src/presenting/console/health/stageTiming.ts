@@ -36,7 +36,7 @@ export function recordStageTiming(report: OutputTraceReport): void {
   rendererPorts.health.record('stage.timing', timing)
 }
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 
 /** For the developer console. */
 export function printStageTimings(): readonly StageTiming[] {

@@ -2,7 +2,7 @@ import type { ContentFlags, LayerTargets } from '../../../hooks/editorStore/cons
 import type { Layer } from '../../../layers/layer.ts'
 import { stripLayerAnimations } from '../../../layers/layerAnimations.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
-import type { CanvasIntent } from '../../../services/projectFolder/model/canvasFormats.ts'
+import type { CanvasIntent } from '../../../model/canvasFormats.ts'
 
 export const contentFlagNames = ['showOverlays', 'showBackgrounds', 'showAnimations'] as const
 export const allContent: ContentFlags = { showBackgrounds: true, showOverlays: true, showAnimations: true }

@@ -1,5 +1,5 @@
 import type { ControlCommand } from '../../../../bridge/areas/media.ts'
-import { isRecord } from '../../../services/projectFolder/model/equality.ts'
+import { isRecord } from '../../../model/equality.ts'
 import { ovcPreviewScene, ovcTake, ovcTakeScene } from '../air/buses.ts'
 import type { SceneRef } from '../deck/scenes.ts'
 import { ovcArmDestination, ovcDisarmDestination } from './destinations.ts'

@@ -7,7 +7,7 @@ import {
   normalizeFormatId,
   type CanvasFormat,
   type CanvasIntent,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
+} from '../../../model/canvasFormats.ts'
 import { isLocalDestination } from './destinationKinds.ts'
 
 export interface FormatContext {

@@ -3,7 +3,7 @@ import type {
   LocalDestinationKind,
   OutputDestination,
 } from '../../../hooks/editorStore/consoleRecords.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 
 const hd = { width: 1920, height: 1080 }
 type Options = Record<string, unknown>

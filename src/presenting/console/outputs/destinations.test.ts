@@ -26,6 +26,7 @@ const outputs = {
   listDisplays: vi.fn<() => Promise<object[]>>(),
   requestCurrentPayload: async () => ({ slideId: 'two' }),
   onOutputStats: on('stats'),
+  onEncoderStopped: on('encoder'),
   onOutputTrace: on('trace'),
   onPopoutClosed: on('closed'),
   onOutputRecovery: on('recovery'),
@@ -129,14 +130,15 @@ it('leaves a held output alone, and brings it up to date when it is released', a
   putOnAir('one')
   await ovcHoldDestination('a')
   await ovcRerenderLiveSlide()
-  expect(outputs.postSlide).not.toHaveBeenCalled()
+  expect(outputs.postSlide.mock.calls.splice(0)).toEqual([['a', { transport: 'hold' }]])
   await ovcHoldDestination('a')
   expect(outputs.postSlide.mock.calls).toEqual([['a', expect.objectContaining({ slideId: 'one' })]])
 })
 
 it('tells why an output can not be turned on', async () => {
+  Object.assign(desktopAPI!.orvanePopout, { startNdi: () => Promise.reject(new Error('No runtime')) })
   const made = await ovcAddDestinationForRenderSource('program', 'ndi')
-  expect(findDestination(made!)!.errorMessage).toBe('This output type needs a newer version of Hesk Editor')
+  expect(findDestination(made!)!.errorMessage).toBe('No runtime')
   vi.stubGlobal('desktopAPI', undefined)
   await ovcArmDestination(made!)
   expect(findDestination(made!)!.errorMessage).toBe('This output requires the desktop app')

@@ -5,9 +5,10 @@ import type {
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
+import { readLiveSessionPointer } from '../../../services/orvane/livePointer.ts'
 import { createOutputDestination, freeName, type DestinationSeed } from './destinationKinds.ts'
 import { consolePorts } from '../ports.ts'
-import { forgetPosted } from '../air/posting.ts'
+import { forgetPosted, postOutputPayload } from '../air/posting.ts'
 import { repostToDestination } from '../air/repost.ts'
 import { screenHealthClear, screenHealthNoteArmed } from '../health/healthRecords.ts'
 import { startOutput, stopOutput } from './senders.ts'
@@ -72,10 +73,25 @@ function askBeforeGoingPublic(id: string): void {
 }
 export const ovcCancelPublicPreflight = (): void => setState({ ovcPublicPreflight: null })
 export async function ovcConfirmPublicPreflight(): Promise<void> {
-  const { ids = [] } = getState().ovcPublicPreflight ?? {}
+  const { ids = [], mode } = getState().ovcPublicPreflight ?? {}
   ovcCancelPublicPreflight()
+  if (mode === 'go-live') await consolePorts.audience.goLive().catch(() => {})
+  if (mode === 'go-live' && !consolePorts.audience.isLive()) return
   await Promise.all(ids.map((id) => ovcArmDestination(id, { confirmedPublic: true })))
 }
+
+/** What going live turns on: all that the audience service serves, and the recordings that go with a session. */
+export const listGoLiveDestinations = (destinations = listDestinations()): OutputDestination[] =>
+  destinations.filter(
+    ({ kind, opts, comingSoon }) =>
+      !comingSoon &&
+      (kind === 'broadcast' ||
+        (kind === 'record' && opts['recordWithSession'] !== false) ||
+        (kind === 'ov-device' && opts['deviceId'])),
+  )
+/** Anybody with the code can join a session, so going live always asks. */
+export const ovcRequestGoLive = (): void =>
+  setState({ ovcPublicPreflight: { mode: 'go-live', ids: listGoLiveDestinations().map(({ id }) => id) } })
 
 export async function ovcArmDestination(id: string, { silent, confirmedPublic }: ArmOptions = {}): Promise<void> {
   const destination = findDestination(id)
@@ -180,14 +196,18 @@ export function ovcRemoveDestination(id: string): void {
 
 /** A held output keeps its picture while the others go on. */
 export async function ovcHoldDestination(id: string, mode: 'hold' | 'release' | 'toggle' = 'toggle'): Promise<void> {
-  if (consolePorts.relay({ name: 'ov_hold_screen', destinationId: id, mode })) return
+  if (consolePorts.relay({ id: 'ov_hold_screen', args: { destinationId: id, mode } })) return
   const destination = findDestination(id)
   if (!destination || destination.kind === 'broadcast') return
   const { ovcHeldDestinationIds: held } = getState()
   const isHeld = id in held
   const shallHold = mode === 'toggle' ? !isHeld : mode === 'hold'
   if (shallHold === isHeld) return
-  if (shallHold) return setState({ ovcHeldDestinationIds: { ...held, [id]: true } })
+  if (shallHold) {
+    setState({ ovcHeldDestinationIds: { ...held, [id]: true } })
+    if (destination.status === 'armed') await postOutputPayload(id, { transport: 'hold' }).catch(() => {})
+    return
+  }
   release(id)
   if (destination.status === 'armed') await repostToDestination(id)
 }
@@ -201,11 +221,18 @@ const turnedOnAtStart = new Set<DestinationKind>([
   'record',
 ])
 
+/** A session that a crash cut off is taken up again, and the phones with it. */
+async function listLeftOff(): Promise<string[]> {
+  const goesOn = (await readLiveSessionPointer())?.state === 'broadcasting'
+  const takenUp = listDestinations().filter(({ kind }) => goesOn && kind === 'broadcast')
+  return getState().ovcRestoredPublicDisarmed.filter((name) => !takenUp.some(({ label }) => label === name))
+}
+
 /** At start: what was on last time comes back, but for what strangers would see. */
 export async function ovcReapplyArmedIntent(): Promise<void> {
-  const { ovcRestoredPublicDisarmed: leftOff } = getState()
+  const leftOff = await listLeftOff()
+  setState({ ovcRestoredPublicDisarmed: [] })
   if (leftOff.length) {
-    setState({ ovcRestoredPublicDisarmed: [] })
     const isOne = leftOff.length === 1
     const wereOn = isOne ? 'was on last time' : 'were on last time'
     toastService.info(`${leftOff.join(', ')} ${wereOn} — left off until you turn ${isOne ? 'it' : 'them'} on`)

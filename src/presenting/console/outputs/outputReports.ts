@@ -13,11 +13,19 @@ import { startAutoAdvance } from '../air/autoAdvance.ts'
 import { screenHealthClear, screenHealthNoteActivity, screenHealthStartTicking } from '../health/healthRecords.ts'
 import { printStageTimings, recordStageTiming } from '../health/stageTiming.ts'
 import { runControlCommand } from './controlCommands.ts'
+import { followThemeIds } from './healThemeIds.ts'
 import { watchLostDisplay } from './lostDisplays.ts'
+import { printPresentationLoadTraces } from '../deck/loadTrace.ts'
 import { startProgramFeedSender } from '../program/programFeed.ts'
+import { followLiveInputs } from '../air/followLiveInputs.ts'
+import { startEditorSound } from '../sound/editorSound.ts'
+import { stopOutput } from './senders.ts'
 import { startWorkspace } from './workspace.ts'
+import { followMacros, startProviders } from '../air/startProviders.ts'
+import { joinTimeline } from '../../timeline/joinTimeline.ts'
+import { followOverlayLibrary } from '../overlays/overlayLibrary.ts'
 
-const labelOf = (id: string) => findDestination(id)?.label ?? 'An output'
+const labelOf = (id: string) => findDestination(id)?.label ?? 'Output'
 const mark = (id: string, marks: Partial<OutputDestination>) =>
   changeDestination(id, (destination) => ({ ...destination, ...marks }))
 
@@ -29,28 +37,50 @@ function followOutputs(): void {
     // Closed by hand: the next start must not open it again.
     if (findDestination(id)) ovcSetDestinationStatus(id, 'not-armed', { armedIntent: false })
   })
-  outputs?.onOutputRecovery(({ destinationId: id, phase }) => {
+  outputs?.onOutputRecovery(({ destinationId: id, phase, reason }) => {
     if (phase === 'recovered') screenHealthNoteActivity(id)
+    if (phase === 'lost') toastService.warning(`${labelOf(id)} lost — recovering…`)
+    if (phase === 'recovered') toastService.success(`${labelOf(id)} is back online`)
     if (phase !== 'failed') return mark(id, { recovering: phase === 'lost' })
-    ovcSetDestinationError(id, 'Its window keeps failing. Turn it on again to open a new one.')
-    toastService.error(`"${labelOf(id)}" keeps failing and was left off.`)
+    // A stream would send its last picture to the public for ever, while the editor shows it as off.
+    // A display keeps its black window: behind it lies the desktop.
+    const failed = findDestination(id)
+    if (failed && !['popout', 'native-display'].includes(failed.kind))
+      stopOutput(failed).catch((error: unknown) => console.error('[ovc] It could not be stopped:', error))
+    ovcSetDestinationError(id, `Output renderer crashed (${reason || 'unknown'}) — re-arm to retry`)
+    toastService.error(`${labelOf(id)} crashed and needs to be re-armed`)
+  })
+  outputs?.onEncoderStopped(({ destinationId: id, reason }) => {
+    screenHealthClear(id)
+    ovcSetDestinationError(id, reason)
+    toastService.error(`"${labelOf(id)}" has stopped: ${reason}`)
   })
   outputs?.onOutputStats(({ destinationId }) => screenHealthNoteActivity(destinationId))
   outputs?.onOutputTrace(recordStageTiming)
   outputs?.onOutputDisplayState(({ destinationId: id, displayName, covering, disconnected, refusedEditorDisplay }) => {
     mark(id, { displayCoverage: { displayName, covering } })
     if (refusedEditorDisplay)
-      toastService.warning(`"${labelOf(id)}" would cover the editor. Its picture opened in a window instead.`)
+      toastService.warning(
+        `${displayName} is the screen you're working on — opened a window instead of covering it. Pick that display again in the output's settings to cover it on purpose.`,
+      )
     if (!disconnected) return
-    toastService.warning(`"${labelOf(id)}" was lost. Its picture goes on in a window.`)
+    toastService.warning(`${displayName} disconnected — that output is now a window.`)
     watchLostDisplay(id)
   })
 }
 
 async function start(): Promise<void> {
+  startProviders()
+  followMacros()
+  joinTimeline()
+  followLiveInputs()
+  followOverlayLibrary()
   await startWorkspace()
+  followThemeIds()
   // The main editor's outputs would go over to one that shows nothing.
-  if (readPageSettings(globalThis.location?.search).isSecondEditor) return
+  const drivesOutputs = !readPageSettings(globalThis.location?.search).isSecondEditor
+  startEditorSound({ drivesOutputs })
+  if (!drivesOutputs) return
   followOutputs()
   startProgramFeedSender()
   startAutoAdvance()
@@ -58,7 +88,7 @@ async function start(): Promise<void> {
   globalThis.desktopAPI?.controlApi?.onCommand((command) => {
     runControlCommand(command).catch((error: unknown) => console.error('[controlApi] A command failed:', error))
   })
-  Object.assign(globalThis, { printStageTimings })
+  Object.assign(globalThis, { printStageTimings, printPresentationLoadTraces })
   await ovcReapplyArmedIntent()
   // The projector is often plugged in after the program has started.
   for (const { id, displayCoverage } of listDestinations())

@@ -5,12 +5,7 @@ import type {
   OutputDestination,
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { Size } from '../../../layers/mask.ts'
-import {
-  CANVAS_FORMAT_PRESETS,
-  findCanvasFormat,
-  sameFormat,
-  type CanvasIntent,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
+import { CANVAS_FORMAT_PRESETS, findCanvasFormat, sameFormat, type CanvasIntent } from '../../../model/canvasFormats.ts'
 import { ownThemeOf } from './destinationFormat.ts'
 import { isLocalDestination } from './destinationKinds.ts'
 
@@ -60,6 +55,16 @@ export function destinationSummary({ kind, opts }: OutputDestination): string {
     record: text('folder', 'Recordings folder'),
   }
   return summaries[kind] ?? 'from a newer version'
+}
+
+/** Null where there is nothing to say yet, or nothing beside its name. */
+export function destinationShortSummary(destination: OutputDestination): string | null {
+  const { kind, opts } = destination
+  if (kind === 'native-display' || kind === 'rtmp')
+    return (opts[kind === 'rtmp' ? 'url' : 'displayLabel'] as string | undefined) || null
+  return ['decklink', 'ov-device'].includes(kind) || !Object.hasOwn(kindLabels, kind)
+    ? null
+    : destinationSummary(destination)
 }
 
 const statusTexts: Record<DestinationStatus, string> = {

@@ -4,8 +4,9 @@ interface Take {
   session: string
 }
 
-const defaultPattern = '{renderer} {date} {time}'
-const containers = ['mp4', 'mov', 'mkv']
+export const defaultRecordingsFolder = (workspaceRoot: string): string => `${workspaceRoot}/Recordings`
+export const defaultPattern = '{renderer} {date} {time}'
+const containers = ['mp4', 'mov']
 
 const safeName = (name: string): string =>
   name
@@ -27,5 +28,5 @@ export function recordingFilePath(workspaceRoot: string, opts: Record<string, un
   const fill = (pattern: string) =>
     safeName(pattern.replace(/\{(date|time|renderer|session)\}/g, (_, token: string) => tokens[token]!))
   const name = fill(filenamePattern ?? '') || fill(defaultPattern)
-  return `${folder || `${workspaceRoot}/Recordings`}/${name}.${containers.includes(container) ? container : 'mp4'}`
+  return `${folder || defaultRecordingsFolder(workspaceRoot)}/${name}.${containers.includes(container) ? container : 'mp4'}`
 }

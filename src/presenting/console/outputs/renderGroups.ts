@@ -11,8 +11,8 @@ import {
   normalizeFormatId,
   type CanvasFormat,
   type CanvasIntent,
-} from '../../../services/projectFolder/model/canvasFormats.ts'
-import { resolveContentFlags, stageContent } from './contentFlags.ts'
+} from '../../../model/canvasFormats.ts'
+import { resolveContentFlags } from './contentFlags.ts'
 import { formatThemeKey, ownThemeOf, resolveDestinationFormat, type FormatContext } from './destinationFormat.ts'
 
 /** One way to show a slide. */
@@ -81,29 +81,6 @@ export function groupDestinationsByRender(
     groups.set(targetKey(target), group)
   }
   return [...groups.values()]
-}
-
-/** The stage screens by format and theme, and the theme that is looked at without one. */
-export function buildStageGroups(
-  groups: readonly RenderGroup[],
-  previewedThemeId: string | null,
-): (RenderGroup & { previewOnly: boolean })[] {
-  const stages = new Map<string, RenderGroup & { previewOnly: boolean }>()
-  for (const group of groups) {
-    if (group.intent !== 'stage' || !group.themeId) continue
-    const key = formatThemeKey(group.formatId, group.themeId)
-    const first = stages.get(key) ?? { ...group, destinationIds: [], previewOnly: false }
-    stages.set(key, { ...first, destinationIds: [...first.destinationIds, ...group.destinationIds] })
-  }
-  const all = [...stages.values()]
-  if (!previewedThemeId || all.some(({ themeId }) => themeId === previewedThemeId)) return all
-  const stage = {
-    formatId: 'stage',
-    format: getCanvasFormat('stage')!,
-    intent: 'stage' as const,
-    content: stageContent,
-  }
-  return [...all, { ...stage, themeId: previewedThemeId, hasScreenTheme: true, destinationIds: [], previewOnly: true }]
 }
 
 /** What is on no bus goes with the primary one. */

@@ -1,13 +1,22 @@
 import type { OutputDestination, RenderSource } from '../../../hooks/editorStore/consoleRecords.ts'
+import { initialConsoleDeck } from '../../../hooks/editorStore/consoleSlice.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { repostChangedOutputs } from '../air/repost.ts'
+import { deckStills } from '../deck/deckStills.ts'
 import { tellAudience } from '../ports.ts'
 import { withContentChange, type ContentChange } from './contentFlags.ts'
 import { isLocalDestination } from './destinationKinds.ts'
-import { changeDestination, findDestination, listDestinations, ovcAddDestination, routed } from './destinations.ts'
+import {
+  changeDestination,
+  findDestination,
+  listDestinations,
+  ovcAddDestination,
+  ovcDisarmDestination,
+  routed,
+} from './destinations.ts'
 import { createBus } from './upkeep.ts'
-import { changeWorkspace } from './workspace.ts'
+import { changeWorkspace, createDefaultWorkspace } from './workspace.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -86,6 +95,7 @@ export function ovcSetRenderSourceStageTheme(id: string, themeId: string | null)
   for (const destination of listDestinations())
     if (destination.renderSourceId === id && isLocalDestination(destination.kind))
       setOption(destination.id, 'stageThemeId', null)
+  setState({ ovcStagePreviewFocusToken: performance.now() })
   return followRouting()
 }
 
@@ -111,3 +121,27 @@ export async function ovcSetDestinationContent(id: string, change: ContentChange
 
 export const ovcSetDiagramNodePosition = (id: string, place: { x: number; y: number }): void =>
   changeWorkspace(({ diagramPositions }) => ({ diagramPositions: { ...diagramPositions, [id]: place } }))
+
+/** What phones or paired screens of a format show of every slide. */
+export function ovcSetLayerVisibility(formatId: string, change: ContentChange): void {
+  changeWorkspace(({ layerVisibilityByFormat: { [formatId]: before = {}, ...others } }) => {
+    const flags = withContentChange(before, change)
+    return { layerVisibilityByFormat: Object.keys(flags).length ? { ...others, [formatId]: flags } : others }
+  })
+  tellAudience((audience) => audience.contentChanged())
+}
+export function ovcSetBackgroundMotion(formatId: string, mode: string): void {
+  changeWorkspace((workspace) => ({
+    backgroundMotionByFormat: { ...workspace.backgroundMotionByFormat, [formatId]: mode },
+  }))
+  tellAudience((audience) => audience.contentChanged())
+}
+
+/** Back to one renderer without outputs, and an empty console. What is on goes off first: forgotten, it could never be closed. */
+export async function ovcResetWorkspace(): Promise<void> {
+  const running = listDestinations().filter(({ status }) => status !== 'not-armed')
+  await Promise.all(running.map(({ id }) => ovcDisarmDestination(id)))
+  deckStills.clear()
+  setState({ ...initialConsoleDeck(), ovcHeldDestinationIds: {} })
+  changeWorkspace(createDefaultWorkspace)
+}

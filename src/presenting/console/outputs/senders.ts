@@ -5,6 +5,7 @@ import { hasHost } from '../../../services/app/hasHost.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { getWorkspaceRoot } from '../../../services/app/workspaceRoot.ts'
 import { consolePorts } from '../ports.ts'
+import { isLocalDestination } from './destinationKinds.ts'
 import { recordingFilePath } from './recordingName.ts'
 import { sourceOf } from './renderGroups.ts'
 
@@ -41,8 +42,8 @@ const record: Start = async (destination) => {
     renderer: sourceOf(destination, sources)?.label ?? '',
     session: consolePorts.audience.sessionLabel() ?? '',
   })
-  await outputs.startRecord(destination.id, { ...withRenderKey(destination), filePath })
-  return { encoderStartedAtMs: Date.now(), recordingFilePath: filePath }
+  const take = await outputs.startRecord(destination.id, { ...withRenderKey(destination), filePath })
+  return { encoderStartedAtMs: Date.now(), recordingFilePath: take.filePath }
 }
 const stream: Start = async (destination) => {
   const { url = '', streamKeyRef = '' } = destination.opts as Record<string, string | undefined>
@@ -74,7 +75,7 @@ const senders: Record<DestinationKind, Sender> = {
 }
 
 export const canStart = (kind: DestinationKind): boolean =>
-  kind === 'popout' || kind === 'native-display' || consolePorts.outputs.kinds.includes(kind)
+  isLocalDestination(kind) || consolePorts.outputs.kinds.includes(kind)
 
 export const startOutput: Start = async (destination) => {
   const sender = Object.hasOwn(senders, destination.kind) ? senders[destination.kind] : null

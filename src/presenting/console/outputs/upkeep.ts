@@ -4,8 +4,8 @@ import type {
   PresentingWorkspace,
   RenderSource,
 } from '../../../hooks/editorStore/consoleRecords.ts'
-import { getCanvasFormat } from '../../../services/projectFolder/model/canvasFormats.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { getCanvasFormat } from '../../../model/canvasFormats.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { fixedOutputSize, ownThemeOf, pinnedFormatOf, shapeDistance } from './destinationFormat.ts'
 import { isLocalDestination } from './destinationKinds.ts'
 

@@ -6,9 +6,10 @@ import type {
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../services/app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../../services/app/workspaceRoot.ts'
-import { isRecord } from '../../../services/projectFolder/model/equality.ts'
-import { generateUuid } from '../../../services/projectFolder/model/ids.ts'
+import { isRecord } from '../../../model/equality.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { createBus, migrateWorkspaceRenderSources, reconcileBuses } from './upkeep.ts'
+import { soundList, soundText } from '../../../services/projectFolder/storage/soundRecords.ts'
 
 const fileName = 'presenting.json'
 const { getState, setState } = useEditorStore
@@ -64,6 +65,25 @@ function complete(stored: Partial<PresentingWorkspace>): PresentingWorkspace {
   return withBuses(migrateWorkspaceRenderSources(read) ?? read)
 }
 
+/** One wrong value in the file must not keep every output off. */
+function soundWorkspace(stored: Record<string, unknown>): Partial<PresentingWorkspace> {
+  const names = [
+    ['renderSources', 'label', 'Program'],
+    ['buses', 'name', 'Main'],
+    ['destinations', 'label', 'Output'],
+  ] as const
+  for (const [list, field, name] of names) {
+    const entries = soundList(stored, list).filter(({ id }) => typeof id === 'string')
+    for (const entry of entries) soundText(Object.assign(entry, { [field]: entry[field] ?? name }), field, name)
+    stored[list] = entries
+  }
+  for (const bus of soundList(stored, 'buses')) if (!Array.isArray(bus.renderSourceIds)) bus.renderSourceIds = []
+  for (const output of soundList(stored, 'destinations')) if (!isRecord(output.opts)) output.opts = {}
+  for (const field of ['diagramPositions', 'layerVisibilityByFormat', 'backgroundMotionByFormat', 'ui'])
+    if (!isRecord(stored[field])) delete stored[field]
+  return stored
+}
+
 /** Null when there is none, and when what is there is no record of a workspace: that is kept beside it. */
 async function readStored(): Promise<Partial<PresentingWorkspace> | null> {
   const fs = globalThis.desktopAPI?.fs
@@ -72,7 +92,7 @@ async function readStored(): Promise<Partial<PresentingWorkspace> | null> {
   if (!bytes) return null
   try {
     const value: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    if (isRecord(value)) return value as Partial<PresentingWorkspace>
+    if (isRecord(value)) return soundWorkspace(value)
   } catch {
     // Told below.
   }

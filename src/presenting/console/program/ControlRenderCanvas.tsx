@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box'
 import { useEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
-import { RenderEngineFallback } from '../../../editor/index.ts'
+import { RenderEngineFallback } from '../../../ui/preview/RenderEngineFallback.tsx'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { lastRecoveryEvent, LIVE_OUTPUT_SURFACE, onRecoveryEvent } from '../../output/deviceRecovery.ts'
 import {

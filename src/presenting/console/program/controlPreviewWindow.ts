@@ -1,5 +1,5 @@
-import { previewWindowBox } from '../../../app/index.ts'
-import { noGraphicsTexts } from '../../../editor/index.ts'
+import { previewWindowBox } from '../../../ui/preview/frameStatistics.ts'
+import { noGraphicsTexts } from '../../../ui/preview/RenderEngineFallback.tsx'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { ensureLiveOutputRenderer, mirrorLiveOutput } from './liveOutput.ts'
 

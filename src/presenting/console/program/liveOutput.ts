@@ -1,8 +1,10 @@
 import { readPageSettings } from '../../../../bridge/pageSettings.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
-import { videoManager } from '../../../renderer/video/VideoManager.ts'
+import { collectVideoFills } from '../../../renderer/engine/mediaContinuity.ts'
+import { followRoom } from '../../output/clipsInStep.ts'
 import { LIVE_OUTPUT_SURFACE } from '../../output/deviceRecovery.ts'
+import { onNextProgram } from '../air/posting.ts'
 import { createLiveRenderer, type LiveRenderer } from '../../output/liveRenderer.ts'
 
 /** The console shows the program small: at full size it would take the graphics card's time from the outputs. */
@@ -18,18 +20,6 @@ interface LiveOutput {
 }
 let liveOutput: LiveOutput | null = null
 
-/** The operator hears slides in this window until a screen has their sound. */
-function followScreenSound(): void {
-  const follow = ({ ovcWorkspace }: Pick<ReturnType<typeof useEditorStore.getState>, 'ovcWorkspace'>) => {
-    const isOnScreen = ovcWorkspace?.destinations.some(
-      ({ kind, status }) => status === 'armed' && (kind === 'popout' || kind === 'native-display'),
-    )
-    videoManager.setForcedMuted(isOnScreen ?? false)
-  }
-  follow(useEditorStore.getState())
-  useEditorStore.subscribe((state, before) => state.ovcWorkspace !== before.ovcWorkspace && follow(state))
-}
-
 const watchers = new Set<symbol>()
 const mirrors = new Set<(canvas: HTMLCanvasElement) => void>()
 
@@ -39,6 +29,14 @@ async function whenIdle({ isMoving }: LiveRenderer) {
   while (isMoving() && waitedMs() < givingWay.longestMs)
     await new Promise((resolve) => setTimeout(resolve, givingWay.stepMs))
   return { waitedMs: waitedMs(), gaveUp: isMoving() }
+}
+
+const programClips = {
+  cueAt: () => useEditorStore.getState().ctrlActiveRenderState.cueAt,
+  holds(fillId: string) {
+    const { layers, overlayLayers = [] } = useEditorStore.getState().ctrlActiveRenderState
+    return collectVideoFills([...layers, ...overlayLayers]).some((clip) => clip.fillId === fillId)
+  },
 }
 
 function getLiveOutput(): LiveOutput {
@@ -55,7 +53,10 @@ function getLiveOutput(): LiveOutput {
     onPainted: (canvas) => mirrors.forEach((mirror) => mirror(canvas)),
   })
   liveOutput = { renderer, frame }
-  followScreenSound()
+  followRoom(programClips)
+  onNextProgram((next) => {
+    if (frame.isConnected || watchers.size) renderer.prewarm(next).catch(() => {})
+  })
   rendererPorts.liveOutput.whenIdle = () => whenIdle(renderer)
   return liveOutput
 }

@@ -13,7 +13,7 @@ export function startProgramFeedSender(): () => void {
     if (!wanted) return
     // Brings the render engine, which the editor's start must not wait for.
     const { sendProgramFrames } = await import('./programFrames.ts')
-    if (isActive && !stopSending) stopSending = sendProgramFrames(programFeed!.sendFrame)
+    if (isActive && !stopSending) stopSending = sendProgramFrames()
   }
   const unsubscribe = programFeed.onSetActive((wanted) => void setActive(wanted))
   return () => {

@@ -1,12 +1,18 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import Button from '@mui/material/Button'
-import { ButtonRow } from '../../../control/index.ts'
+import { Suspense } from 'react'
+import { ButtonRowSlot } from '../../slots.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { ovcSetWorkspaceUi } from '../outputs/workspace.ts'
 
 export function ConsoleButtonRow() {
   const isShown = useEditorStore((state) => state.ovcWorkspace?.ui.showButtonRow !== false)
-  if (isShown) return <ButtonRow onHide={() => ovcSetWorkspaceUi({ showButtonRow: false })} />
+  if (isShown)
+    return (
+      <Suspense>
+        <ButtonRowSlot onHide={() => ovcSetWorkspaceUi({ showButtonRow: false })} />
+      </Suspense>
+    )
   return (
     <Button
       color="inherit"

@@ -3,20 +3,24 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
-import { useEffect, useState } from 'react'
-import { ErrorBoundary, livePalette, onKeys } from '../../../app/index.ts'
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { livePalette } from '../../../ui/theme/livePalette.ts'
+import { onKeys } from '../../../ui/keys/keyRouter.ts'
 import { loadedPlaylistItem, runningPlaylist } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { PlaylistPanel } from '../../../playlists/index.ts'
+import { PlaylistPanelSlot } from '../../slots.ts'
 import { isPendingRef } from '../../../services/playlists/items.ts'
 import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
 import { ovcNextSlide } from '../air/stepping.ts'
 import { isRunningPlaylist } from '../deck/deck.ts'
+import { deckHasCome } from '../deck/incomingDeck.ts'
 import { presentOpenFile } from '../deck/presentOpenFile.ts'
 import { startOutputs } from '../outputs/outputReports.ts'
 import { OrvanePresentationBar } from './bar/OrvanePresentationBar.tsx'
 import { ProgramColumn } from './column/ProgramColumn.tsx'
-import { ConsoleButtonRow } from './ConsoleButtonRow.tsx'
+import { ConsoleColumns } from './ConsoleColumns.tsx'
+import { useControlMirror } from '../external/controlMirror.ts'
+import { useRemoteShow } from '../external/remoteShow.ts'
 import { EmptyPresentationSlot } from './grid/EmptyPresentationSlot.tsx'
 import { SlideGrid } from './grid/SlideGrid.tsx'
 import { centred } from './controls.tsx'
@@ -45,7 +49,8 @@ function useOpenFile(): boolean {
   const [isReady, setReady] = useState(false)
   useEffect(() => {
     let isCurrent = true
-    void (isOfPlaylist ? Promise.resolve() : presentOpenFile())
+    void deckHasCome()
+      .then(() => (isOfPlaylist ? undefined : presentOpenFile()))
       .catch((error: unknown) => console.error('[ovc] The open presentation could not be loaded:', error))
       .then(() => isCurrent && setReady(true))
       .then(resumeSlideOnAir)
@@ -60,7 +65,7 @@ function useOpenFile(): boolean {
 /** The space bar goes on, also with the focus on the slide that was clicked last; other buttons keep it. */
 function nextBySpace({ key, target }: KeyboardEvent): boolean {
   const element = target as HTMLElement
-  if (key !== ' ' || !(element === document.body || element.matches('[data-testid=ovc-slide-tile]'))) return false
+  if (key !== ' ' || !(element === document.body || element.matches('[data-testid$=-tile][aria-pressed]'))) return false
   void ovcNextSlide()
   return true
 }
@@ -71,7 +76,9 @@ function WithoutDeck({ isReady }: { isReady: boolean }) {
   if (item && (item.kind === 'divider' || !item.ref || isPendingRef(item.ref)))
     return <EmptyPresentationSlot key={item.id} item={item} />
   if (item?.ref.source === 'pp')
-    return <ProPresenterItemGrid ppRef={{ uuid: item.ref.uuid, label: savedPlaylistItemTitle(item) }} />
+    return (
+      <ProPresenterItemGrid itemId={item.id} ppRef={{ uuid: item.ref.uuid, label: savedPlaylistItemTitle(item) }} />
+    )
   if (item || hasPlaylist)
     return (
       <Box sx={{ ...centred, color: livePalette.textSecondary }}>
@@ -86,50 +93,54 @@ function WithoutDeck({ isReady }: { isReady: boolean }) {
   )
 }
 
+/** One that is read fast goes by unseen. */
+const slowly = { '@keyframes come': { from: { opacity: 0 } }, animation: 'come 200ms 400ms backwards' }
+
 function Deck() {
   const isReady = useOpenFile()
   const deck = useEditorStore((state) => state.ovcActivePresentationFile)
+  const isComing = useEditorStore((state) => state.ovcIsDeckComing)
+  const whole = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
   return (
-    <>
-      {deck && <OrvanePresentationBar deck={deck} />}
-      {/* Another presentation begins at its top. */}
-      <Box key={deck?.id} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
-        {deck?.slides.length ? <SlideGrid deck={deck} /> : <WithoutDeck isReady={isReady} />}
+    <Box sx={{ ...whole, position: 'relative' }}>
+      <Box
+        inert={isComing}
+        sx={{ ...whole, opacity: isComing ? 0 : 1, transition: isComing ? 'opacity 150ms' : 'none' }}
+      >
+        {deck && <OrvanePresentationBar deck={deck} />}
+        {/* Another presentation begins at its top. */}
+        <Box key={deck?.id} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
+          {deck?.slides.length ? <SlideGrid deck={deck} /> : <WithoutDeck isReady={isReady} />}
+        </Box>
       </Box>
-    </>
+      {isComing && (
+        <Box sx={{ ...centred, ...slowly, position: 'absolute', inset: 0 }}>
+          <CircularProgress aria-label="Loading" size={28} />
+        </Box>
+      )}
+    </Box>
   )
 }
 
-const column = { display: 'flex', flexDirection: 'column', minWidth: 0 }
+const ExternalConsole = lazy(async () => ({
+  default: (await import('../external/ExternalConsole.tsx')).ExternalConsole,
+}))
 
-/** Where slides go on air. A fault in one of its columns leaves the others working. */
+const MirroredConsole = lazy(async () => ({
+  default: (await import('../external/ExternalConsole.tsx')).MirroredConsole,
+}))
+
+/** Where slides go on air. */
 export function ControlScreen() {
+  const isExternal = useRemoteShow((state) => state.isExternal)
+  const mirror = useControlMirror()
   useEffect(() => void startOutputs(), [])
   useEffect(() => onKeys('mode', nextBySpace), [])
+  if (mirror || isExternal)
+    return <Suspense>{mirror ? <MirroredConsole mirror={mirror} /> : <ExternalConsole />}</Suspense>
   return (
-    <Box
-      sx={{
-        height: '100%',
-        display: 'grid',
-        gridTemplate: 'minmax(0, 1fr) / clamp(220px, 19vw, 300px) minmax(0, 1fr) clamp(280px, 25vw, 420px)',
-        bgcolor: livePalette.pageBg,
-        color: livePalette.textPrimary,
-      }}
-    >
-      <Box sx={{ ...column, bgcolor: livePalette.zoneBg, borderRight: '1px solid var(--border-subtle)' }}>
-        <PlaylistPanel />
-      </Box>
-      <Box component="main" aria-label="Slides" sx={column}>
-        <ErrorBoundary componentName="the slides">
-          <Deck />
-        </ErrorBoundary>
-        <ErrorBoundary componentName="the buttons">
-          <ConsoleButtonRow />
-        </ErrorBoundary>
-      </Box>
-      <ErrorBoundary componentName="the live controls">
-        <ProgramColumn />
-      </ErrorBoundary>
-    </Box>
+    <ConsoleColumns left={<PlaylistPanelSlot />} right={<ProgramColumn />}>
+      <Deck />
+    </ConsoleColumns>
   )
 }

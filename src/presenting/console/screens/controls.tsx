@@ -8,11 +8,13 @@ import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
 import Tooltip from '@mui/material/Tooltip'
 import { useState, type MouseEvent, type ReactNode } from 'react'
-import { livePalette } from '../../../app/index.ts'
+import { livePalette } from '../../../ui/theme/livePalette.ts'
 
 export const focusRing = { '&:focus-visible': { outline: `2px solid ${livePalette.textPrimary}`, outlineOffset: 1 } }
 export const oneLine = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const
 export const caption = { fontSize: 12, color: 'text.secondary' } as const
+/** Where what changes the screens must not have to be scrolled to. */
+export const inLowWindow = '@media (max-height: 700px)'
 export const centred = {
   height: '100%',
   display: 'grid',
@@ -132,16 +134,18 @@ interface ChipProps {
   label: string
   tip?: string | undefined
   isWarning?: boolean | undefined
+  testId?: string
   entries: () => Entry[]
 }
 /** A small choice that shows what is chosen. */
-export function ChoiceChip({ name, label, tip = name, isWarning, entries }: ChipProps) {
+export function ChoiceChip({ name, label, tip = name, isWarning, testId, entries }: ChipProps) {
   const [open, menu] = useChoiceMenu(entries)
   return (
     <>
       <Tooltip title={tip} describeChild disableInteractive>
         <ButtonBase
           aria-label={`${name}: ${label}`}
+          data-testid={testId}
           aria-haspopup="menu"
           onClick={open}
           className="nodrag"

@@ -1,1 +1,6 @@
-export { IconAction, oneLine, useChoiceMenu } from './controls.tsx'
+export { caption, IconAction, oneLine, useChoiceMenu } from './controls.tsx'
+export { RendererFeedCanvas } from '../program/RendererFeedCanvas.tsx'
+export { OverlayTemplateDialog } from '../overlays/OverlayTemplateDialog.tsx'
+export { useRenderSourceRows } from './outputs/useRenderSourceRows.ts'
+export { useShowTools } from './tools/ShowToolsPanel.tsx'
+export { ctrlTimerOperation, isBackendConnected } from '../tools/showTools.ts'

@@ -27,7 +27,7 @@ const identityOf = ({ wsUrl, apiBaseUrl, operatorToken, channel }: GuestSlotConf
 export interface GuestCallOptions {
   api: Pick<DesktopApi, 'guests' | 'liveInputs'>
   config: GuestSlotConfig
-  onPicture: (stream: MediaStream) => void
+  onPicture: (stream: MediaStream | null) => void
   /** A sentence for whoever looks into this window. */
   onError: (text: string) => void
   openChannel?: (config: GuestSlotConfig) => GuestChannel
@@ -36,7 +36,11 @@ export interface GuestCallOptions {
 /** The operator's end of one guest's call, from the window's first moment to its last. */
 export class GuestCall {
   private readonly options: GuestCallOptions
-  private readonly peer: RTCPeerConnection
+  private peer: RTCPeerConnection
+  private config: GuestSlotConfig
+  /** Names the phone's connection that this one answers. */
+  private caller: string | null = null
+  private readonly bytes = { earlier: { bytesIn: 0, bytesOut: 0 }, all: { bytesIn: 0, bytesOut: 0 } }
   private readonly returnAudio: GuestReturnAudio
   private readonly voice
   private readonly pictures
@@ -55,8 +59,10 @@ export class GuestCall {
     const { api, config } = options
     const { guests } = api
     const inputKey = guestInputKey(config.sessionCode, config.slot)
-    this.peer = new RTCPeerConnection(peerSettings(config))
-    this.returnAudio = createGuestReturnAudio({ peer: this.peer, bridge: guests })
+    this.config = config
+    this.peer = this.openPeer()
+    const peer = { getTransceivers: () => this.peer.getTransceivers() }
+    this.returnAudio = createGuestReturnAudio({ peer, bridge: guests })
     this.voice = createGuestVoice({
       inputKey,
       returnAudio: this.returnAudio,
@@ -65,7 +71,8 @@ export class GuestCall {
     })
     this.pictures = createReturnPictures(() => this.returnFeed.source === 'program' && this.returnFeed.refresh())
     this.returnFeed = createReturnFeedSender({ provider: this.pictures, onError: log('return feed') })
-    this.followPeer()
+    const timer = setInterval(() => void this.reportStats().catch(() => {}), statsEveryMs)
+    this.ends.push(() => clearInterval(timer))
     this.followHost(inputKey)
     this.openSignaling(config)
     this.report('waiting')
@@ -77,8 +84,8 @@ export class GuestCall {
     this.options.api.guests.reportHubState(state, this.voice.isPresent())
   }
 
-  private followPeer(): void {
-    const { peer } = this
+  private openPeer(): RTCPeerConnection {
+    const peer = new RTCPeerConnection(peerSettings(this.config))
     peer.addEventListener('track', ({ streams, track }) => {
       const stream = streams[0] ?? new MediaStream([track])
       this.voice.take(stream)
@@ -89,14 +96,31 @@ export class GuestCall {
       if (peer.connectionState === 'connected') this.connectedAt ??= performance.now()
       this.report(hubStates[peer.connectionState])
     })
-    const timer = setInterval(() => void this.reportStats().catch(() => {}), statsEveryMs)
-    this.ends.push(() => clearInterval(timer))
+    return peer
+  }
+  /** A connection answers one caller only: who comes back does so with another. */
+  private hangUp(): void {
+    this.peer.close()
+    this.peer = this.openPeer()
+    this.caller = null
+    this.bytes.earlier = this.bytes.all
+    this.voice.drop()
+    this.returnFeed.bindSender(null)
+    this.options.onPicture(null)
+  }
+  private takeCaller = (sdp: string): void => {
+    const caller = /^o=\S+ (\S+)/m.exec(sdp)?.[1] ?? ''
+    if (this.caller !== null && (caller !== this.caller || this.peer.connectionState === 'failed')) this.hangUp()
+    this.caller = caller
   }
   private async reportStats(): Promise<void> {
     if (this.connectedAt === null) return
     const report = await this.peer.getStats()
     const seconds = (performance.now() - this.connectedAt) / 1000
-    this.options.api.guests.reportHubStats(summarizeGuestCallStats((report as Map<string, unknown>).values(), seconds))
+    const stats = summarizeGuestCallStats((report as Map<string, unknown>).values(), seconds)
+    const { earlier } = this.bytes
+    this.bytes.all = { bytesIn: earlier.bytesIn + stats.bytesIn, bytesOut: earlier.bytesOut + stats.bytesOut }
+    this.options.api.guests.reportHubStats({ ...stats, ...this.bytes.all })
   }
 
   private followHost(inputKey: string): void {
@@ -116,6 +140,7 @@ export class GuestCall {
   }
   /** Somebody who is invited anew keeps their call. */
   private takeConfig = (config: GuestSlotConfig): void => {
+    this.config = config
     try {
       this.peer.setConfiguration(peerSettings(config))
     } catch (error) {
@@ -138,16 +163,21 @@ export class GuestCall {
       return this.report('dropped')
     }
     const { guests } = api
+    const currentPeer = () => this.peer
     this.signaling = createGuestSignaling({
       channel,
-      peer: this.peer,
+      get peer() {
+        return currentPeer()
+      },
+      beforeOffer: this.takeCaller,
       onError: log('signaling'),
       onRemoteOffer: () => this.report('connecting'),
       onRemoteDescriptionSet: this.bindReturnFeed,
       beforeAnswer: () => this.returnAudio.prepareAnswer(),
       onEnded: () => {
         this.state = 'dropped'
-        if (!this.isClosing) guests.reportHubState('dropped', false)
+        this.hangUp()
+        this.report('dropped')
       },
       onNoteAck: guests.reportNoteAck,
       onIntake: guests.reportIntake,

@@ -1,7 +1,14 @@
 import type { GuestReturnAudio } from '../../../services/liveInputs/guestReturnAudio.ts'
-import { guestSound } from './guestSound.ts'
+import { audioEngine } from '../../../services/audio/AudioEngine.ts'
+import { buildGuestAudioSinkPlan } from '../../../services/audio/audioPlanBuilders.ts'
+import { configurePageSound, followAudioPlans } from '../../../services/audio/pageSound.ts'
 
 const levelEveryMs = 100
+
+const followRouting = (inputKey: string) =>
+  followAudioPlans(({ plans, devices, guests, ...mix }) =>
+    configurePageSound(buildGuestAudioSinkPlan(Object.values(plans), inputKey, devices, guests[inputKey], mix)),
+  )
 
 interface GuestVoiceOptions {
   inputKey: string
@@ -20,7 +27,7 @@ export function createGuestVoice({ inputKey, returnAudio, onChange, reportLevel 
     levels = undefined
   }
   const release = () => {
-    if (current) guestSound.release(current)
+    if (current) audioEngine.release(current)
     current = null
   }
   function end(stream: MediaStream): void {
@@ -37,15 +44,18 @@ export function createGuestVoice({ inputKey, returnAudio, onChange, reportLevel 
       if (!tracks.length || stream === current) return
       release()
       current = stream
-      guestSound.attachStream(stream, inputKey)
+      audioEngine.attachStream(stream, inputKey)
       returnAudio.setVoice(stream)
-      stopConfiguration ??= guestSound.startConfiguration(inputKey)
+      stopConfiguration ??= followRouting(inputKey)
       levels ??= setInterval(() => {
-        const peak = guestSound.sourcePeakDbfs(inputKey)
+        const peak = audioEngine.sourcePeakDbfs(inputKey)
         if (peak > -Infinity) reportLevel(peak)
       }, levelEveryMs)
       for (const track of tracks) track.addEventListener('ended', () => end(stream), { once: true })
       onChange()
+    },
+    drop(): void {
+      if (current) end(current)
     },
     stop(): void {
       stopLevels()

@@ -62,13 +62,22 @@ export function recordBake(record: BakeRecord, gpuMs?: Promise<number>): void {
   void gpuMs?.then((ms) => (record.gpuMs = ms))
 }
 
-const told = new Set<string>()
+const told = new Map<string, string>()
 
 /** Says once why a text builds otherwise than asked for. */
 export function postBuildNotice(key: string, layerName: string, message: string): void {
   if (told.has(key)) return
-  told.add(key)
+  told.set(key, message)
   console.info(TAG, `"${layerName}" ${message}`)
+}
+
+/** The latest word on a layer, whose id begins the key. */
+export const buildNoticeFor = (layerId: string): string | undefined =>
+  [...told].findLast(([key]) => key.startsWith(`${layerId}|`))?.[1]
+
+/** It builds as asked for now. */
+export function withdrawBuildNotices(layerId: string): void {
+  for (const key of told.keys()) if (key.startsWith(`${layerId}|`)) told.delete(key)
 }
 
 function summarize(layer: string, intervals: readonly number[]): void {

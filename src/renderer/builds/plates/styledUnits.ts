@@ -4,7 +4,7 @@ import { withRenderLock } from '../../gpu/renderLock.ts'
 import type { PlacedSheet } from '../../text/glyphSheet.ts'
 import { coarserGranularity } from '../unitSupport.ts'
 import { startPlateBake, type PlateBakeJob, type UnitPlates } from './bake.ts'
-import { postBuildNotice, recordBake, toMB, type BakeRecord } from './bakeLog.ts'
+import { postBuildNotice, recordBake, toMB, withdrawBuildNotices, type BakeRecord } from './bakeLog.ts'
 import { BakeScheduler, type SliceStats } from './BakeScheduler.ts'
 import type { BakeRow } from './layout.ts'
 import { PlateCache } from './PlateCache.ts'
@@ -116,8 +116,8 @@ export async function buildStyledUnits(input: StyledUnitInput): Promise<HeldPlat
 function hold(input: StyledUnitInput, cache: PlateCache, key: string, granularity: string): HeldPlates | null {
   const plates = cache.acquire(key)
   if (!plates) return null
-  if (granularity !== input.granularity)
-    notice(input, 'step', granularity, `builds per ${granularity} instead of per ${input.granularity}`)
+  if (granularity === input.granularity) withdrawBuildNotices(input.layerId)
+  else notice(input, 'step', granularity, `builds per ${granularity} instead of per ${input.granularity}`)
   return { granularity, plates, release: () => cache.release(plates) }
 }
 

@@ -1,7 +1,7 @@
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
-import { isRecord } from '../../projectFolder/model/equality.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
+import { isRecord } from '../../../model/equality.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { withKeyLock } from '../../projectFolder/project/projectPathLock.ts'
 import { keepWorkingCopy } from './workingCopies.ts'
 

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
-import type { EditorDocument } from '../../projectFolder/model/records.ts'
+import type { EditorDocument } from '../../../model/records.ts'
 import { contentOf, readDocumentContent } from '../editor/documentSchema.ts'
 import { extractHighlights, type HighlightRun } from '../highlights/highlightRuns.ts'
 import { restoreImportedHighlightTypes } from '../highlights/highlightTag.ts'

@@ -1,4 +1,4 @@
-import { googleSettings } from '../../google/googleSettings.ts'
+import { googleDriveHost } from '../../google/googleSettings.ts'
 import { getAccessToken, GoogleDriveError } from '../../google/googleToken.ts'
 
 export const googleDocType = 'application/vnd.google-apps.document'
@@ -18,7 +18,7 @@ export interface SavedDriveFile {
   modifiedTime: string
 }
 
-const fileAddress = (fileId: string) => `${googleSettings.apiHost}/drive/v3/files/${encodeURIComponent(fileId)}`
+const fileAddress = (fileId: string) => `${googleDriveHost()}/drive/v3/files/${encodeURIComponent(fileId)}`
 
 async function fetchWithDriveAuth(token: string, address: string, failure: string): Promise<Response> {
   const answer = await fetch(address, { headers: { Authorization: `Bearer ${token}` } }).catch(() => null)
@@ -71,7 +71,7 @@ export async function saveDocumentToDrive(
   ].join('\r\n')
   const path = `/upload/drive/v3/files${fileId ? `/${encodeURIComponent(fileId)}` : ''}`
   const answer = await fetch(
-    `${googleSettings.apiHost}${path}?uploadType=multipart&fields=id,name,webViewLink,modifiedTime`,
+    `${googleDriveHost()}${path}?uploadType=multipart&fields=id,name,webViewLink,modifiedTime`,
     {
       method: fileId ? 'PATCH' : 'POST',
       headers: {

@@ -1,7 +1,7 @@
 import { readSettingsFile, writeSettingsFile } from '../../app/settingsFiles.ts'
 import { toastService } from '../../app/toastService.ts'
 import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
-import type { EditorDocument } from '../../projectFolder/model/records.ts'
+import type { EditorDocument } from '../../../model/records.ts'
 
 /**
  * A linked document is in no project. What was last fetched of it, and what was typed and highlighted in it since, is

@@ -1,5 +1,5 @@
 import { isSystemFontFamily } from '../../fonts/systemFonts.ts'
-import type { RichTextNode } from '../../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../../model/records.ts'
 
 type TextMark = NonNullable<RichTextNode['marks']>[number]
 const genericFamily =

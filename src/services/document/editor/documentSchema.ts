@@ -2,7 +2,7 @@ import { getSchema, Mark, Node as NodeExtension, type Extensions } from '@tiptap
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { DOMParser as SchemaParser, DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 import { StarterKit } from '@tiptap/starter-kit'
-import type { RichTextNode } from '../../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../../model/records.ts'
 import { highlightTag } from '../highlights/highlightTag.ts'
 import { documentVideo, image, type SlideButtonOptions } from './mediaNodes.ts'
 import { slideBreak } from './slideBreaks.ts'

@@ -1,6 +1,6 @@
 import { mergeAttributes, Node, type Editor, type NodeViewRenderer } from '@tiptap/core'
 import type { PlaceableMedia } from '../../projectFolder/assets/placeableMedia.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { getCurrentProjectService } from '../../projectFolder/project/ProjectService.ts'
 import { mediaOfNode, type DocumentMedia } from '../highlights/highlightRuns.ts'
 import { htmlAttributes } from './textAttributes.ts'

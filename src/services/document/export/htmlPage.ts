@@ -1,5 +1,5 @@
 import { DOMSerializer } from '@tiptap/pm/model'
-import type { EditorDocument, RichTextNode } from '../../projectFolder/model/records.ts'
+import type { EditorDocument, RichTextNode } from '../../../model/records.ts'
 import { toDataUrl } from '../../projectFolder/storage/dataUrl.ts'
 import { documentSchema, readDocumentContent } from '../editor/documentSchema.ts'
 import { currentMediaAddress } from '../editor/mediaNodes.ts'
@@ -29,14 +29,20 @@ async function embedPicture(picture: HTMLImageElement): Promise<void> {
   picture.src = toDataUrl(new Uint8Array(await blob.arrayBuffer()), blob.type)
 }
 
+const fragmentOf = (content: RichTextNode, page: Document) =>
+  DOMSerializer.fromSchema(documentSchema()).serializeFragment(readDocumentContent(content).content, { document: page })
+
+/** The markup alone, with media as the document names them. */
+export function documentNodeToHtml(content: RichTextNode): string {
+  const page = new DOMParser().parseFromString('', 'text/html')
+  page.body.append(fragmentOf(content, page))
+  return page.body.innerHTML
+}
+
 /** In a page of its own, which loads nothing. A video is its name, or a link where it has an address. */
 export async function documentElement(content: RichTextNode): Promise<HTMLElement> {
   const page = new DOMParser().parseFromString('', 'text/html')
-  page.body.append(
-    DOMSerializer.fromSchema(documentSchema()).serializeFragment(readDocumentContent(content).content, {
-      document: page,
-    }),
-  )
+  page.body.append(fragmentOf(content, page))
   for (const video of page.querySelectorAll('video')) {
     const { sourceUrl = '' } = video.dataset
     const [line, name] = [page.createElement('p'), page.createElement('a')]

@@ -1,6 +1,6 @@
 import { sectionTypeOf } from '../../../content/songs/sectionNames.ts'
 import type { Song } from '../../../content/songs/song.ts'
-import { randomBase36 } from '../../projectFolder/model/ids.ts'
+import { randomBase36 } from '../../../model/ids.ts'
 import { flattenDocumentBlocks, groupUnderHeadings, sungSections, type ExportedWords } from './outline.ts'
 
 const groupColors: Record<string, string> = {

@@ -57,15 +57,17 @@ function addGroup(deck: Deck, group: readonly FlatBlock[]): void {
   }
 }
 
+function addDocumentToSlideDeck(deck: Deck, { name, content }: Pick<ExportedWords, 'name' | 'content'>): void {
+  addSlide(deck).addText(name || 'Untitled', { ...titleLook, y: 2, h: 2 })
+  for (const group of groupUnderHeadings(flattenDocumentBlocks(content))) addGroup(deck, group)
+}
+
 /** White words on dark slides, made straight from the text. */
 export async function exportDocumentAsSlideDeck({ name, content, song }: ExportedWords): Promise<Blob> {
   const deck = new Deck()
   deck.layout = 'LAYOUT_WIDE'
   deck.title = name
   if (song) addSongToSlideDeck(deck, name, song)
-  else {
-    addSlide(deck).addText(name || 'Untitled', { ...titleLook, y: 2, h: 2 })
-    for (const group of groupUnderHeadings(flattenDocumentBlocks(content))) addGroup(deck, group)
-  }
+  else addDocumentToSlideDeck(deck, { name, content })
   return (await deck.write({ outputType: 'blob' })) as Blob
 }

@@ -49,7 +49,11 @@ function withoutMarkers(runs: readonly RichTextRun[]): RichTextRun[] {
 }
 
 /** What is cut to fit, and what each of its slides shows beside it. */
-function splitPassage(type: string, runs: readonly RichTextRun[]): { body: RichTextRun[]; beside: PourItem[] } {
+function splitPassage(
+  type: string,
+  runs: readonly RichTextRun[],
+  shared?: string,
+): { body: RichTextRun[]; beside: PourItem[] } {
   if (type === 'bullets') {
     const first = Math.max(
       0,
@@ -59,23 +63,39 @@ function splitPassage(type: string, runs: readonly RichTextRun[]): { body: RichT
     return { body: withoutMarkers(runs.slice(first)), beside: heading.length ? [itemOf('heading', heading)] : [] }
   }
   const [words, source] = splitBlockByKind(textOfRuns(runs), type)
-  if (!source) return { body: [...runs], beside: [] }
-  const reference = { role: 'reference', content: source.text, autoCreateIfMissing: true }
-  return { body: sliceRuns(runs, 0, words!.text.length), beside: [reference] }
+  const content = source?.text ?? shared
+  const beside = content ? [{ role: 'reference', content, autoCreateIfMissing: true }] : []
+  return { body: source ? sliceRuns(runs, 0, words!.text.length) : [...runs], beside }
 }
 
-const headingRoles: Record<string, string> = { title: 'heading', subtitle: 'subheading', key_point: 'heading' }
-export const textRoleOf = (type: string): string => headingRoles[type] ?? 'body'
+/** The reference at a passage's end, which the parts before a break show too. */
+export const sourceOfPassage = (
+  type: string,
+  segments: readonly { runs: readonly RichTextRun[] }[],
+): string | undefined =>
+  type === 'bullets' || segments.length < 2
+    ? undefined
+    : splitBlockByKind(segments.map(({ runs }) => textOfRuns(runs)).join(' '), type)[1]?.text
+
+/** Where slides that hold these words cut the runs, as positions in the document. */
+export const cutsOfSlides = (runs: readonly RichTextRun[], texts: readonly string[]): number[] =>
+  cutRuns(runs, texts)
+    .slice(1)
+    .map((part) => part[0]!.pos)
+
+/** A subtitle has a slide of its own, where a title's second line would be too small to read. */
+export const textRoleOf = (type: string): string => (/^(sub)?title$/.test(type) ? 'heading' : 'body')
 
 /** Without a box to measure against, everything stays on one slide. */
 export function buildChunkedHighlightAssignments(
   type: string,
   runs: readonly RichTextRun[],
-  { box, measure }: { box: Layer | undefined; measure: Measurer },
+  { box, measure, source }: { box: Layer | undefined; measure: Measurer; source?: string | undefined },
 ): Chunk[] {
   const role = textRoleOf(type)
-  if (role !== 'body') return [{ items: [itemOf(role, runs)], pos: runs[0]!.pos }]
-  const { body, beside } = splitPassage(type, runs)
+  // A key point is one thought: it shrinks to fit instead of running on.
+  if (role !== 'body' || type === 'key_point') return [{ items: [itemOf(role, runs)], pos: runs[0]!.pos }]
+  const { body, beside } = splitPassage(type, runs, source)
   const text = textOfRuns(body)
   const texts = box ? chunkHighlightTextToBox(text, describeTextSlot(box, 'body'), type, measure) : [text]
   const list = type === 'bullets' && { listStyle: { enabled: true, type: 'bullet' }, preserveFormatting: true }

@@ -1,4 +1,4 @@
-import { generateUuid } from '../../projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 
 /** In the order in which the highlighter offers them. "remove" is its eraser. */
 export const highlightTypes = [
@@ -62,3 +62,18 @@ export const normalizeHighlightText = (text: string | null | undefined): string 
   (text ?? '').replace(/\s+/g, ' ').trim().toLowerCase()
 export const isSlideMakingHighlight = ({ type, text }: { type: string; text: string }): boolean =>
   type !== 'note' && type !== 'remove' && text.trim() !== ''
+
+/** Each record once, in order; texts that are equal and follow each other share theirs. */
+export function matchTextsToRecords<One extends { text: string }>(
+  texts: readonly (string | null | undefined)[],
+  records: readonly One[],
+): (One | undefined)[] {
+  const free = new Set(records)
+  let last: One | undefined
+  return texts.map(normalizeHighlightText).map((text) => {
+    const says = (one: One | undefined) => text !== '' && normalizeHighlightText(one?.text) === text
+    if (!says(last)) last = [...free].find(says)
+    if (last) free.delete(last)
+    return last
+  })
+}

@@ -1,6 +1,6 @@
 import { EditorState } from '@tiptap/pm/state'
 import { afterEach, expect, it, vi } from 'vitest'
-import type { RichTextNode } from '../../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../../model/records.ts'
 import { readDocumentContent } from '../editor/documentSchema.ts'
 import { filterSlashCommands } from '../editor/slashCommands.ts'
 import { snapToWordBoundary } from '../editor/textDrag.ts'
@@ -10,7 +10,7 @@ import { collectHighlightNotes, extractHighlights } from './highlightRuns.ts'
 import { restoreImportedHighlightTypes } from './highlightTag.ts'
 import { HighlightTracker, type HighlightChange } from './HighlightTracker.ts'
 import { convertHighlightRange } from './passages.ts'
-import { textOfRuns } from './richTextRuns.ts'
+import { runsToTextContent, textOfRuns } from './richTextRuns.ts'
 
 const plain = (text: string): RichTextNode => ({ type: 'text', text })
 const marked = (text: string, hid: string | null = 'a', type = 'slide', origin = 'user'): RichTextNode => ({
@@ -150,4 +150,18 @@ it.each([
   ['', null, 'browse'],
 ])('reads the address %j', (typed, address, kind) => {
   expect([normalizeWebAddress(typed), parseVideoArgument(typed).kind]).toEqual([address, kind])
+})
+
+it('keeps a typed translation, and the styles of the first language', () => {
+  const runs = [{ text: 'Grâce', pos: 0, style: { fontWeight: 700 } }]
+  const before = { content: { literal: { values: { en: 'Grace' } } }, primaryLanguage: 'en' }
+  const existingStructured = { content: 'Grace', lines: [] }
+  expect(runsToTextContent(runs, { ...before, activeLanguage: 'fr', existingStructured })).toEqual({
+    content: { literal: { values: { en: 'Grace', fr: 'Grâce' }, locked: { fr: true } } },
+    structuredText: existingStructured,
+  })
+  expect(runsToTextContent(runs, { ...before, activeLanguage: 'en', existingStructured })).toMatchObject({
+    content: { literal: { values: { en: 'Grâce' } } },
+    structuredText: { content: 'Grâce' },
+  })
 })

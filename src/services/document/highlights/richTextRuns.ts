@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { applyStyleToRange, buildStructuredText } from '../../../text/structuredText.ts'
-import type { StructuredText, TextStyle } from '../../../text/textValue.ts'
+import { setTextValueLanguage } from '../../../text/textLanguages.ts'
+import type { StructuredText, TextStyle, TextValue } from '../../../text/textValue.ts'
 import { primaryFontFamily } from '../editor/documentFonts.ts'
 
 /** A stretch of text in one style. */
@@ -67,4 +68,27 @@ export function runsToStructuredText(runs: readonly RichTextRun[]): StructuredTe
     start += text.length
   }
   return structured
+}
+
+interface TextBefore {
+  content: TextValue
+  activeLanguage: string
+  primaryLanguage: string
+  existingStructured?: StructuredText
+}
+/** What a text layer takes of the runs. A translation is kept from then on, and leaves the styles of the first language. */
+export function runsToTextContent(
+  runs: readonly RichTextRun[],
+  { content, activeLanguage, primaryLanguage, existingStructured }: TextBefore,
+): { content: TextValue; structuredText: StructuredText } {
+  const typed = textOfRuns(runs)
+  const structuredText = runsToStructuredText(runs) ?? buildStructuredText(typed)
+  if (typeof content === 'string' || !('literal' in content)) return { content: typed, structuredText }
+  const isTranslation = activeLanguage !== primaryLanguage
+  const language = activeLanguage || primaryLanguage || 'en'
+  const options = { primaryLanguage, ...(isTranslation && { lock: true }) }
+  return {
+    content: setTextValueLanguage(content, language, typed, options)!,
+    structuredText: (isTranslation && existingStructured) || structuredText,
+  }
 }

@@ -1,4 +1,5 @@
 import { DOMParser as SchemaParser, type Node } from '@tiptap/pm/model'
+import type { RichTextNode } from '../../../model/records.ts'
 import { documentSchema } from '../editor/documentSchema.ts'
 import { convertColoredHighlights } from '../highlights/coloredHighlights.ts'
 import { cleanPastedHtml } from './cleanPastedHtml.ts'
@@ -35,3 +36,22 @@ export function htmlToDocumentNode(html: string): Node {
   markTaskLists(body)
   return SchemaParser.fromSchema(documentSchema()).parse(body)
 }
+
+const blockTags = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, hr, pre, table'
+const contentOf = (html: string) => (htmlToDocumentNode(html).toJSON() as RichTextNode).content ?? []
+
+/** Null for an element that is no block. */
+export const htmlBlockToNode = (element: Element): RichTextNode | null =>
+  (element.matches(blockTags) && contentOf(element.outerHTML)[0]) || null
+
+/** `inherited`: the marks of what it lies in. */
+export function htmlInlineToNodes(node: ChildNode, inherited: RichTextNode['marks'] = []): RichTextNode[] {
+  const holder = document.createElement('p')
+  holder.append(node.cloneNode(true))
+  const [paragraph] = contentOf(holder.outerHTML)
+  const withInherited = (one: RichTextNode) => ({ ...one, marks: [...inherited, ...(one.marks ?? [])] })
+  return (paragraph?.content ?? []).map((one) => (inherited.length ? withInherited(one) : one))
+}
+
+export const htmlListItemToNode = (item: Element): RichTextNode =>
+  contentOf(`<ul>${item.outerHTML}</ul>`)[0]!.content![0]!

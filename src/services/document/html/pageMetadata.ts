@@ -1,4 +1,4 @@
-import type { PageMetadata } from '../../projectFolder/model/records.ts'
+import type { PageMetadata } from '../../../model/records.ts'
 import { parseDeclarations, type Declarations } from './htmlElements.ts'
 import { bodyStyleDeclarations, parseStyleSheetRules, styleSheetOf } from './styleSheets.ts'
 

@@ -1,5 +1,6 @@
-import { isRecord } from '../../projectFolder/model/equality.ts'
-import type { EditorDocument, RichTextNode } from '../../projectFolder/model/records.ts'
+import { isRecord } from '../../../model/equality.ts'
+import type { EditorDocument, RichTextNode } from '../../../model/records.ts'
+import type { AssetService } from '../../projectFolder/assets/AssetService.ts'
 import { contentOf, readDocumentContent } from '../editor/documentSchema.ts'
 import { wordHighlightPrefix } from '../highlights/coloredHighlights.ts'
 import { restoreImportedHighlightTypes } from '../highlights/highlightTag.ts'
@@ -9,7 +10,7 @@ import { markdownToDocumentNode } from '../markdown.ts'
 import { chordProToContent, plainTextToContent } from './plainText.ts'
 
 export type ImportedDocument = Pick<EditorDocument, 'name' | 'content'> &
-  Partial<Pick<EditorDocument, 'type' | 'pageMetadata' | 'chordProContent'>>
+  Partial<Pick<EditorDocument, 'type' | 'pageMetadata' | 'chordProContent'>> & { source?: object }
 type ImportErrorCode = 'too_large' | 'unsupported_extension' | 'password_protected' | 'empty_document' | 'corrupt_file'
 
 class DocumentImportError extends Error {
@@ -95,6 +96,11 @@ async function importPdfAsDocument(file: File): Promise<ImportedDocument> {
   return { name: nameOf(file, 'Imported PDF'), content: pdfTextToContent(text) }
 }
 
+const importTxtAsDocument = async (file: File): Promise<ImportedDocument> => ({
+  name: nameOf(file),
+  content: plainTextToContent(await file.text()),
+})
+
 async function chordProToImportedDocument(file: File): Promise<ImportedDocument> {
   const text = await file.text()
   const title = [...text.matchAll(/^\{title:(.*)\}/gim)].at(-1)?.[1]!.trim()
@@ -122,7 +128,7 @@ const importers = new Map<string, Importer>([
   ['.docx', importDocxAsDocument],
   ['.md', importMarkdown],
   ['.markdown', importMarkdown],
-  ['.txt', async (file) => ({ name: nameOf(file), content: plainTextToContent(await file.text()) })],
+  ['.txt', importTxtAsDocument],
   ['.html', importHtmlAsDocument],
   ['.htm', importHtmlAsDocument],
   ['.chopro', chordProToImportedDocument],
@@ -145,15 +151,36 @@ function hintFor(extension: string): string | undefined {
   return isKnown ? "This format isn't supported yet. Convert to PDF or DOCX." : undefined
 }
 
+const tellUnpreserved = (error: unknown) => {
+  console.warn('[documentImport] Failed to preserve source asset:', error)
+  return null
+}
+
+interface ImportOptions {
+  /** Keeps the file itself beside the document made of it. */
+  preserveSource?: boolean
+  assets?: Pick<AssetService, 'importAsset'>
+}
+async function sourceOf(file: File, extension: string, assets: Pick<AssetService, 'importAsset'>) {
+  const { hash: assetId } = await assets.importAsset(file)
+  const type = extension.slice(1).replace(/^html?$/, 'html')
+  return { assetId, type, filename: file.name, importedAt: new Date().toISOString(), sizeBytes: file.size }
+}
+
 /** Fails with a `DocumentImportError` only. */
-export async function importDocumentFile(file: File): Promise<ImportedDocument> {
+export async function importDocumentFile(
+  file: File,
+  { preserveSource = false, assets }: ImportOptions = {},
+): Promise<ImportedDocument> {
   if (file.size > largestBytes) throw new DocumentImportError('too_large', file.name, 'Files must be under 50MB')
   const extension = /\.[^.]*$/.exec(file.name)?.[0].toLowerCase() ?? ''
   const importer = importers.get(extension) ?? importers.get(extensionOfType[file.type] ?? '')
   if (!importer) throw new DocumentImportError('unsupported_extension', file.name, hintFor(extension))
-  return importer(file).catch((error: unknown) => {
+  const document = await importer(file).catch((error: unknown) => {
     if (error instanceof DocumentImportError) throw error
     console.error('[documentImport]', error)
     throw new DocumentImportError('corrupt_file', file.name)
   })
+  const source = preserveSource && assets ? await sourceOf(file, extension, assets).catch(tellUnpreserved) : null
+  return source ? { ...document, source } : document
 }

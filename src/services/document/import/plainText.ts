@@ -1,4 +1,4 @@
-import type { RichTextNode } from '../../projectFolder/model/records.ts'
+import type { RichTextNode } from '../../../model/records.ts'
 
 const textNodes = (text: string): RichTextNode[] => (text ? [{ type: 'text', text }] : [])
 

@@ -89,7 +89,8 @@ async function readHighlights(page: PDFPageProxy, pageIndex: number, pageHeight:
 }
 
 export async function readPdfText(data: ArrayBuffer): Promise<PdfText> {
-  const loading = getDocument({ data, isEvalSupported: false })
+  const cMapUrl = `${globalThis.location?.origin ?? ''}/cmaps/`
+  const loading = getDocument({ data, isEvalSupported: false, cMapUrl, cMapPacked: true })
   const text: PdfText = { items: [], highlights: [] }
   try {
     const pdf = await loading.promise

@@ -1,17 +1,18 @@
-import { buildPlainSongSlide, chunkName } from '../../../content/songs/plainSlides.ts'
+import { buildPlainSongSlide } from '../../../content/songs/plainSlides.ts'
 import { playOrderOf } from '../../../content/songs/rebindArrangements.ts'
+import { countSectionSlides } from '../../../content/songs/sectionCounts.ts'
 import { sectionTypeOf } from '../../../content/songs/sectionNames.ts'
 import { isEmptyLine, lyricsOf, type SongLine } from '../../../content/songs/song.ts'
 import { readSongSlide, songLayerOf } from '../../../content/songs/songSlides.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../projectFolder/model/canvasFormats.ts'
-import { remapReferences } from '../../projectFolder/model/idReferences.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
-import { remapLayerIds } from '../../projectFolder/model/layerIds.ts'
-import type { Arrangement, StoreSlide } from '../../projectFolder/model/records.ts'
-import { getPrimaryKey } from '../../projectFolder/model/variantKeys.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../../model/canvasFormats.ts'
+import { remapReferences } from '../../../model/idReferences.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { remapLayerIds } from '../../../model/layerIds.ts'
+import type { Arrangement, StoreSlide } from '../../../model/records.ts'
+import { getPrimaryKey } from '../../../model/variantKeys.ts'
 import { diffSongLines } from './lineDiff.ts'
-import { groupBySection, type SongSegment } from './songSheet.ts'
+import { type SongSegment } from './songSheet.ts'
 
 export const createSongSlideId = (): string => `slide_song_${generateUuid()}`
 /** Makes words fit their box. */
@@ -67,37 +68,6 @@ function fillSlide(slide: StoreSlide, segment: SongSegment, isNew: boolean, fit:
   return { ...written, ...(isSameKind && groupId && { groupId }) }
 }
 
-/** Sections that gained or lost a slide, or took another name, are counted anew: "Verse 1 (2/3)". */
-function renameSlides(filled: readonly StoreSlide[], before: readonly StoreSlide[]): StoreSlide[] {
-  const sectionsOf = (slides: readonly StoreSlide[]) =>
-    groupBySection(
-      slides
-        .flatMap((slide) => readSongSlide(slide)?.sectionName ?? [])
-        .map((sectionName, at) => ({ sectionName, slide: slides[at]! })),
-    )
-  const keyOf = (group: { sectionName: string; slide: StoreSlide }[]) =>
-    JSON.stringify([group[0]!.sectionName, group.map(({ slide }) => slide.id)])
-  const unchanged = new Set(sectionsOf(before).map(keyOf))
-  return sectionsOf(filled).flatMap((group) =>
-    group.map(({ sectionName, slide }, chunkIndex) => {
-      if (unchanged.has(keyOf(group))) return slide
-      const counted = group.length > 1 && { chunkIndex, chunkCount: group.length }
-      const name = chunkName({ sectionName, ...counted }) || `Slide ${filled.indexOf(slide) + 1}`
-      return name === slide.name ? slide : { ...slide, name }
-    }),
-  )
-}
-
-/** The source that a song was once flowed from holds the old words: the next flow would bring them back. */
-function detachFromSource(slide: StoreSlide): StoreSlide {
-  if (!slide.contentSource) return slide
-  const { contentSource: _source, ...own } = slide
-  const variants = Object.entries(own.variants).map(
-    ([key, { projection: _stamp, ...variant }]) => [key, variant] as const,
-  )
-  return { ...own, variants: Object.fromEntries(variants) }
-}
-
 /** The song's slides after its sheet was edited. Slides and lines keep their ids; slides without words keep their place. */
 export function applySongDocumentToSlides(
   slides: readonly StoreSlide[],
@@ -116,7 +86,7 @@ export function applySongDocumentToSlides(
     filled.push(fillSlide(slide, segment, !own, fit))
   }
   const isSame = filled.length === shown.length && filled.every((slide, at) => slide === shown[at])
-  const next = isSame ? filled : renameSlides(filled, shown).map(detachFromSource)
+  const next = isSame ? filled : countSectionSlides(filled, shown)
   for (const [at, slide] of slides.entries()) {
     if (shown.includes(slide)) continue
     const follower = slides.slice(at).find((one) => shown.includes(one) && next.some(({ id }) => id === one.id))
@@ -134,6 +104,8 @@ export function followSlides(
   const sectionOf = (slide: StoreSlide | undefined) => slide && readSongSlide(slide)?.sectionName
   const names = (slides: readonly StoreSlide[]) => slides.map(({ id, name }) => id + name).join()
   if (names(before) === names(after)) return [...arrangements]
+  // Typed slides get their group a moment later; without one, each would count as a section that is played by itself.
+  const grouped = after.map((slide) => ({ ...slide, groupId: slide.groupId ?? sectionTypeOf(sectionOf(slide) ?? '') }))
   return arrangements.map((arrangement, index) => {
     const mainOrder = index === 0
     const slideIds = arrangement.slideIds.filter((id) => after.some((slide) => slide.id === id))
@@ -145,6 +117,6 @@ export function followSlides(
         for (const place of places.toReversed()) slideIds.splice(place, 0, slide.id)
       else if (mainOrder) slideIds.splice(places[0] ?? (at ? slideIds.length : 0), 0, slide.id)
     }
-    return { ...arrangement, slideIds, ...(arrangement.sections && { sections: playOrderOf({ slideIds }, after) }) }
+    return { ...arrangement, slideIds, ...(arrangement.sections && { sections: playOrderOf({ slideIds }, grouped) }) }
   })
 }

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { parseChordProSong } from '../../../content/songs/parseChordPro.ts'
 import { lineToChordPro } from '../../../content/songs/writeChordPro.ts'
 import { slideOf } from '../../../hooks/editorStore/storeFixture.ts'
-import type { StoreSlide } from '../../projectFolder/model/records.ts'
+import type { StoreSlide } from '../../../model/records.ts'
 import { contentOf } from '../editor/documentSchema.ts'
 import { chordLineText, wrapSongLine } from '../export/chordChart.ts'
 import { applySongDocumentToSlides, followSlides } from './applySongDocument.ts'
@@ -83,17 +83,12 @@ it('leaves slides alone that say the same, an empty last line included, and thos
   expect(after.map((slide, at) => slide === slides[at])).toEqual(slides.map(() => true))
 })
 
-it('takes an edited song off the source that it was flowed from, which would bring the old words back', () => {
-  const flowed = song.map((slide) => ({ ...slide, contentSource: { streamId: 's', slice: { from: 'a', to: 'a' } } }))
-  const sources = (edit: Edit) => edited(edit, flowed).filter(({ contentSource }) => contentSource).length
-  expect([sources((tr) => tr), sources((tr, at) => tr.insertText('x', at('six') + 1))]).toEqual([4, 0])
-})
-
 it('plays a slide that was split off wherever its section is played', () => {
   const after = edited((tr, at) => tr.split(at('six') + 2).insert(at('six') + 3, schema.node('songSlideBreak')))
   const slideIds = [3, 0, 1, 2, 3].map((at) => song[at]!.id)
-  const [main] = followSlides([{ id: 'a', name: 'Main', slideIds }], song, after)
+  const [main] = followSlides([{ id: 'a', name: 'Main', slideIds, sections: ['Chorus'] }], song, after)
   expect(main!.slideIds.map((id) => after.findIndex((slide) => slide.id === id))).toEqual([3, 4, 0, 1, 2, 3, 4])
+  expect(main!.sections).toEqual(['Chorus', 'Verse 1', 'Chorus'])
 })
 
 it.each([

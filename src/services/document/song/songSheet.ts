@@ -1,8 +1,9 @@
 import { chunkSongSections } from '../../../content/songs/plainSlides.ts'
+import { groupBySection } from '../../../content/songs/sectionCounts.ts'
 import { isEmptyLine, type Song, type SongLine, type SongSection } from '../../../content/songs/song.ts'
 import { createLineId, createSectionId } from '../../../content/songs/songIds.ts'
 import { readSongSlide } from '../../../content/songs/songSlides.ts'
-import type { RichTextNode, StoreSlide } from '../../projectFolder/model/records.ts'
+import type { RichTextNode, StoreSlide } from '../../../model/records.ts'
 import { plainTextOf } from '../documentScript.ts'
 
 /** The words of one slide of a song. */
@@ -83,15 +84,6 @@ export function readSongDocumentSegments({ json, decorations }: SongView): SongS
   return segments
 }
 
-/** Neighbours with one name are one section. */
-export function groupBySection<Part extends { sectionName: string }>(parts: readonly Part[]): Part[][] {
-  const groups: Part[][] = []
-  for (const part of parts) {
-    if (groups.at(-1)?.[0]!.sectionName === part.sectionName) groups.at(-1)!.push(part)
-    else groups.push([part])
-  }
-  return groups
-}
 export const sectionsOfSegments = (segments: readonly SongSegment[]): SongSection[] =>
   groupBySection(segments).map((group) => ({
     id: createSectionId(),
@@ -123,3 +115,21 @@ export function segmentsOfSong(
     return parts.map((lines, index) => ({ slideId: old[index]?.slideId ?? null, sectionName, lines }))
   })
 }
+
+/** A whole song as its sheet, and back. */
+export function songToRichText(song: Pick<Song, 'sections'>): { doc: RichTextNode; chords: DocumentChord[] } {
+  const sections = song.sections.filter(({ type }) => type.toLowerCase() !== 'comment')
+  const { json, decorations } = buildSongDocument(
+    segmentsOfSong({ sections }, [], { linesPerSlide: 0, keepsBreaks: false }),
+  )
+  return { doc: json, chords: decorations }
+}
+export const parseSongFromRichText = (
+  doc: RichTextNode,
+  chords: DocumentChord[],
+  metadata: Song['metadata'] = {},
+): Song => ({
+  metadata,
+  sections: sectionsOfSegments(readSongDocumentSegments({ json: doc, decorations: chords })),
+  rawText: '',
+})

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { Refusal, startMakerService, type Call } from '../../../../tests/services/makerService.ts'
+import { UploadRequest } from '../../../../tests/services/uploadRequest.ts'
 import { signInToContentSite, signOutContentSite } from '../../account/contentSiteAccount.ts'
 import { makerSettings } from '../../app/makerServices.ts'
 import { openArchive } from '../../projectFolder/packages/archive.ts'
@@ -23,6 +24,7 @@ async function signedInBackend() {
     ),
   })
   Object.assign(makerSettings, service.settings)
+  vi.stubGlobal('XMLHttpRequest', UploadRequest)
   await signInToContentSite('a@b', 'p')
   return service
 }

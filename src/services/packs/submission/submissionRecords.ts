@@ -1,11 +1,11 @@
 import { toSlug } from '../../projectFolder/fileNames.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
-import { ALL_RIGHTS_RESERVED, type ProjectSharingTerms } from '../../projectFolder/model/sharingTerms.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { ALL_RIGHTS_RESERVED, type ProjectSharingTerms } from '../../../model/sharingTerms.ts'
 import { jsonBlob } from '../../projectFolder/storage/storageBackend.ts'
 
 export interface SubmissionMetadata extends Partial<ProjectSharingTerms> {
   title: string
-  description: string
+  description: string | undefined
   categoryIds: number[]
   tags: string[]
   /** The pack's slug in the catalogue. */

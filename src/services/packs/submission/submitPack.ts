@@ -1,10 +1,12 @@
 import { backendBase, getValidBearerToken } from '../../account/index.ts'
 import { firstText, postJson, readRecord } from '../../account/jsonAnswers.ts'
 import { errorText } from '../../app/errorText.ts'
+import { putWithProgress } from '../../app/putWithProgress.ts'
 import { inParallel } from '../../app/inParallel.ts'
-import { isRecord } from '../../projectFolder/model/equality.ts'
+import { isRecord } from '../../../model/equality.ts'
 import { toDataUrl } from '../../projectFolder/storage/dataUrl.ts'
 import { toBytes } from '../../projectFolder/storage/storageBackend.ts'
+import { requestUploadAddresses } from './presign.ts'
 import { buildSubmissionRecord, type ProjectFolderFile, type SubmissionPackage } from './submissionRecords.ts'
 
 export interface Submitted {
@@ -26,14 +28,10 @@ export const signInToSubmitText = 'You must be logged in to submit designs'
 const transfersAtOnce = 4
 
 /** The token is asked for each time: an upload can last longer than one does. */
-async function postToBackend(
-  step: 'presign' | 'finalize',
-  body: object,
-  signal: AbortSignal | null,
-): Promise<Response> {
+async function freshToken(): Promise<string> {
   const token = await getValidBearerToken()
   if (!token) throw new Error(signInToSubmitText)
-  return fetch(`${backendBase()}/api/submissions/${step}`, { ...postJson(body, token), signal })
+  return token
 }
 
 function readPresignAnswer({ ok, status }: Response, text: string): Record<string, unknown> {
@@ -52,7 +50,7 @@ function readPresignAnswer({ ok, status }: Response, text: string): Record<strin
 /** An address for each file, by its path. */
 async function presign(packName: string, files: readonly ProjectFolderFile[], signal: AbortSignal | null) {
   const listed = files.map(({ path, mimeType }) => ({ path, contentType: mimeType }))
-  const response = await postToBackend('presign', { packName, files: listed }, signal)
+  const response = await requestUploadAddresses({ packName, files: listed }, { token: await freshToken(), signal })
   const addresses = readPresignAnswer(response, await response.text())
   const missing = files.map(({ path }) => path).filter((path) => !firstText(addresses[path]))
   if (!missing.length) return addresses as Record<string, string>
@@ -60,17 +58,25 @@ async function presign(packName: string, files: readonly ProjectFolderFile[], si
   throw new Error(`Presign response is missing URLs for ${missing.length} file(s). First missing: ${first}`)
 }
 
-async function upload(file: ProjectFolderFile, presignedUrl: string, signal: AbortSignal | null): Promise<void> {
+async function upload(
+  file: ProjectFolderFile,
+  presignedUrl: string,
+  signal: AbortSignal | null,
+  onProgress: (sent: number) => void,
+): Promise<void> {
   signal?.throwIfAborted()
   const contentType = file.mimeType
   if ('absolutePath' in file) {
     await globalThis.desktopAPI!.submission.uploadFileToS3({ filePath: file.absolutePath, presignedUrl, contentType })
     return
   }
-  const request = { method: 'PUT', headers: { 'Content-Type': contentType }, body: file.data, signal }
-  const response = await fetch(presignedUrl, request).catch(() => null)
-  if (!response) throw new Error('Network error during S3 upload')
-  if (!response.ok) throw new Error(`S3 upload failed with status ${response.status}`)
+  const status = await putWithProgress(presignedUrl, file.data, {
+    headers: { 'Content-Type': contentType },
+    onProgress,
+    signal,
+  })
+  if (!status) throw new Error('Network error during S3 upload')
+  if (status >= 300) throw new Error(`S3 upload failed with status ${status}`)
 }
 
 async function uploadAll(
@@ -87,9 +93,15 @@ async function uploadAll(
     onProgress(`Uploading ${megabytes(sent)}/${megabytes(total)}MB...`, 5 + (sent / (total || 1)) * 85)
   }
   count(0)
-  await inParallel(files, transfersAtOnce, (file) =>
-    upload(file, addresses[file.path]!, signal ?? null).then(() => count(file.size)),
-  )
+  await inParallel(files, transfersAtOnce, async (file) => {
+    let counted = 0
+    const countUpTo = (bytes: number) => {
+      count(bytes - counted)
+      counted = bytes
+    }
+    await upload(file, addresses[file.path]!, signal ?? null, countUpTo)
+    countUpTo(file.size)
+  })
 }
 
 /** Uploads every file straight to storage, then has the record made that staff review. It never throws. */
@@ -104,7 +116,8 @@ export async function submitPack(submission: SubmissionPackage, work: Submission
     const source = toDataUrl(await toBytes(submission.sourceBlob), 'application/zip')
     signal?.throwIfAborted()
     // Not to be ended from here on: the record may be made whether or not its answer is awaited.
-    const response = await postToBackend('finalize', buildSubmissionRecord(submission, source), null)
+    const record = postJson(buildSubmissionRecord(submission, source), await freshToken())
+    const response = await fetch(`${backendBase()}/api/submissions/finalize`, record)
     onProgress('Processing response...', 98)
     const { submissionId, message, status, notified = null, error } = await readRecord(response)
     if (!response.ok) throw new Error(firstText(error) ?? 'Failed to create submission record')

@@ -1,6 +1,6 @@
 import { inParallel } from '../../app/inParallel.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
-import type { ProjectManifest } from '../../projectFolder/model/records.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { getManifestStore, manifestPlace } from '../../projectFolder/project/manifestStore.ts'
 import { projectPorts } from '../../projectFolder/project/projectPorts.ts'
 import { hostFs, readHostRecord } from '../../projectFolder/project/workspaceFolders.ts'
@@ -210,9 +210,10 @@ export async function encodeVideoPack(job: EncodeJob): Promise<VideoPackResult> 
     durations.set(clip, await makePreviews(job, clip))
     onProgress(`Previews ${durations.size}/${videos.length}`, 50 + (durations.size * share) / 2)
   })
-  onProgress('Writing project metadata…', 90)
+  onProgress('Writing per-clip metadata…', 88)
   const measured = videos.map((clip) => ({ ...clip, probe: { ...clip.probe, duration: durations.get(clip)! } }))
   const { pack, result } = await describePack({ ...job, videos: measured })
+  onProgress('Writing project metadata…', 90)
   await projectPorts.whileReleased(outputDir, () => writeRecords(pack, result).then(() => outputDir))
   onProgress('Done', 100)
   return result

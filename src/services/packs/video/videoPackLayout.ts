@@ -25,7 +25,7 @@ export interface PackFileEntry {
 export const coverFileName = 'cover.hesk'
 export const withoutExtension = (filename: string): string => filename.replace(/\.[^.]*$/, '')
 
-function classifyVideoVariant({ width, height }: Pick<VideoProbe, 'width' | 'height'>): VideoVariant | null {
+export function classifyVideoVariant({ width, height }: Pick<VideoProbe, 'width' | 'height'>): VideoVariant | null {
   const reaches = (long: number, short: number) => Math.max(width, height) >= long || Math.min(width, height) >= short
   return reaches(3840, 2160) ? '4K' : reaches(1920, 1080) ? 'HD' : null
 }

@@ -1,5 +1,5 @@
-import { generateUuid } from '../../projectFolder/model/ids.ts'
-import type { ProjectManifest } from '../../projectFolder/model/records.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { buildProjectManifest, CURRENT_SCHEMA_VERSION } from '../../projectFolder/project/projectLayout.ts'
 import { buildDownloadsManifest, listFormats, twoDigits, type FormatDefinition } from '../downloadsManifest.ts'
 import { packDownloadUrl, packFileAddress } from '../packAddresses.ts'

@@ -61,3 +61,8 @@ export const noteLook = (planId: string, items: readonly PlanItem[]): Promise<Pl
     await writeSettingsFile(fileName, { ...stored, plans: Object.fromEntries(newest) })
     return before
   })
+
+export async function lastLookAt(planId: string): Promise<number | undefined> {
+  const bytes = await readSettingsFile(fileName)
+  return bytes ? parseRecord<{ plans?: Record<string, PlanSnapshot> }>(bytes)?.plans?.[planId]?.lookedAt : undefined
+}

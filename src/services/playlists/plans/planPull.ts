@@ -1,9 +1,9 @@
 import type { PlanItem } from '../../planningCenter/records.ts'
-import { jsonValuesEqual } from '../../projectFolder/model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
 import { insertAt, planItemIdOf } from '../items.ts'
 import { savedPlaylistItemTitle } from '../libraryFiles.ts'
 import type { Playlist, PlaylistItem } from '../records.ts'
-import { isPlanSong, pcoNotesOf, plannedFieldsOf, songRowOf, type PlanSong } from './planRows.ts'
+import { inPlannedKey, isPlanSong, pcoNotesOf, plannedFieldsOf, songRowOf, type PlanSong } from './planRows.ts'
 
 type Row = { itemId: string; title: string }
 /** How the songs of a plan differ from the rows that are linked to it. */
@@ -77,7 +77,7 @@ export function withPlanPulled(playlist: Playlist, planItems: readonly PlanItem[
     const [notes, key] = [pull.notesChanged.find(isOf), pull.keyChanged.find(isOf)]
     const noted = notes ? withPlanned(item, notes.planned) : item
     if (!key || noted.kind !== 'item') return noted
-    return { ...noted, pcoOrigin: { ...noted.pcoOrigin!, keyAtImport: key.newKey } }
+    return inPlannedKey({ ...noted, pcoOrigin: { ...noted.pcoOrigin!, keyAtImport: key.newKey } }, key.newKey)
   }
   const kept = playlist.items.filter(({ id }) => !pull.removed.some(({ itemId }) => itemId === id)).map(change)
   const ordered = pull.reordered ? inPlanOrder(kept, planItems.filter(isPlanSong)) : kept

@@ -1,7 +1,10 @@
+import { parseKey } from '../../../content/songs/keys.ts'
 import type { PlanDetails, PlanItem } from '../../planningCenter/records.ts'
 import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { transposeFor } from '../cardMeta.ts'
 import { planItemIdOf } from '../items.ts'
+import { locateItemFile } from '../libraryFiles.ts'
 import { PENDING_PROJECT_ID, type PcoNote, type PlaylistItem, type PresentationItem } from '../records.ts'
 
 export type PlanSong = PlanItem & Required<Pick<PlanItem, 'song'>>
@@ -28,6 +31,15 @@ export function plannedFieldsOf(item: PlanItem): Pick<PlaylistItem, 'lengthSec' 
 export const linkedPlanItemIds = (items: readonly PlaylistItem[]): string[] =>
   items.flatMap((item) => planItemIdOf(item) ?? [])
 
+/** The library's song stays in its own key; the row moves it to the plan's. */
+export function inPlannedKey(row: PresentationItem, plannedKey?: string): PresentationItem {
+  const written = locateItemFile(row)?.entry.song?.key
+  const [from, to] = [parseKey(written), parseKey(plannedKey)]
+  // G and Em can be the same chords.
+  if (!from || !to || from.isMinor !== to.isMinor) return row
+  return { ...row, transpose: transposeFor(written!, plannedKey!) }
+}
+
 /** With the library's song of that title, else a placeholder. */
 export function songRowOf(item: PlanSong): { row: PresentationItem; keyMatches: boolean } {
   const { song, keyName } = item
@@ -41,7 +53,7 @@ export function songRowOf(item: PlanSong): { row: PresentationItem; keyMatches: 
     titleCache: song.title,
     pcoOrigin: { itemId: item.id, songId: song.id, ccliNumber: song.ccliNumber, keyAtImport },
   }
-  return { row, keyMatches }
+  return { row: inPlannedKey(row, keyName), keyMatches }
 }
 
 /** `linked` counts the songs that the library has in the plan's key. */

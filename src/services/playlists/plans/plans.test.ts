@@ -3,8 +3,11 @@ import { makerSettings } from '../../app/makerServices.ts'
 import { writeSecret } from '../../app/secrets.ts'
 import { restoredPlanningCenter, type PlanItem } from '../../planningCenter/index.ts'
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from '../../planningCenter/loopbackPlanningCenter.ts'
+import type { LibraryFileEntry } from '../../projectFolder/library/libraryEntries.ts'
+import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
 import { attachRef, moveListItem, newTimedItem, planItemIdOf } from '../items.ts'
-import type { Playlist, PlaylistItem } from '../records.ts'
+import type { Playlist, PlaylistItem, PresentationItem } from '../records.ts'
+import { playlistItemCardMeta } from '../cardMeta.ts'
 import { advancePcoLiveToItem } from './pcoLive.ts'
 import { changesSince } from './planLooks.ts'
 import { comparePlanSongs, hasPullChanges, withPlanPulled } from './planPull.ts'
@@ -83,6 +86,23 @@ describe('a pull', () => {
     expect(items.map(planItemIdOf)).toEqual(['a', 'e', 'b', undefined, 'd'])
     expect(items[2]).toMatchObject({ note: 'Mine', lengthSec: 300, pcoOrigin: { keyAtImport: 'A' } })
     expect(hasPullChanges(comparePlanSongs(now, items))).toBe(false)
+  })
+  test('plays a song of the library in the key of the plan', () => {
+    const library = getLibraryService()
+    const match = { id: 'grace', projectId: 'songs', song: { key: 'D' } } as LibraryFileEntry
+    vi.spyOn(library, 'findSongMatch').mockReturnValue([{ match, keyMatches: false } as never])
+    vi.spyOn(library, 'resolveFileRef').mockReturnValue({ meta: match } as never)
+    const { items } = rowsOfPlan([plan[1]!])
+    const pulled = withPlanPulled(playlistOf(items), [{ ...plan[1]!, keyName: 'E' }]).items
+    const keys = [items, pulled].map(([row]) => [
+      (row as PresentationItem).transpose,
+      playlistItemCardMeta(row!).keyLabel,
+    ])
+    vi.restoreAllMocks()
+    expect(keys).toEqual([
+      [5, 'G'],
+      [2, 'E'],
+    ])
   })
   test('of the same songs in another order only orders them', () => {
     const moved = moveListItem(rows, 1, 3)

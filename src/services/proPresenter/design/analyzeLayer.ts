@@ -4,7 +4,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import { isStrokeShown, resolveShadowPaintEffect } from '../../../renderer/geometry/strokeSpec.ts'
 import { glyphFills } from '../../../renderer/text/textColors.ts'
 import { warpOf } from '../../../renderer/text/textWarp.ts'
-import type { LayerShadow } from '../../projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../../model/layerShadows.ts'
 
 /** What stays editable in ProPresenter: nothing, the texts, or texts and pictures. */
 export type ExportMode = 'non-editable' | 'editable-text' | 'editable'

@@ -1,4 +1,5 @@
 import { toSafeName } from '../../projectFolder/fileNames.ts'
+import { exportedGroupLooks } from '../../songs/sectionGroups.ts'
 import type { ProPresenterBuildInput, ProPresenterSlideInput } from '../writing/buildInput.ts'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
 import { createBundle, proFileOf, storeBesideLibrary } from '../writing/mediaStores.ts'
@@ -41,7 +42,8 @@ export async function exportDesignsToProPresenter(
   // It lies behind every slide, and would cover their pictures.
   const isPlain = slides.every(({ slideData }) => !slideData.backgroundMedia && slideData.backgroundColor)
   const backgroundColor = isPlain ? slides[0]!.slideData.backgroundColor : undefined
-  const bytes = buildProPresenterPresentation({ name, uuid, slides, ccli, grouping, backgroundColor })
+  const looks = await exportedGroupLooks(slides.map(({ sectionName = '' }) => sectionName))
+  const bytes = buildProPresenterPresentation({ name, uuid, slides, ccli, grouping, backgroundColor, ...looks })
   const base = toSafeName(name, 'Presentation')
   const blob = bundle ? await bundle.pack(`${base}.pro`, bytes) : proFileOf(bytes)
   return { filename: `${base}.${format}`, blob, slideCount: designs.length }

@@ -13,7 +13,7 @@ import {
 } from '../../../text/listsAndCase.ts'
 import { resolveLocalizedText } from '../../../text/resolveText.ts'
 import type { StructuredText, TextStyle } from '../../../text/textValue.ts'
-import type { LayerShadow } from '../../projectFolder/model/layerShadows.ts'
+import type { LayerShadow } from '../../../model/layerShadows.ts'
 import { mirrorAngle, rgbOfHex } from '../colors.ts'
 import type { Box, ProPresenterTextLayer, TextEffects, TextFill, TextRun } from '../writing/buildInput.ts'
 import { isBoldWeight } from '../writing/textElement.ts'
@@ -103,7 +103,7 @@ function outlineOf(layer: Layer, resolveColor: ResolveColor): TextEffects['strok
   return strokeEnabled ? { enabled: true, size, color, opacity: strokeOpacity * 100, position: 'outside' } : undefined
 }
 
-function buildEffects(layer: Layer, resolveColor: ResolveColor): TextEffects {
+export function buildEffects(layer: Layer, resolveColor: ResolveColor): TextEffects {
   const shadow = enabledShadows(layer).find((one) => isOnGlyphs(one) && !one.inner)
   return { stroke: outlineOf(layer, resolveColor), dropShadow: shadow && dropShadowOf(shadow, resolveColor) }
 }

@@ -6,7 +6,7 @@ import { openBundle } from '../reading/ProPresenterImporter.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { freshUuid } from '../writing/elements.ts'
 import { createBundle, proFileOf, storeBesideLibrary } from '../writing/mediaStores.ts'
-import { writeToProPresenterLibrary, type LibrarySaveResult } from '../writing/writeToLibrary.ts'
+import { stampedName, writeToProPresenterLibrary, type LibrarySaveResult } from '../writing/writeToLibrary.ts'
 import {
   applyEdits,
   rememberOpened,
@@ -18,6 +18,8 @@ import {
 
 export interface SourceFile {
   path: string
+  /** The same, or the copy in which the slides go on. */
+  savedAs: string
   opened: OpenedPresentation
   /** What the file held after it was last read or written here. */
   lastKnown: RunningOrder
@@ -31,6 +33,7 @@ export const sourceFileOf = (
   designs: readonly ProPresenterExportDesign[],
 ): SourceFile => ({
   path,
+  savedAs: path,
   opened: rememberOpened(presentation, designs),
   lastKnown: presentation,
   signature: signatureOf(designs),
@@ -42,7 +45,7 @@ const plainFile = (current: Presentation) => ({
   pack: async (file: Uint8Array<ArrayBuffer>) => proFileOf(file),
 })
 
-function inPlaceOfGone({ path, opened }: SourceFile) {
+function inPlaceOfGone({ savedAs: path, opened }: SourceFile) {
   // Its media went with it.
   if (/\.probundle$/i.test(path)) throw new Error(`"${lastSegment(path)}" is no longer there.`)
   return plainFile(opened.presentation)
@@ -66,7 +69,7 @@ export async function saveOverSource(
   designs: readonly ProPresenterExportDesign[],
   painter: DesignPainter,
 ): Promise<LibrarySaveResult> {
-  const { path, opened } = source
+  const { savedAs: path, opened } = source
   const filename = lastSegment(path)
   const folder = path.slice(0, -filename.length)
   const signature = signatureOf(designs)
@@ -75,13 +78,18 @@ export async function saveOverSource(
     return { success: true, message: `"${filename}" has no changes to save.` }
   const { current, store, pack } = isGone ? inPlaceOfGone(source) : await readSource(path)
   const order = await applyEdits(opened, designs, { presentationName: current.name, painter, store })
-  const write = async (presentation: Presentation, overwrite: boolean) =>
-    writeToProPresenterLibrary(await pack(Presentation.encode(presentation).finish()), filename, folder, { overwrite })
+  const write = async (presentation: Presentation, name: string) =>
+    writeToProPresenterLibrary(await pack(Presentation.encode(presentation).finish()), name, folder, {
+      overwrite: true,
+    })
   if (isGone || isSameRunningOrder(current, source.lastKnown)) {
-    const result = await write({ ...current, ...order }, true)
+    const result = await write({ ...current, ...order }, filename)
     Object.assign(source, { lastKnown: order, signature })
     return result
   }
-  const copy = await write({ ...opened.presentation, ...order, uuid: freshUuid() }, false)
-  return { ...copy, message: `"${filename}" was changed in ProPresenter meanwhile. ${copy.message}` }
+  const presentation = { ...opened.presentation, uuid: freshUuid() }
+  const copy = await stampedName(folder, filename)
+  await write({ ...presentation, ...order }, copy)
+  Object.assign(source, { savedAs: folder + copy, opened: { ...opened, presentation }, lastKnown: order, signature })
+  return { success: true, message: `"${filename}" was changed in ProPresenter meanwhile. Saved as "${copy}".` }
 }

@@ -17,17 +17,17 @@ interface DiscoveryStep extends Partial<Address> {
   reason?: string
 }
 
+const keptSteps = 50
+const launchSteps: object[] = []
+/** How the first searches went. They are long over when somebody starts to record a problem. */
+export const getLaunchConnectRecords = (): readonly object[] => launchSteps
+
 export function logDiscoveryStep({ rung, host, port, isConnected, startedAt, reason }: DiscoveryStep): void {
   const ms = startedAt === undefined ? 0 : Math.round(performance.now() - startedAt)
   const outcome = isConnected ? 'connected' : 'failed'
-  console.debug('[ppDiscovery]', {
-    rung,
-    host: host ?? null,
-    port: port ?? null,
-    outcome,
-    ms,
-    ...(reason && { reason }),
-  })
+  const step = { rung, host: host ?? null, port: port ?? null, outcome, ms, ...(reason && { reason }) }
+  if (launchSteps.length < keptSteps) launchSteps.push(step)
+  console.debug('[ppDiscovery]', step)
 }
 
 export async function probeProPresenter(

@@ -2,7 +2,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { createBackgroundLayer } from '../../projectFolder/assets/mediaLayers.ts'
 import { lastSegment } from '../../projectFolder/library/folderPaths.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../projectFolder/model/canvasFormats.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../../model/canvasFormats.ts'
 import { isJunkEntryPath, isZip, openArchive } from '../../projectFolder/packages/archive.ts'
 import { hexOfColor } from '../colors.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
@@ -94,8 +94,20 @@ function mapContext({ arrangements, cueGroups, ccli, musicKey, music, uuid, name
   return context
 }
 
+/** What a decoder says of a damaged file helps nobody. */
+function damaged(cause: unknown): never {
+  throw new Error("This file can't be opened. It is damaged, or no ProPresenter presentation.", { cause })
+}
+function decode(bytes: Uint8Array): Presentation {
+  try {
+    return Presentation.decode(bytes)
+  } catch (cause) {
+    return damaged(cause)
+  }
+}
+
 function importProFile(bytes: Uint8Array): ProPresenterImportResult {
-  const presentation = Presentation.decode(bytes)
+  const presentation = decode(bytes)
   return {
     slides: mapSlides(presentation),
     context: mapContext(presentation),
@@ -109,7 +121,7 @@ const isPresentationEntry = (name: string) => /\.pro$/i.test(name)
 
 /** The entries of a bundle, and the name of its presentation among them. */
 export async function openBundle(bytes: Uint8Array) {
-  const archive = await openArchive(repairBundleCentralDirectory(bytes))
+  const archive = await openArchive(repairBundleCentralDirectory(bytes)).catch(damaged)
   const names = archive.names.filter((name) => !isJunkEntryPath(name))
   const presentations = names.filter(isPresentationEntry)
   return { archive, names, entryName: presentations.find((name) => !name.includes('/')) ?? presentations[0] }

@@ -5,8 +5,8 @@ import type { Layer, ShapeRecord, TextRecord } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { decodeName } from '../../projectFolder/assets/assetSources.ts'
 import { getMimeTypeFromFilename } from '../../projectFolder/assets/mediaTypes.ts'
-import { generateUuid } from '../../projectFolder/model/ids.ts'
-import { applyShadowsToFx } from '../../projectFolder/model/layerShadows.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import { applyShadowsToFx } from '../../../model/layerShadows.ts'
 import { hexOfColor, hexOfRgb, mirrorAngle } from '../colors.ts'
 import { parseSimpleRtf, type ParsedRtfText } from '../rtf/parseSimpleRtf.ts'
 import {
@@ -36,6 +36,7 @@ const shapeKinds: Record<number, string> = {
   [ShapeType.TYPE_DOUBLE_ARROW]: 'double-arrow',
   [ShapeType.TYPE_ROUNDED_RECTANGLE]: 'rounded-rect',
 }
+const shapeTypeName = (type: number = ShapeType.TYPE_RECTANGLE): string => shapeKinds[type] ?? 'rect'
 const lineScopes: Record<number, Fill['scope']> = {
   [LineMaskStyle.LINE_MASK_STYLE_LINE_WIDTH]: 'lines',
   [LineMaskStyle.LINE_MASK_STYLE_MAX_LINE_WIDTH]: 'lines-uniform',
@@ -135,7 +136,7 @@ function shapeParameters({ path }: Graphics_Element, type: string, { width, heig
 
 function importShapeElement(element: Graphics_Element, fill: Fill | undefined, base: BaseLayer): Layer {
   const { stroke, path } = element
-  const type = shapeKinds[path?.shape?.type ?? ShapeType.TYPE_RECTANGLE] ?? 'rect'
+  const type = shapeTypeName(path?.shape?.type)
   const line = stroke?.enable && {
     strokeEnabled: true,
     stroke: hexOfColor(stroke.color),

@@ -1,6 +1,6 @@
 import { zipSync } from 'fflate'
 import { expect, it, vi } from 'vitest'
-import { collectAssetPaints } from '../../projectFolder/model/mediaSpots.ts'
+import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 import { elementsOf, textSlide } from '../presentationFixture.ts'
 import { ShapeType } from '../schema/enumerations.ts'
 import { Presentation } from '../schema/presentation.ts'
@@ -168,3 +168,10 @@ it('finds media in the bundle, then on this computer, and reads nothing there bu
   expect(result).toMatchObject({ assetsResolved: 2, unresolvedRefs: paths.slice(3) })
   expect(resolveAbsolutePath.mock.calls.flat()).toEqual(['/here/a.png', '/gone/b.png'])
 })
+
+it.each([
+  ['a presentation', [0x1a, 0x7f, 0x41]],
+  ['a bundle', [0x50, 0x4b, 3, 4, 1, 2, 3]],
+])('says of %s that is damaged only that it is', async (_what, bytes) =>
+  expect(ProPresenterImporter.import(Uint8Array.from(bytes))).rejects.toThrow('It is damaged'),
+)

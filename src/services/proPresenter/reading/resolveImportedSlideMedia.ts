@@ -2,7 +2,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import { isLoadableSource } from '../../projectFolder/assets/assetSources.ts'
 import { getMimeTypeFromFilename } from '../../projectFolder/assets/mediaTypes.ts'
 import { lastSegment } from '../../projectFolder/library/folderPaths.ts'
-import { collectAssetPaints, mapMediaSpots } from '../../projectFolder/model/mediaSpots.ts'
+import { collectAssetPaints, mapMediaSpots } from '../../../model/mediaSpots.ts'
 
 interface Resolved {
   url: string

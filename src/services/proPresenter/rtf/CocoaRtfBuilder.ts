@@ -32,7 +32,7 @@ const escapes: Record<string, string> = { '\\': '\\\\', '{': '\\{', '}': '\\}', 
 const escapeRtfText = (text: string): string =>
   text.replace(/[\\{}]|[^ -~]/g, (unit) => escapes[unit] ?? `\\uc0\\u${(unit.charCodeAt(0) << 16) >> 16} `)
 
-const rtfHeader = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2820\n\\cocoatextscaling0\\cocoaplatform0'
+const buildRtfHeader = () => '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2820\n\\cocoatextscaling0\\cocoaplatform0'
 const alignCodes: Record<string, string> = { center: '\\qc', right: '\\qr', justify: '\\qj' }
 const alignCode = (alignment = 'left') => alignCodes[alignment.toLowerCase()] ?? '\\ql'
 const twips = (points: number) => Math.round(points * 20)
@@ -122,7 +122,7 @@ export class CocoaRtfBuilder {
 
   private buildDocument(lists: string, body: string): string {
     const tables = [this.buildFontTable(), this.buildColorTable(), this.buildExpandedColorTable()].join('\n')
-    return `${rtfHeader}${tables}\n${lists}\\deftab1680\n${body}}`
+    return `${buildRtfHeader()}${tables}\n${lists}\\deftab1680\n${body}}`
   }
 
   private buildSegmentContent(segment: RtfSegment, { fontSize = 24, letterSpacing, outline }: RtfParagraph): string {

@@ -1,5 +1,5 @@
 import { base64Decode, base64Encode, BinaryReader, BinaryWriter, WireType } from '@bufbuild/protobuf/wire'
-import { isRecord } from '../../projectFolder/model/equality.ts'
+import { isRecord } from '../../../model/equality.ts'
 import {
   enumFromJSON,
   enumToJSON,

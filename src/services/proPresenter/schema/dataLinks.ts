@@ -102,3 +102,12 @@ export const Slide_Element_DataLink = message({
   timecodeText: [33, Carried],
   timecodeStatus: [34, Carried],
 })
+
+export const VisibilityCondition = message({
+  elementVisibility: [1, Carried],
+  timerVisibility: [2, Carried],
+  videoCountdownVisibility: [3, Carried],
+  captureSessionVisibility: [4, Carried],
+  videoInputVisibility: [5, Carried],
+  audioCountdownVisibility: [6, Carried],
+})

@@ -168,3 +168,71 @@ export const EndBehavior = enumeration('END_BEHAVIOR_', [
   'FADE_TO_BLACK',
   'FADE_TO_CLEAR',
 ])
+
+export const EffectDirection = enumeration('EFFECT_DIRECTION_', {
+  NONE: 0,
+  TOP_LEFT: 1,
+  TOP: 2,
+  TOP_RIGHT: 4,
+  LEFT: 8,
+  CENTER: 16,
+  RIGHT: 32,
+  BOTTOM_LEFT: 64,
+  BOTTOM: 128,
+  BOTTOM_RIGHT: 256,
+})
+export const LiveVideoDeviceType = enumeration('TYPE_', [
+  'GENERIC',
+  'DIRECTSHOW',
+  'BLACKMAGIC',
+  'AJA',
+  'AV',
+  'SYPHON',
+  'NDI',
+  'BLUEFISH',
+])
+const timerStates = ['HAS_TIME_REMAINING', 'HAS_EXPIRED', 'IS_RUNNING', 'NOT_RUNNING'] as const
+const countdownStates = [...timerStates, 'LOOPING', 'NOT_LOOPING'] as const
+export const TimerVisibilityCriterion = enumeration('TIMER_VISIBILITY_CRITERION_', timerStates)
+export const VideoCountdownVisibilityCriterion = enumeration('VIDEO_COUNTDOWN_VISIBILITY_CRITERION_', countdownStates)
+export const AudioCountdownVisibilityCriterion = enumeration('AUDIO_COUNTDOWN_VISIBILITY_CRITERION_', countdownStates)
+export const PlaylistItemSourceType = enumeration('PLAYLIST_ITEM_SOURCE_TYPE_', [
+  'CURRENT',
+  'NEXT',
+  'CURRENT_HEADER',
+  'NEXT_HEADER',
+  'PARENT_PLAYLIST',
+])
+export const PlaybackMarkerIdentifier = enumeration('PLAYBACK_MARKER_IDENTIFIER_', [
+  'FIRST',
+  'PREVIOUS',
+  'NEXT',
+  'LAST',
+  'NAME',
+])
+export const ClearTargetLayer = enumeration('CLEAR_TARGET_LAYER_', [
+  'ALL',
+  'AUDIO',
+  'BACKGROUND',
+  'LIVE_VIDEO',
+  'PROP',
+  'SLIDE',
+  'LOGO',
+  'MESSAGES',
+  'AUDIO_EFFECTS',
+])
+
+const keys = (prefix: string, names: string) => names.split(/\s+/).map((name) => `${prefix}${name}`)
+const digits = '0 1 2 3 4 5 6 7 8 9'
+export const KeyCode = enumeration('KEY_CODE_', [
+  'UNKNOWN',
+  ...keys('ANSI_', `A B C D E F G H I J K L M N O P Q R S T U V W X Y Z ${digits}`),
+  ...keys('ANSI_', 'EQUAL MINUS RIGHT_BRACKET LEFT_BRACKET QUOTE SEMICOLON BACKSLASH COMMA SLASH PERIOD GRAVE'),
+  ...keys('ANSI_KEYPAD_', `DECIMAL PLUS CLEAR DIVIDE ENTER MINUS EQUALS ${digits}`),
+  ...Array.from({ length: 20 }, (_none, at) => `F${at + 1}`),
+  ...keys('', 'FUNCTION RETURN TAB SPACE DELETE ESCAPE COMMAND SHIFT CAPS_LOCK OPTION CONTROL'),
+  ...keys('RIGHT_', 'SHIFT OPTION CONTROL'),
+  ...keys('', 'VOLUME_UP VOLUME_DOWN MUTE HELP HOME PAGE_UP FORWARD_DELETE END PAGE_DOWN'),
+  ...keys('', 'LEFT_ARROW RIGHT_ARROW DOWN_ARROW UP_ARROW ISO_SELECTION'),
+  ...keys('JIS_', 'YEN UNDERSCORE KEYPAD_COMMA EISU KANA'),
+])

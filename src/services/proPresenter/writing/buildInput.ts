@@ -104,6 +104,8 @@ export interface ProPresenterBuildInput {
   grouping?: 'merge-by-name' | 'contiguous-runs'
   /** Hex colours by section name. */
   groupColors?: Record<string, string>
+  /** For sections whose group is called otherwise. */
+  groupNames?: Record<string, string>
   /** Section names in the order in which they are sung. */
   arrangement?: readonly string[]
   ccli?: {

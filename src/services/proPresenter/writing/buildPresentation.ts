@@ -87,6 +87,8 @@ export function buildProPresenterPresentation(input: ProPresenterBuildInput): Ui
   const arrangement = input.arrangement?.length
     ? { uuid: freshUuid(), name: 'Default', groupIdentifiers: groupsInOrder(input.arrangement, cueGroups) }
     : null
+  const names = new Map(Object.entries(input.groupNames ?? {}))
+  for (const { group } of cueGroups) group!.name = names.get(group!.name) ?? group!.name
   const color = parseHexColor(input.backgroundColor)
   const presentation = Presentation.create({
     uuid: input.uuid ? { string: input.uuid } : freshUuid(),

@@ -1,7 +1,7 @@
 import { hasLyrics, isEmptyLine, type SongLine, type SongSection } from '../../../content/songs/song.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { applyTextCase } from '../../../text/listsAndCase.ts'
-import { DEFAULT_CANVAS_SIZE } from '../../projectFolder/model/canvasFormats.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../../model/canvasFormats.ts'
 import { white, type Rgb } from '../colors.ts'
 import type { Box, Chord, ProPresenterSlideInput, ProPresenterTextLayer } from './buildInput.ts'
 import { buildProPresenterPresentation } from './buildPresentation.ts'
@@ -23,6 +23,8 @@ export interface SongChunk {
 }
 export interface SongPresentationInput {
   songTitle: string
+  /** A new one when absent. */
+  uuid?: string | undefined
   sections: readonly SongSection[]
   /** In place of cutting the sections. */
   slideChunks?: readonly SongChunk[]
@@ -34,6 +36,8 @@ export interface SongPresentationInput {
   musicKey?: string
   textStyle?: SongTextStyle
   groupColors?: Record<string, string>
+  /** For sections whose group is called otherwise. */
+  groupNames?: Record<string, string>
 }
 
 const closingGroup = 'Blank'
@@ -103,6 +107,7 @@ export function buildSongPresentation(input: SongPresentationInput): Uint8Array<
   const sung = input.arrangement?.length ? input.arrangement : order
   return buildProPresenterPresentation({
     name: songTitle,
+    uuid: input.uuid,
     slides: [...distinct, { name: '', sectionName: closingGroup, slideData: { ...canvasSize } }],
     arrangement: [...sung.filter((name) => name !== closingGroup), closingGroup],
     ccli: ccli && {
@@ -114,6 +119,7 @@ export function buildSongPresentation(input: SongPresentationInput): Uint8Array<
     },
     musicKey,
     groupColors,
+    groupNames: input.groupNames,
   })
 }
 

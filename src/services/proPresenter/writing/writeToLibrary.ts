@@ -8,7 +8,8 @@ export interface LibrarySaveResult {
 
 export const pathInFolder = (folder: string, filename: string): string => `${folder.replace(/[\\/]$/, '')}/${filename}`
 
-async function stampedName(folder: string, filename: string): Promise<string> {
+/** A free name beside one that is taken. */
+export async function stampedName(folder: string, filename: string): Promise<string> {
   const time = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19)
   for (let count = 1; ; count++) {
     const name = filename.replace(/(\.[^.]*)?$/, `_${time}${count > 1 ? `-${count}` : ''}$1`)

@@ -28,6 +28,13 @@ it('keeps equal bytes once, with one swatch, also when several services import a
   expect(Object.keys((await disk.json('p/settings/swatches.json')).swatches!)).toHaveLength(2)
 })
 
+it('brings back the file of a medium that was lost when it is imported again', async () => {
+  const { hash } = await service.importAsset(picture('a.txt'))
+  await disk.deleteFile('p/assets/a.txt')
+  expect(await service.importAsset(picture('copy.txt', 'a.txt'))).toMatchObject({ hash, isDuplicate: true })
+  expect(await (await service.getAssetBlob(hash))!.text()).toBe('a.txt')
+})
+
 it('never writes over a file of another content, whoever put it there and however it is spelled', async () => {
   await disk.text('p/assets/Lost.txt', 'nobody lists me')
   const names: string[] = []

@@ -94,7 +94,12 @@ export class AssetService extends AssetUrls {
     const { hash, originalName, mimeType, fileSize, extension } = asset
     const { entry, isDuplicate } = await this.withManifestLock(async (manifest) => {
       const known = manifest.assets[hash]
-      if (known) return { entry: known, isDuplicate: true }
+      if (known) {
+        const path = resolveAssetRelPath(known)
+        // Deleted by hand or lost by a sync service: importing the file again brings it back.
+        if (!(await this.project.fileExists(path))) await asset.write(path)
+        return { entry: known, isDuplicate: true }
+      }
       const storedName = await this.chooseStoredName(manifest, originalName, `${hash}.${extension}`)
       await asset.write(`assets/${storedName}`)
       const measured = (await asset.measure?.(`assets/${storedName}`)) ?? {}
@@ -147,8 +152,8 @@ export class AssetService extends AssetUrls {
   importFromUrl = (url: string, name?: string, origin?: AssetOrigin) => importFromUrl(this, url, name, origin)
   importFromDataUrl = (dataUrl: string, name?: string) => importFromDataUrl(this, dataUrl, name)
   /** Null where the host can't take the file from its place; read it and use `importAsset` then. */
-  importFileFromPath = (absolutePath: string, file: { name: string; type: string }) =>
-    importFileFromPath(this, absolutePath, file)
+  importFileFromPath = (absolutePath: string, file: { name: string; type: string }, provenance?: AssetProvenance) =>
+    importFileFromPath(this, absolutePath, file, provenance)
   importVideoFile = (
     absolutePath: string,
     name: string,

@@ -2,13 +2,19 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Fill, MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { toastService } from '../../app/toastService.ts'
-import { createMainVariant } from '../model/slides.ts'
-import type { StoreSlide } from '../model/records.ts'
+import { stripRuntimeLayerFields } from '../../../model/legacyLayers.ts'
+import { createMainVariant } from '../../../model/slides.ts'
+import type { StoreSlide } from '../../../model/records.ts'
 import { createNewProjectFolder } from '../project/createNewProjectFolder.ts'
 import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { joinAssetPorts } from './assetPorts.ts'
-import { resolveAssetRefsOnSlides, restoreLayerAssetUrls, type AssetRefSource } from './assetRefs.ts'
+import {
+  resolveAssetRefsOnSlides,
+  resolveLayerAssetRefs,
+  restoreLayerAssetUrls,
+  type AssetRefSource,
+} from './assetRefs.ts'
 import { getAssetService } from './assetServices.ts'
 import { ProjectAssetResolver } from './projectAssetResolver.ts'
 import { resolveMediaRefUrl, resolveThemeImageSrcs } from './mediaRefUrls.ts'
@@ -112,6 +118,15 @@ it('stores paths for its own media, keys for known ones and warns once about med
   expect(warning).toHaveBeenCalledTimes(1)
   expect(await resolver.resolvePath(undefined, hash)).toBe(`${folder}/assets/a b.png`)
   expect(await resolver.resolve('../assets/../../x')).toBeNull()
+})
+
+it.each([stored, url('/elsewhere/assets/m.png')])('keeps a mask whose key is in no list: %s', async (src) => {
+  const masked = { id: 'm', type: 'shape', masks: [{ textureSource: { src, assetHash: 'lost' } }] } as unknown as Layer
+  const sourceOf = (layer: Layer) => layer.masks![0]!.textureSource!.src
+  await resolveLayerAssetRefs([masked], service)
+  expect(sourceOf(masked)).toBe(src)
+  const [saved] = await service.assetResolver.unresolveLayerAssets([masked])
+  expect(sourceOf(stripRuntimeLayerFields(saved!))).toBe(src === stored ? '../assets/a b.png' : src)
 })
 
 it('restores copies for another project, and pictures of a theme', async () => {

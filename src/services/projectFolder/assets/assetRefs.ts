@@ -1,8 +1,8 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { collectAssetPaints, mapMediaSpots, visitMediaSpots, type MediaSpot } from '../model/mediaSpots.ts'
-import type { StoreSlide } from '../model/records.ts'
-import { variantLayers, variantLayersPatch } from '../model/variantLayers.ts'
+import { collectAssetPaints, mapMediaSpots, visitMediaSpots, type MediaSpot } from '../../../model/mediaSpots.ts'
+import type { StoreSlide } from '../../../model/records.ts'
+import { variantLayers, variantLayersPatch } from '../../../model/variantLayers.ts'
 import type { SwatchesFile } from '../project/swatchesFile.ts'
 import { storedAssetSource, type AssetManifest } from './assetRecords.ts'
 import type { AssetResolver } from './assetResolver.ts'
@@ -97,7 +97,6 @@ export async function restoreLayerAssetUrls(
   }
   return copies.map((layer) => mapMediaSpots(layer, restore))
 }
-export const resolveMediaSrcByHash = restoreLayerAssetUrls
 
 /** Copies whose pictures and clips come from the project folder given. */
 export const resolveLayerAssetSources = (layers: readonly Layer[], projectPath: string): Promise<Layer[]> =>
@@ -109,7 +108,8 @@ function backfillHash(media: MediaSource, spot: MediaSpot, maps: AssetMaps, proj
   const hash = name && !media.assetHash ? (maps.storedNames.get(name) ?? maps.storedNames.get(decodeName(name))) : null
   if (hash) media.assetHash = hash
   // An old address of a mask's picture may be another computer's: it is built afresh below.
-  if (spot.kind === 'mask' && media.assetHash && name && !media.src!.startsWith('../')) delete media.src
+  const canRebuild = maps.assetPaths.has(media.assetHash ?? '')
+  if (spot.kind === 'mask' && canRebuild && name && !media.src!.startsWith('../')) delete media.src
   return Boolean(hash)
 }
 

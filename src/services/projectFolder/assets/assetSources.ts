@@ -44,3 +44,11 @@ export function assetPathFromSrc(source: string | null | undefined, projectPath?
   const folder = `${normalizeStoragePath(projectPath)}/assets/`
   return foldName(path).startsWith(foldName(folder)) ? path.slice(folder.length) : null
 }
+
+type AssetBlobReader = (assetPath: string) => Promise<Uint8Array | null>
+let reader: Promise<AssetBlobReader> | null = null
+const findReader = async () =>
+  globalThis.desktopAPI?.asset?.readAsBlob ??
+  (await import('../storage/webProjectApi.ts')).createWebProjectApi().asset.readAsBlob
+/** Reads the bytes of a medium, with or without the host; decided once for the page. */
+export const getAssetBlobReader = (): Promise<AssetBlobReader> => (reader ??= findReader())

@@ -34,7 +34,8 @@ export async function resolveMediaHome(targetPath: string | null): Promise<Media
     await ensureLibraryReady()
     const folder = getLibrarySubfolderPath(await getWorkspaceRoot())
     const [assetService, manifest] = [getAssetServiceForProjectPath(folder), await readProjectManifest(folder)]
-    return assetService && manifest?.id ? { assetService, projectId: manifest.id, isTarget: false } : null
+    const isTarget = targetPath !== null && isSameFolder(folder, targetPath)
+    return assetService && manifest?.id ? { assetService, projectId: manifest.id, isTarget } : null
   } catch {
     return null
   }

@@ -1,6 +1,6 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { mapMediaSpots, visitMediaSpots } from '../model/mediaSpots.ts'
+import { mapMediaSpots, visitMediaSpots } from '../../../model/mediaSpots.ts'
 import type { AssetService } from './AssetService.ts'
 import { decodeName } from './assetSources.ts'
 

@@ -69,6 +69,7 @@ export async function importFileFromPath(
   service: AssetService,
   path: string,
   file: { name: string; type: string },
+  provenance?: AssetProvenance,
 ): Promise<AssetImportResult | null> {
   const host = globalThis.desktopAPI?.fs
   const backend = service.getStorageBackend()
@@ -90,6 +91,7 @@ export async function importFileFromPath(
     // The copy: the host may not look at every place from which a file can be dropped.
     measure: (relPath) => probe(absolutePathOf(relPath), mimeType),
     write: (relPath) => host.copyFile(path, absolutePathOf(relPath)),
+    ...(provenance && { extra: { provenance } }),
   })
 }
 

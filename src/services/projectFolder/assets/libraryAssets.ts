@@ -1,7 +1,7 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { getWorkspaceRoot } from '../../app/workspaceRoot.ts'
-import { visitMediaSpots } from '../model/mediaSpots.ts'
+import { visitMediaSpots } from '../../../model/mediaSpots.ts'
 import { hasParentSegment, normalizeStoragePath } from '../storage/storageBackend.ts'
 import { assetPorts, type LibraryAssetRef } from './assetPorts.ts'
 

@@ -15,8 +15,24 @@ async function withBitmap<T>(blob: Blob, run: (image: ImageBitmap) => Promise<T>
   }
 }
 
+/** A drawing has the size that it names, else that of its view. */
+async function measureDrawing(blob: Blob): Promise<Size | undefined> {
+  const root = new DOMParser().parseFromString(await blob.text(), 'image/svg+xml').documentElement
+  const named = ['width', 'height'].map((side) => Number(root.getAttribute(side)?.replace(/px$/, '')))
+  const view = (root.getAttribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .slice(2)
+    .map(Number)
+  const [width, height] = [named, view].find(([across = 0, down = 0]) => across > 0 && down > 0) ?? []
+  return width && height ? { width, height } : undefined
+}
+
 export const measurePicture = (blob: Blob): Promise<Size | undefined> =>
-  withBitmap(blob, ({ width, height }) => ({ width, height })).catch(() => undefined)
+  (blob.type === 'image/svg+xml'
+    ? measureDrawing(blob)
+    : withBitmap(blob, ({ width, height }) => ({ width, height }))
+  ).catch(() => undefined)
 
 export const makeThumbnail = (blob: Blob, size: number): Promise<Blob | null> =>
   withBitmap(blob, (image) =>

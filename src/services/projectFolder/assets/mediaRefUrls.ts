@@ -1,6 +1,6 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { mapMediaSpots, visitMediaSpots } from '../model/mediaSpots.ts'
+import { mapMediaSpots, visitMediaSpots } from '../../../model/mediaSpots.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { hasParentSegment } from '../storage/storageBackend.ts'
 import { assetPorts } from './assetPorts.ts'

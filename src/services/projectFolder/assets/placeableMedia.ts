@@ -19,3 +19,7 @@ export interface PlaceableMedia {
 export const MEDIA_DRAG_TYPE = 'application/x-hesk-media'
 /** The same for a whole slide of another project. */
 export const SLIDE_REF_DRAG_TYPE = 'application/x-hesk-slide-ref'
+/** A theme's template, which begins a new slide. */
+export const TEMPLATE_REF_DRAG_TYPE = 'application/x-hesk-template-ref'
+/** The same for the reference to a swatch. */
+export const SWATCH_DRAG_TYPE = 'application/x-hesk-swatch'

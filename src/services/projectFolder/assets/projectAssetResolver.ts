@@ -1,6 +1,6 @@
 import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { mapMediaSpots, visitMediaSpots } from '../model/mediaSpots.ts'
+import { mapMediaSpots, visitMediaSpots, type MediaSpot } from '../../../model/mediaSpots.ts'
 import { readSwatches } from '../project/swatchesFile.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
 import { hasParentSegment } from '../storage/storageBackend.ts'
@@ -78,14 +78,17 @@ export class ProjectAssetResolver implements AssetResolver {
     for (const layer of layers) visitMediaSpots(layer, (media) => (hasOutside ||= isOutside(media)))
     const canRecover = hasOutside ? await readRecoveryKeys(this.assets) : () => false
 
-    const unresolved = (media: MediaSource): MediaSource => {
+    const unresolved = (media: MediaSource, { kind }: MediaSpot): MediaSource => {
       if (!media.src || !isLoadableSource(media.src)) return media
       const stored = this.storedPathOf(media.src)
       if (stored) return { ...media, src: stored }
       if (!isOutside(media)) return media
       if (canRecover(media)) return { ...media, src: '' }
       warnExternalMedia(media.src, media)
-      return media
+      if (kind !== 'mask' || !media.assetHash) return media
+      // Files hold a mask's key without its address, and nothing here answers to this key.
+      const { assetHash: _unknown, ...byAddress } = media
+      return byAddress
     }
     return layers.map((layer) => mapMediaSpots(layer, unresolved))
   }

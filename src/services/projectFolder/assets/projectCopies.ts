@@ -2,9 +2,11 @@ import { lastSegment } from '../library/folderPaths.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
 import type { AssetProvenance } from './assetRecords.ts'
+import type { AssetService } from './AssetService.ts'
 import { getAssetServiceForProjectPath } from './assetServices.ts'
 import { getMimeTypeFromFilename } from './mediaTypes.ts'
 
+export type CopyProvenance = AssetProvenance
 interface CopySource {
   sourceProjectPath: string
   sourceProjectId?: string
@@ -23,7 +25,7 @@ const withoutEnd = (path: string) => path.replace(/[\\/]+$/, '')
 
 export const isSharedProjectPath = (path: string): boolean => projectPorts.sharedProjectForPath(path) !== null
 
-export function copyProvenance(source: CopySource & { sourcePath: string; now?: number }): AssetProvenance {
+export function copyProvenance(source: CopySource & { sourcePath: string; now?: number }): CopyProvenance {
   const shared = projectPorts.sharedProjectForPath(source.sourceProjectPath)
   return {
     sourceOrigin: shared ? 'shared' : 'workspace',
@@ -39,12 +41,16 @@ function pathInProject(absolutePath: string, projectPath: string): string {
   return isInside ? absolutePath.slice(folder.length) : lastSegment(absolutePath)
 }
 
+/** That of the open project, where it is the same. */
+export const assetServiceForTargetProject = (projectPath: string): AssetService | null =>
+  getAssetServiceForProjectPath(withoutEnd(projectPath))
+
 /** Copies one file of a project into another, which remembers where it came from. Null when that is not possible. */
 export async function importFileIntoProject(
   copy: CopySource & { absolutePath: string; targetProjectPath: string; sourceRelPath?: string },
 ): Promise<ProjectCopy | null> {
   const { absolutePath, sourceProjectPath } = copy
-  const assets = getAssetServiceForProjectPath(copy.targetProjectPath)
+  const assets = assetServiceForTargetProject(copy.targetProjectPath)
   const bytes = await globalThis.desktopAPI?.fs?.readFile(absolutePath).catch(() => null)
   if (!assets || !bytes?.length) return null
   const filename = lastSegment(absolutePath) || 'asset'

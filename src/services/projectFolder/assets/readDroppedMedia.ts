@@ -7,6 +7,7 @@ import { assetPorts } from './assetPorts.ts'
 import { isHostMediaUrl, pathOfHostMediaUrl } from './assetSources.ts'
 import { convertUnsupportedImage, imageConversionErrorMessage } from './convertImage.ts'
 import { resolveLibraryAssetRef } from './libraryAssets.ts'
+import { withVideo } from './mediaPictures.ts'
 import { formatToConvert, getMimeTypeFromFilename, mediaKindOfType } from './mediaTypes.ts'
 import { MEDIA_DRAG_TYPE, type PlaceableMedia } from './placeableMedia.ts'
 
@@ -86,8 +87,19 @@ async function placeStored(
   }
 }
 
+/** What neither the host nor the page can read is told of, and not kept. */
+async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
+  if (media.kind !== 'video' || media.clipProbe || typeof document === 'undefined') return media
+  const until = Date.now() + probeTimeoutMs / 2
+  // One that is only slow, as in a cloud folder, is kept.
+  if ((await withVideo(media.src, probeTimeoutMs, () => true)) || Date.now() > until) return media
+  toastService.error(`Couldn't load "${media.name}".`)
+  await assets.deleteAsset(media.assetHash!).catch(() => {})
+  return null
+}
+
 /** The host copies the clip from where it lies: films of many gigabytes never enter this window's memory. */
-async function importByPath(file: File, assets: AssetService): Promise<PlaceableMedia | null> {
+async function importDroppedFileByPath(file: File, assets: AssetService): Promise<PlaceableMedia | null> {
   const path = await globalThis.desktopAPI?.getPathForFile?.(file)
   if (!path) return null
   try {
@@ -121,8 +133,8 @@ async function importBytesOf(file: File, shownName: string, kind: PlaceableMedia
 export async function importDroppedMediaFile(file: File, assets: AssetService | null): Promise<PlaceableMedia | null> {
   const kind = mediaKindOfFile(file)
   if (!kind) return null
-  const byPath = kind === 'video' && assets ? await importByPath(file, assets) : null
-  if (byPath) return byPath
+  const byPath = kind === 'video' && assets ? await importDroppedFileByPath(file, assets) : null
+  if (byPath) return unlessBroken(byPath, assets!)
   // One byte tells whether a file of a cloud folder has arrived.
   const isReadable = await file
     .slice(0, 1)
@@ -141,7 +153,7 @@ export async function importDroppedMediaFile(file: File, assets: AssetService | 
     return null
   }
   const stored = assets && (await importBytesOf(converted.file, file.name, kind, assets))
-  if (stored) return stored
+  if (stored) return unlessBroken(stored, assets)
   try {
     const src = toDataUrl(new Uint8Array(await converted.file.arrayBuffer()), typeOf(converted.file))
     return { kind, src, name: converted.file.name }
@@ -192,7 +204,7 @@ export async function resolveMediaForPlacement(
   if (stored) return stored
   const isOutside = source === 'stock' || source === 'folder'
   const fetched = isOutside && assets ? await importRemoteMediaToAssets(item, assets) : null
-  if (fetched) return fetched
+  if (fetched) return unlessBroken(fetched, assets!)
   return src ? { ...named, src, ...(assetHash && { assetHash }) } : null
 }
 

@@ -1,7 +1,7 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
-import { generateUuid } from '../model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 
 export interface LegacyDocument {
   id: string

@@ -31,6 +31,8 @@ export class LibraryIndex {
   private readonly projects = new Map<string, LibraryProjectEntry>()
   private readonly files = new Map<string, Map<string, LibraryFileEntry>>()
   private readonly pendingConflicts = new Map<string, string[]>()
+  /** By the path of a copy made outside the program: what was listed under its id before. */
+  private readonly displaced = new Map<string, string>()
   private onChange: () => void = () => {}
 
   setOnChange(onChange: () => void): void {
@@ -52,6 +54,7 @@ export class LibraryIndex {
         console.warn(`${notice} original at ${entry.folderPath} displaces pack copy at ${existing.folderPath}`)
         this.drop(key)
       }
+      this.displaced.set(entry.folderPath, existing.folderPath)
     }
     this.projects.set(key, entry)
     this.filesOf(key)
@@ -95,6 +98,8 @@ export class LibraryIndex {
     const pendingKey = `${key}\0${entry.id}`
     const pending = this.pendingConflicts.get(pendingKey)
     this.pendingConflicts.delete(pendingKey)
+    const former = this.filesOf(key).get(entry.id)?.filePath
+    if (former && former !== entry.filePath) this.displaced.set(entry.filePath, former)
     const stored = pending ? { ...entry, conflicts: withConflicts(entry.conflicts, pending) } : entry
     this.filesOf(key).set(entry.id, stored)
     this.onChange()
@@ -130,6 +135,12 @@ export class LibraryIndex {
     this.onChange()
   }
 
+  /** The path that the project or file at this one took the place of. It may be gone. */
+  displacedBy = (path: string): string | undefined => this.displaced.get(path)
+  /** From an index that lists the same: a cached one doesn't know them. */
+  learnDisplaced(other: LibraryIndex): void {
+    for (const [path, former] of other.displaced) this.displaced.set(path, former)
+  }
   getProject(id: string): LibraryProjectEntry | undefined {
     return libraryOrigins.map((origin) => this.getProjectByOrigin(origin, id)).find((entry) => entry)
   }
@@ -179,6 +190,19 @@ export class LibraryIndex {
     }
     for (const [key, paths] of other.pendingConflicts)
       this.pendingConflicts.set(key, withConflicts(this.pendingConflicts.get(key), paths))
+  }
+
+  /** Repeats here what came, changed and went in another index since it held `then`. */
+  catchUp(other: LibraryIndex, then: LibraryIndexJson): void {
+    for (const project of then.projects) if (!other.projects.has(keyOf(project))) this.removeProject(project)
+    for (const file of then.files) {
+      const project = { origin: file.origin, id: file.projectId }
+      if (!other.getFileInProject(project, file.id)) this.removeFile(file.id, project)
+    }
+    const known = new Set<object>([...then.projects, ...then.files])
+    const now = other.toJSON()
+    for (const project of now.projects) if (!known.has(project)) this.upsertProject(project)
+    for (const file of now.files) if (!known.has(file)) this.upsertFile(file)
   }
 
   toJSON(filter: OriginFilter = {}): LibraryIndexJson {

@@ -1,4 +1,4 @@
-import { slideBearingKinds } from '../model/fileBuilders.ts'
+import { slideBearingKinds } from '../../../model/fileBuilders.ts'
 import {
   libraryOrigins,
   type LibraryFileEntry,
@@ -51,6 +51,7 @@ export class LibraryQueries {
   getProject = (id: string): LibraryProjectEntry | null => this.index.getProject(id) ?? null
   getProjectByOrigin = (origin: LibraryOrigin, id: string): LibraryProjectEntry | null =>
     this.index.getProjectByOrigin(origin, id) ?? null
+  getFileName = (fileId: string): string | undefined => this.index.getFile(fileId)?.name
   getFilesByProject = (project: ProjectAddress): LibraryFileEntry[] => this.index.getFilesByProject(project)
   /** One copy of each file for each origin, the user's before a downloaded pack's. */
   preferredFiles = (): LibraryFileEntry[] => this.index.getPreferredFiles()

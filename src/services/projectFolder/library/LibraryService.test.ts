@@ -56,6 +56,38 @@ it('follows files and projects that come, change and go', async () => {
   await settled(() => expect(names()).not.toContain('Inside'))
 })
 
+it('lists a project and a file again when a copy of them, made outside the program, is deleted', async () => {
+  const sermon = () => library.getPresentationById('Sermon')?.filePath
+  const comesAndGoes = async (copy: string, added: string, gone: 'unlink' | 'unlinkDir') => {
+    world.emit('add', added)
+    await settled(() => expect(sermon()).toContain(copy))
+    world.emit(gone, copy)
+    await settled(() => expect(sermon()).toBe(`${easter}/files/Sermon.hesk`))
+  }
+  world.putProject('/w/Projects/Easter copy', 'easter', { Sermon: presentation('Sermon') })
+  await comesAndGoes('/w/Projects/Easter copy', '/w/Projects/Easter copy/project.hesk', 'unlinkDir')
+  const file = `${easter}/files/Sermon copy.hesk`
+  world.disk.put(file, presentation('Sermon'))
+  await comesAndGoes(file, file, 'unlink')
+
+  await library.rebuildIndex()
+  expect(sermon()).toContain('Easter copy')
+  await library.shutdown()
+  library = await world.start()
+  expect(await library.revalidate()).toBe(false)
+  world.emit('unlinkDir', '/w/Projects/Easter copy')
+  await settled(() => expect(sermon()).toContain(`${easter}/files/`))
+})
+
+it('knows what came and went while it read the workspace anew', async () => {
+  const rebuilt = library.rebuildIndex()
+  world.putProject('/w/Projects/New', 'new', { Fresh: presentation('Fresh') })
+  await library.indexProjectFolder('/w/Projects/New')
+  world.emit('unlink', `${easter}/files/Sermon.hesk`)
+  await rebuilt
+  expect(names()).toEqual(['Fresh', 'Song'])
+})
+
 it('shows a conflicted copy beside its file and keeps it through changes until it is deleted', async () => {
   const copy = `${easter}/files/Sermon (Anna's conflicted copy 2026-03-05).hesk`
   world.disk.put(copy, presentation('Sermon'))

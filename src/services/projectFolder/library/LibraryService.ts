@@ -1,4 +1,4 @@
-import { jsonValuesEqual } from '../model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
 import {
   getDownloadsPath,
   getLibrarySubfolderPath,
@@ -99,6 +99,7 @@ export class LibraryService extends LibraryQueries {
     // Shut down meanwhile, or at work on another workspace.
     if (!this.initialized || this.places !== places) return false
     if (indexSignature(fresh, ownEntries) === indexSignature(this.index, ownEntries)) {
+      this.index.learnDisplaced(fresh)
       await this.mergeSharedProjects()
       return false
     }
@@ -109,7 +110,10 @@ export class LibraryService extends LibraryQueries {
   /** For a project folder that the caller has just written. */
   async indexProjectFolder(folder: string): Promise<boolean> {
     if (!this.places) return false
-    return scanProjectFolder(folder, { index: this.index, fs: this.places.scanFs, fields: { origin: 'workspace' } })
+    const { index, places } = this
+    const isProject = await scanProjectFolder(folder, { index, fs: places.scanFs, fields: { origin: 'workspace' } })
+    // Another index took its place meanwhile.
+    return index === this.index ? isProject : this.indexProjectFolder(folder)
   }
 
   async shutdown(): Promise<void> {
@@ -197,8 +201,11 @@ export class LibraryService extends LibraryQueries {
   }
   private async scan(event: string): Promise<LibraryIndex> {
     const { workspaceRoot, scanFs: fs } = this.places!
-    const [start, stats] = [performance.now(), createScanStats()]
+    const [start, stats, former] = [performance.now(), createScanStats(), this.index]
+    const then = former.toJSON()
     const index = await scanWorkspace({ workspaceRoot, fs, stats, budget: createScanBudget() })
+    // A song that was made meanwhile may lie in a folder that had been read before.
+    index.catchUp(former, then)
     report(event, stats, start)
     return index
   }

@@ -1,4 +1,4 @@
-import { jsonValuesEqual } from '../model/equality.ts'
+import { jsonValuesEqual } from '../../../model/equality.ts'
 import { isAtOrBelow, isSameFolder } from './folderPaths.ts'
 import type { PlaceFields } from './libraryEntries.ts'
 import { LibraryIndex, type LibraryIndexJson } from './LibraryIndex.ts'

@@ -1,6 +1,6 @@
-import { slideBearingKinds } from '../model/fileBuilders.ts'
-import { sha256Hex } from '../model/digest.ts'
-import { isRecord } from '../model/equality.ts'
+import { slideBearingKinds } from '../../../model/fileBuilders.ts'
+import { sha256Hex } from '../../../model/digest.ts'
+import { isRecord } from '../../../model/equality.ts'
 import { lastSegment } from './folderPaths.ts'
 
 export type LibraryOrigin = 'workspace' | 'shared'

@@ -1,6 +1,6 @@
 import { getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
 import { isJunkName } from '../junkNames.ts'
-import { isRecord } from '../model/equality.ts'
+import { isRecord } from '../../../model/equality.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import { lastSegment } from './folderPaths.ts'
 import type { LibraryOrigin, LibraryProjectEntry } from './libraryEntries.ts'

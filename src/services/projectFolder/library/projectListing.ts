@@ -4,7 +4,7 @@ import { createWorkspaceProject, deleteProjectFolder } from '../project/libraryF
 import { projectPorts } from '../project/projectPorts.ts'
 import type { ProjectSummary } from '../project/projectSummary.ts'
 import { getDownloadsPath, getProjectsPath } from '../project/workspaceFolders.ts'
-import { listDownloadedPacks, listWorkspaceProjects } from '../project/workspaceListings.ts'
+import { listDownloadedPacks, listWorkspaceProjects, summarizeLibrary } from '../project/workspaceListings.ts'
 import { currentStorageBackend } from '../storage/currentStorageBackend.ts'
 import { isAtOrBelow } from './folderPaths.ts'
 import { ensureLibraryReady } from './libraryReady.ts'
@@ -12,6 +12,8 @@ import { classifyLibraryChanges, invalidateProjectCaches } from './projectCaches
 
 export interface ProjectListingState {
   projects: readonly ProjectSummary[]
+  /** The workspace's own, which is none of its projects. */
+  library: ProjectSummary | null
   /** Downloaded packs. */
   libraryProjects: readonly ProjectSummary[]
   isLoading: boolean
@@ -24,6 +26,7 @@ const settleMs = 500
 export class ProjectListing {
   private state: ProjectListingState = {
     projects: [],
+    library: null,
     libraryProjects: [],
     isLoading: true,
     error: null,
@@ -33,7 +36,15 @@ export class ProjectListing {
   private loads = 0
   private watchedPath = ''
   private stopWatching: () => void = () => {}
-  private endRootChanges: () => void = () => {}
+
+  constructor() {
+    // Also while nobody looks: the next screen would open, and delete, projects of the workspace before.
+    onWorkspaceRootChanged(() => {
+      this.loads++
+      this.set({ projects: [], library: null, libraryProjects: [], isLoading: true, libraryPath: '' })
+      if (this.listeners.size) void this.refresh()
+    })
+  }
 
   getState = (): ProjectListingState => this.state
   subscribe = (listener: () => void): (() => void) => {
@@ -76,12 +87,17 @@ export class ProjectListing {
     const load = ++this.loads
     try {
       const libraryPath = this.state.libraryPath || (await findWorkspace())
-      if (libraryPath !== this.state.libraryPath) this.set({ libraryPath })
-      this.watch(libraryPath)
+      if (load === this.loads && libraryPath !== this.state.libraryPath) this.set({ libraryPath })
+      if (load === this.loads) this.watch(libraryPath)
       if (!libraryPath && hasHost()) return
-      const lists = await Promise.all([listWorkspaceProjects(libraryPath), listDownloadedPacks(libraryPath)])
+      const lists = await Promise.all([
+        listWorkspaceProjects(libraryPath),
+        listDownloadedPacks(libraryPath),
+        summarizeLibrary(libraryPath),
+      ])
       // A load that began later has seen more.
-      if (load === this.loads) this.set({ projects: lists[0], libraryProjects: lists[1], error: null })
+      if (load === this.loads)
+        this.set({ projects: lists[0], libraryProjects: lists[1], library: lists[2], error: null })
     } catch (error) {
       const message = error instanceof Error && error.message
       if (load === this.loads) this.set({ error: message || 'Failed to load projects' })
@@ -91,16 +107,11 @@ export class ProjectListing {
   }
 
   private start(): void {
-    this.endRootChanges = onWorkspaceRootChanged(() => {
-      this.set({ isLoading: true, libraryPath: '' })
-      void this.refresh()
-    })
     void this.refresh()
     // Shared projects are listed from its index.
     void ensureLibraryReady()
   }
   private stop(): void {
-    this.endRootChanges()
     this.watch('')
   }
   private watch(libraryPath: string): void {

@@ -19,7 +19,7 @@ export interface WatcherPlace {
 }
 
 async function followProject(folder: string, { root, fs, getIndex }: WatcherPlace): Promise<void> {
-  const manifest = parseRecord(await fs.readFile(`${folder}/project.hesk`))
+  const manifest = parseRecord(await fs.readFile(`${folder}/project.hesk`), `${folder}/project.hesk`)
   const index = getIndex()
   const entry = projectEntryOf(manifest, folder, root.fields)
   if (!entry) return
@@ -36,7 +36,7 @@ async function followProject(folder: string, { root, fs, getIndex }: WatcherPlac
 async function followFile(path: string, { root, fs, getIndex }: WatcherPlace): Promise<void> {
   const [, folder, name] = /^(.*)\/files\/([^/]+\.hesk)$/.exec(path) ?? []
   if (!folder || !name) return
-  const file = parseRecord(await fs.readFile(path))
+  const file = parseRecord(await fs.readFile(path), path)
   const index = getIndex()
   const project = projectAt(index, root, folder)
   const entry = project && fileEntryOf(file, path, project.id, root.fields)
@@ -51,16 +51,26 @@ async function followFile(path: string, { root, fs, getIndex }: WatcherPlace): P
 const projectAt = (index: LibraryIndex, { fields }: WatchRoot, folder: string): LibraryProjectEntry | undefined =>
   index.getAllProjects().find((entry) => entry.origin === fields.origin && entry.folderPath === folder)
 
+/** When a copy goes, its original is listed again. */
+async function followOriginal(copy: string, place: WatcherPlace, look: typeof followFile): Promise<void> {
+  const path = place.getIndex().displacedBy(copy)
+  if (path && pathBelow(place.root.path, path) !== null) await look(path, place)
+}
+
 async function follow({ kind }: LibraryWatchEvent, path: string, place: WatcherPlace): Promise<void> {
   const index = place.getIndex()
   const { origin } = place.root.fields
   if (kind === 'unlink') {
     index.forgetConflict(path)
     const file = index.getAllFiles().find((entry) => entry.origin === origin && entry.filePath === path)
-    if (file) index.removeFile(file.id, { origin, id: file.projectId })
+    if (!file) return
+    index.removeFile(file.id, { origin, id: file.projectId })
+    await followOriginal(path, place, followFile)
   } else if (kind === 'unlinkDir') {
     const project = projectAt(index, place.root, path)
-    if (project) index.removeProject(project)
+    if (!project) return
+    index.removeProject(project)
+    await followOriginal(path, place, followProject)
   } else if (kind === 'add' || kind === 'change') {
     if (path.endsWith('/project.hesk')) await followProject(path.slice(0, -'/project.hesk'.length), place)
     else await followFile(path, place)

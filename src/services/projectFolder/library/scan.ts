@@ -84,7 +84,7 @@ async function scanFiles(folder: string, projectId: string, scan: FolderScan): P
   const paths = names.map((name) => `${folder}/files/${name}`)
   for await (const [path, bytes] of readAhead(fs, paths)) {
     await budget?.tick()
-    const file = parseRecord(bytes)
+    const file = parseRecord(bytes, path)
     if (!file) continue
     if (stats) {
       stats.files++
@@ -109,7 +109,7 @@ interface FolderScan {
 export async function scanProjectFolder(folder: string, scan: FolderScan): Promise<boolean> {
   const { index, fs, fields, stats } = scan
   const bytes = await readQuietly(fs, `${folder}/project.hesk`)
-  const manifest = parseRecord(bytes)
+  const manifest = parseRecord(bytes, `${folder}/project.hesk`)
   if (!manifest) return false
   if (stats) {
     stats.projects++

@@ -1,11 +1,14 @@
 import { SettingsRegistry } from '../../app/settingsRegistry.ts'
-import { isRecord } from '../model/equality.ts'
+import { soundList } from '../storage/soundRecords.ts'
+import { isRecord } from '../../../model/equality.ts'
 
 /** Parts of a song and the like, by which slides are told apart at a glance. */
 export interface SlideGroup {
   id: string
   name: string
   displayColor: string
+  /** Without it ProPresenter picks one. */
+  exportColor?: string | undefined
   order: number
 }
 export interface SlideGroupsRegistry {
@@ -26,11 +29,21 @@ const createSeed = (): SlideGroupsRegistry => ({
   groups: seedColors.map(([name, displayColor], order) => ({ id: name.toLowerCase(), name, displayColor, order })),
 })
 
+function soundGroups(stored: Record<string, unknown>): SlideGroup[] {
+  const groups = soundList(stored, 'groups').filter(({ id }) => typeof id === 'string')
+  return groups.map((group, index) => ({
+    ...group,
+    name: typeof group.name === 'string' ? group.name : group.id,
+    displayColor: typeof group.displayColor === 'string' ? group.displayColor : '#78909c',
+    order: typeof group.order === 'number' ? group.order : index,
+  })) as SlideGroup[]
+}
+
 const registry = new SettingsRegistry<SlideGroupsRegistry>({
   fileName: 'groups.json',
   owner: 'slideGroupsService',
   createSeed,
-  parse: (value) => (isRecord(value) && Array.isArray(value.groups) ? { ...value, groups: value.groups } : null),
+  parse: (value) => (isRecord(value) && Array.isArray(value.groups) ? { ...value, groups: soundGroups(value) } : null),
 })
 
 export const loadSlideGroups = (): Promise<SlideGroupsRegistry> => registry.load()
@@ -43,6 +56,24 @@ export async function createSlideGroup(group: Omit<SlideGroup, 'order'>): Promis
     return { ...known, groups: [...known.groups, { ...group, order }] }
   })
   return groups.at(-1)!
+}
+
+export const newSlideGroupId = (): string =>
+  `custom-${Date.now().toString(36)}-${Math.floor(Math.random() * 1_000_000).toString(36)}`
+
+const changeGroups = (change: (groups: SlideGroup[]) => SlideGroup[]) =>
+  registry.change((known) => ({ ...known, groups: change(known.groups) }))
+
+export const updateSlideGroup = (id: string, patch: Partial<Omit<SlideGroup, 'id' | 'order'>>) =>
+  changeGroups((groups) => groups.map((group) => (group.id === id ? { ...group, ...patch } : group)))
+/** Slides keep its id, and show no group. */
+export const deleteSlideGroup = (id: string) => changeGroups((groups) => groups.filter((group) => group.id !== id))
+/** A group that was added meanwhile, as by a song, stays behind those that are named. */
+export function reorderSlideGroups(ids: readonly string[]) {
+  const placeOf = ({ id, order }: SlideGroup) => (ids.includes(id) ? ids.indexOf(id) : ids.length + order)
+  return changeGroups((groups) =>
+    groups.toSorted((a, b) => placeOf(a) - placeOf(b)).map((group, order) => ({ ...group, order })),
+  )
 }
 
 export const findSlideGroup = (id: string | null | undefined): SlideGroup | null =>

@@ -1,4 +1,4 @@
-import { unzip, zip, type AsyncZippable, type ZipOptions } from 'fflate'
+import { unzip, zip, type AsyncZippable, type UnzipFileInfo, type ZipOptions } from 'fflate'
 import { isJunkName } from '../junkNames.ts'
 import { normalizeStoragePath } from '../storage/storageBackend.ts'
 import { levelFor } from './packageContent.ts'
@@ -11,10 +11,19 @@ export interface Archive {
 }
 export const isZip = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[1] === 0x4b
 
+/** No package of this program holds more in one file. A few bytes can unpack to any amount. */
+const maxEntryBytes = 1_100_000_000
+
 const unpack = (bytes: Uint8Array, isWanted: (name: string) => boolean) =>
-  new Promise<Record<string, Uint8Array>>((resolve, reject) =>
-    unzip(bytes, { filter: ({ name }) => isWanted(name) }, (error, files) => (error ? reject(error) : resolve(files))),
-  )
+  new Promise<Record<string, Uint8Array>>((resolve, reject) => {
+    const filter = ({ name, originalSize }: UnzipFileInfo) => {
+      if (!isWanted(name)) return false
+      if (originalSize <= maxEntryBytes) return true
+      reject(new Error(`"${name}" in this file is too large to be opened`))
+      return false
+    }
+    unzip(bytes, { filter }, (error, files) => (error ? reject(error) : resolve(files)))
+  })
 
 export async function openArchive(bytes: Uint8Array): Promise<Archive> {
   const names: string[] = []

@@ -1,6 +1,6 @@
 import { registerEmbeddedFontFace } from '../../fonts/fontReadiness.ts'
 import { lendFace } from '../../fonts/lentFonts.ts'
-import type { HeskFile } from '../model/records.ts'
+import type { HeskFile } from '../../../model/records.ts'
 import { listHeskFilesRecursive } from '../projectListing.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import type { Archive } from './archive.ts'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { afterEach, expect, it, vi } from 'vitest'
-import type { HeskFile } from '../model/records.ts'
+import type { HeskFile } from '../../../model/records.ts'
 import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { createHeskFile, importHeskProject } from './projectPackage.ts'

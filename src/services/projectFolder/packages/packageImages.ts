@@ -1,7 +1,8 @@
 import type { Layer } from '../../../layers/layer.ts'
 import { isHostMediaUrl, isInMemorySource } from '../assets/assetSources.ts'
-import { isRecord } from '../model/equality.ts'
-import { collectAssetPaints } from '../model/mediaSpots.ts'
+import { mediaKindOfName } from '../assets/mediaTypes.ts'
+import { isRecord } from '../../../model/equality.ts'
+import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 
 type Records = Record<string, unknown>
 /** One place of a project's data that holds a picture's address. */
@@ -92,12 +93,21 @@ function toRenderAddress(address: string): string {
   url.searchParams.delete('quality')
   return url.href
 }
+/** An address in a received project can name any file or local service. */
+const isMedia = (blob: Blob, address: string): boolean =>
+  isInMemorySource(address) ||
+  /^(image|video|audio)\//.test(blob.type) ||
+  (isHostMediaUrl(address) && mediaKindOfName(address) !== null)
+
 export async function fetchImageBlob(address: string): Promise<Blob | null> {
   if (!isEmbeddable(address)) return null
   try {
     const isLocal = localAddress.test(address)
     const answer = await fetch(isLocal ? toRenderAddress(address) : address)
-    if (answer.ok) return await answer.blob()
+    if (answer.ok) {
+      const blob = await answer.blob()
+      return isMedia(blob, address) ? blob : null
+    }
     console.warn(`Failed to fetch localhost URL (${answer.status}):`, address)
   } catch (error) {
     console.warn('Failed to convert URL to blob:', error)

@@ -1,10 +1,11 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { assetPorts } from '../assets/assetPorts.ts'
-import type { HeskFile } from '../model/records.ts'
+import type { HeskFile } from '../../../model/records.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
+import { openArchive } from './archive.ts'
 import { localizeProjectFileAssetRefs } from './localizeRefs.ts'
 import { createHeskFile, importHeskProject } from './projectPackage.ts'
 import { stripShareOnlyFields } from './shareFields.ts'
@@ -147,4 +148,11 @@ it('packs one file as a project of its own, with each picture once', async () =>
   expect(Object.values(parse<{ assets: object }>(entries['assets/manifest.json']).assets)).toMatchObject([
     { mimeType: 'image/png', fileSize: 7 },
   ])
+})
+
+it('opens no file that says it unpacks to more than a page can hold', async () => {
+  const bytes = Buffer.from(zipSync({ 'files/a.hesk': [new Uint8Array(2_000_000), { level: 0 }] }))
+  bytes.writeUInt32LE(1_200_000_000, bytes.indexOf('PK\u0001\u0002') + 24)
+  const archive = await openArchive(bytes)
+  await expect(archive.read('files/a.hesk')).rejects.toThrow('too large')
 })

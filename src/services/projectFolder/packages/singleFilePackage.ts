@@ -1,7 +1,7 @@
 import { toDataUrl } from '../assets/assetSources.ts'
 import { getExtensionFromMimeType, getMimeTypeFromFilename } from '../assets/mediaTypes.ts'
-import { isRecord } from '../model/equality.ts'
-import { createPackageProjectId } from '../model/ids.ts'
+import { isRecord } from '../../../model/equality.ts'
+import { createPackageProjectId } from '../../../model/ids.ts'
 import { openArchive, packFiles, type Archive } from './archive.ts'
 import {
   addressAt,

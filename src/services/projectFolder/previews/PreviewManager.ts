@@ -1,7 +1,7 @@
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { toSafeName } from '../fileNames.ts'
-import type { VariantKey } from '../model/variantKeys.ts'
+import type { VariantKey } from '../../../model/variantKeys.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import type { VariantRecord } from './slideRecords.ts'
 import type { SlideService } from './SlideService.ts'

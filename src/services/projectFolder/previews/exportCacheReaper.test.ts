@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { createProjectManifest } from '../project/projectLayout.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
 import { joinExportNaming, sweepExportCache } from './exportCacheReaper.ts'
@@ -38,6 +38,8 @@ beforeEach(async () => {
     ...thumbs.map((name) => `previews/files/${name}`),
     'exports/hd/Easter_2_title.png',
     'exports/hd/Easter_3_title.jpg',
+    'exports/hd/Easter_3_title retouched.jpg',
+    'exports/hd/Easter_notes.pdf',
   ])
     await disk.writeFile(path, new Uint8Array([1]))
   const exports = { 'exports/hd/Easter_2_title': {}, 'exports/hd/Easter_3_title': {} }
@@ -49,7 +51,7 @@ it('deletes pictures that no slide can have made, and nothing else', async () =>
   const plan = await sweep()
   expect(plan.cacheKeysToDelete).toEqual(['exports/hd/Easter_3_title'])
   expect(await left('previews/hd')).toEqual(['Easter_1_thumb.webp', 'my own.webp'])
-  expect(await left('exports/hd')).toEqual(['Easter_2_title.png'])
+  expect(await left('exports/hd')).toEqual(['Easter_2_title.png', 'Easter_3_title retouched.jpg', 'Easter_notes.pdf'])
   expect(await left('previews/files')).toEqual(['in__Talk_thumb.webp', 'in__Talk!_thumb.webp', 'notes.webp'])
   const cache = { dimensions: 1, exports: { 'exports/hd/Easter_2_title': {} } }
   expect(await disk.readJSON('export-cache.json')).toEqual(cache)

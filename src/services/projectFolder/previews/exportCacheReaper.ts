@@ -1,5 +1,5 @@
-import type { HeskFile, ProjectFileEntry, ProjectFormatSetting, ProjectManifest } from '../model/records.ts'
-import { slideBearingKinds } from '../model/fileBuilders.ts'
+import type { HeskFile, ProjectFileEntry, ProjectFormatSetting, ProjectManifest } from '../../../model/records.ts'
+import { slideBearingKinds } from '../../../model/fileBuilders.ts'
 import { fileThumbnailName, splitFilePath } from '../project/projectLayout.ts'
 import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
@@ -7,6 +7,7 @@ import { parseRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 
 interface NameContext {
+  fileLabel?: string
   slideName: string
   hasMultipleLanguages: boolean
   language: string
@@ -46,7 +47,14 @@ let naming: ExportNaming | null = null
 /** Called by the export writer. Without it nobody can tell what is still wanted, and nothing is deleted. */
 export const joinExportNaming = (names: ExportNaming | null): void => void (naming = names)
 
+/** Slides are counted within their file: the pictures of all files but the project's first carry its name too. */
+export function exportFileLabel({ files }: Pick<ProjectManifest, 'files'>, filename: string): string {
+  const first = files.find(({ type }) => !type || slideBearingKinds.has(type))
+  return !first || first.filename === filename ? '' : filename.replace(/\.hesk$/i, '')
+}
+
 export interface SlideListing {
+  fileLabel?: string
   name: string
   folder: string | null
   slides: { id: string; name: string; order: number }[]
@@ -70,6 +78,8 @@ const emptyPlan = (): SweepPlan => ({
   thumbsToDelete: [],
   cacheKeysToDelete: [],
 })
+/** Letters, digits, "_" and "-" are all that the writer uses: "Easter_Slide1_HD01 retouched.png" is somebody's own. */
+const isWriterName = (name: string) => /^[\p{L}\p{M}\p{N}_-]+\.(jpg|png|webp)$/u.test(name)
 const withoutExtension = (name: string) => name.replace(/\.(jpg|png|webp)$/, '')
 
 function listingOf(file: HeskFile, { filename }: ProjectFileEntry): SlideListing {
@@ -82,14 +92,17 @@ function listingOf(file: HeskFile, { filename }: ProjectFileEntry): SlideListing
 }
 /** Null when one can't be read: all its pictures would look like leftovers. */
 export async function listSlideBearingFiles(storage: StorageBackend): Promise<SlideListing[] | null> {
-  const manifest = parseRecord<ProjectManifest>(await storage.readFile('project.hesk').catch(() => null))
+  const manifest = parseRecord<ProjectManifest>(
+    await storage.readFile('project.hesk').catch(() => null),
+    'project.hesk',
+  )
   if (!Array.isArray(manifest?.files)) return null
   const listings: SlideListing[] = []
   for (const entry of manifest.files) {
     if (!entry?.filename || (entry.type && !slideBearingKinds.has(entry.type))) continue
     const file = parseRecord<HeskFile>(await storage.readFile(`files/${entry.filename}`).catch(() => null))
     if (!file) return null
-    listings.push(listingOf(file, entry))
+    listings.push({ ...listingOf(file, entry), fileLabel: exportFileLabel(manifest, entry.filename) })
   }
   return listings
 }
@@ -117,9 +130,9 @@ export function collectLiveExportKeys(
     liveThumbBasenames: new Set(),
   }
   const { name: projectName, hasMultipleLanguages } = project
-  const addSlide = (slideName: string, number: number) =>
+  const addSlide = (slideName: string, number: number, fileLabel?: string) =>
     forEachPlace(project, (format, language) => {
-      const context = { slideName, hasMultipleLanguages, language }
+      const context = { fileLabel, slideName, hasMultipleLanguages, language }
       const exports = names.exportFolderPath(hasMultipleLanguages, true, language, format)
       const previews = names.previewFolderPath(hasMultipleLanguages, true, language, format)
       for (const variant of names.variants) {
@@ -134,10 +147,10 @@ export function collectLiveExportKeys(
         }
       }
     })
-  for (const { name, folder, slides } of listings) {
+  for (const { name, folder, slides, fileLabel } of listings) {
     if (name) live.liveThumbBasenames.add(fileThumbnailName(name, folder))
     const inOrder = [...slides].sort((a, b) => a.order - b.order)
-    for (const [position, slide] of inOrder.entries()) addSlide(slide.name, position + 1)
+    for (const [position, slide] of inOrder.entries()) addSlide(slide.name, position + 1, fileLabel)
   }
   return live
 }
@@ -158,7 +171,9 @@ export function planExportCacheSweep(found: SweepFindings): SweepPlan {
   const orphans = (entries: FolderNames, keys: ReadonlySet<string>) =>
     Object.entries(entries).flatMap(([folder, names]) =>
       names
-        .filter((name) => name.startsWith(`${found.namePrefix}_`) && !keys.has(`${folder}/${name}`))
+        .filter(
+          (name) => name.startsWith(`${found.namePrefix}_`) && isWriterName(name) && !keys.has(`${folder}/${name}`),
+        )
         .map((name) => `${folder}/${name}`),
     )
   return {

@@ -1,6 +1,6 @@
-import { variantContentHash } from '../model/contentFingerprints.ts'
-import type { HeskSlideVariant, SlideFields, StoreSlide, StoreVariant } from '../model/records.ts'
-import type { VariantKey, VariantKeyParts } from '../model/variantKeys.ts'
+import { variantContentHash } from '../../../model/contentFingerprints.ts'
+import type { HeskSlideVariant, SlideFields, StoreSlide, StoreVariant } from '../../../model/records.ts'
+import type { VariantKey, VariantKeyParts } from '../../../model/variantKeys.ts'
 
 type CarriedFields = Pick<SlideFields, 'designRole' | 'themeRef' | 'contentSource' | 'styleOverrides'>
 /** Times are ISO texts. */

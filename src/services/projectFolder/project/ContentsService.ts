@@ -1,9 +1,9 @@
-import { generateUuid } from '../model/ids.ts'
+import { generateUuid } from '../../../model/ids.ts'
 import { readRecord } from '../storage/readRecord.ts'
 import { storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { ProjectPaths } from './projectLayout.ts'
-import { withKeyLock } from './projectPathLock.ts'
+import { withChangeLock } from './projectPathLock.ts'
 import { UnreadableFileError } from './swatchesFile.ts'
 
 export interface NewContentItem {
@@ -47,7 +47,7 @@ export class ContentsService {
     return { ...file, contents: Array.isArray(file?.contents) ? file.contents : [] }
   }
   private change(edit: (contents: ContentItem[]) => ContentItem[]): Promise<void> {
-    return withKeyLock(`contents ${storageKey(this.backend, '')}`, async () => {
+    return withChangeLock(`contents ${storageKey(this.backend, '')}`, async () => {
       const file = await this.read()
       await this.backend.writeJSON(ProjectPaths.CONTENTS_JSON, { ...file, contents: edit(file.contents) })
     })

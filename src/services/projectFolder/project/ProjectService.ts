@@ -1,6 +1,6 @@
 import type { AssetService } from '../assets/AssetService.ts'
 import { getAssetService } from '../assets/assetServices.ts'
-import type { ProjectManifest, ProjectSettings } from '../model/records.ts'
+import type { ProjectManifest, ProjectSettings } from '../../../model/records.ts'
 import { SlideService } from '../previews/SlideService.ts'
 import { placeName, scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'

@@ -1,5 +1,5 @@
 import { toSlug } from '../fileNames.ts'
-import type { ProjectSettings } from '../model/records.ts'
+import type { ProjectSettings } from '../../../model/records.ts'
 import { scopeStorageBackend } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { buildProjectManifest, CURRENT_SCHEMA_VERSION, ProjectPaths, seedProjectFolder } from './projectLayout.ts'

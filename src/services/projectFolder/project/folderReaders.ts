@@ -1,11 +1,18 @@
 import { storedNameInSource } from '../assets/assetSources.ts'
-import { normalizeCanvasFormat } from '../model/formatLists.ts'
-import { getCanvasFormat, type CanvasFormat } from '../model/canvasFormats.ts'
-import { createEmptyDesignManifest, slideBearingKinds } from '../model/fileBuilders.ts'
-import { generateUuid } from '../model/ids.ts'
-import type { FileKind, HeskFile, HeskSlide, ProjectFileEntry, ProjectManifest, StoreSlide } from '../model/records.ts'
-import { loadFileSlides, storeSlideToHeskSlide } from '../model/slideConversion.ts'
-import { parseVariantKey } from '../model/variantKeys.ts'
+import { normalizeCanvasFormat } from '../../../model/formatLists.ts'
+import { getCanvasFormat, type CanvasFormat } from '../../../model/canvasFormats.ts'
+import { createEmptyDesignManifest, slideBearingKinds } from '../../../model/fileBuilders.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import type {
+  FileKind,
+  HeskFile,
+  HeskSlide,
+  ProjectFileEntry,
+  ProjectManifest,
+  StoreSlide,
+} from '../../../model/records.ts'
+import { loadFileSlides, storeSlideToHeskSlide } from '../../../model/slideConversion.ts'
+import { parseVariantKey } from '../../../model/variantKeys.ts'
 import { DesktopStorageBackend } from '../storage/desktopStorageBackend.ts'
 import { folderKey } from '../storage/scopeBackend.ts'
 import { parseRecord, readRecord } from '../storage/readRecord.ts'
@@ -25,10 +32,10 @@ const isUsable = ({ filename, type }: ProjectFileEntry) =>
 
 /** The slide-bearing files of a folder in the manifest's order; what can't be read is left out. */
 async function* slideFiles(project: StorageBackend): AsyncGenerator<{ file: HeskFile; entry: ProjectFileEntry }> {
-  const manifest = parseRecord<ProjectManifest>(await project.readFile('project.hesk'))
+  const manifest = parseRecord<ProjectManifest>(await project.readFile('project.hesk'), 'project.hesk')
   if (!Array.isArray(manifest?.files)) return
   for (const entry of manifest.files.filter(isUsable)) {
-    const file = parseRecord<HeskFile>(await project.readFile(`files/${entry.filename}`))
+    const file = parseRecord<HeskFile>(await project.readFile(`files/${entry.filename}`), entry.filename)
     if (file) yield { file, entry }
   }
 }
@@ -59,8 +66,14 @@ export function loadProjectSlides(folderPath: string): Promise<StoreSlide[]> {
   return slides
 }
 export const loadThemeSlides = loadProjectSlides
+const followers = new Set<(folderPath: string) => void>()
+/** Hears of every folder whose slides may have changed. */
+export const onProjectSlidesChanged = (listener: (folderPath: string) => void): void => void followers.add(listener)
 /** After a write into the folder. */
-export const forgetProjectSlides = (folderPath: string): void => void slidesOfFolder.delete(folderKey(folderPath))
+export function forgetProjectSlides(folderPath: string): void {
+  slidesOfFolder.delete(folderKey(folderPath))
+  for (const tell of followers) tell(folderPath)
+}
 export const forgetAllProjectSlides = (): void => slidesOfFolder.clear()
 
 function formatIdsOf(file: HeskFile): string[] {
@@ -161,4 +174,3 @@ export function collectSlideAssetRefs(records: unknown): SlideAssetRefs {
   walk(records)
   return refs
 }
-export const scanSlidesForCopy = collectSlideAssetRefs

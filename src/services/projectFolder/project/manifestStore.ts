@@ -1,10 +1,10 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { readRecord, type RecordRead } from '../storage/readRecord.ts'
 import { storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { mergeChanges } from './mergeChanges.ts'
 import { ProjectPaths } from './projectLayout.ts'
-import { withKeyLock } from './projectPathLock.ts'
+import { withChangeLock } from './projectPathLock.ts'
 
 /** Where a manifest lies and how it is reached. Two places with one key are the same file. */
 export interface ManifestPlace {
@@ -79,7 +79,7 @@ export class ManifestStore {
     this.latest = null
   }
 
-  private locked = <T>(work: () => Promise<T>) => withKeyLock(`manifest ${this.place.key}`, work)
+  private locked = <T>(work: () => Promise<T>) => withChangeLock(`manifest ${this.place.key}`, work)
 
   private async write(manifest: ProjectManifest): Promise<ProjectManifest> {
     const written = copy({ ...manifest, updatedAt: new Date().toISOString() })

@@ -1,4 +1,4 @@
-import type { ProjectFileEntry, ProjectManifest } from '../model/records.ts'
+import type { ProjectFileEntry, ProjectManifest } from '../../../model/records.ts'
 import { buildProjectManifest } from './projectLayout.ts'
 
 type OlderEntry = { filename?: unknown; name?: unknown; fileType?: unknown; order?: unknown }

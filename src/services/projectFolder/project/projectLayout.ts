@@ -1,6 +1,6 @@
 import { toSlug } from '../fileNames.ts'
-import { generateUuid } from '../model/ids.ts'
-import type { ProjectFileEntry, ProjectManifest, ProjectSettings } from '../model/records.ts'
+import { generateUuid } from '../../../model/ids.ts'
+import type { ProjectFileEntry, ProjectManifest, ProjectSettings } from '../../../model/records.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 
 export const ProjectPaths = {

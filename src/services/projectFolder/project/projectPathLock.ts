@@ -1,6 +1,6 @@
 import { foldName } from '../fileNames.ts'
 import { folderKey, storageKey } from '../storage/scopeBackend.ts'
-import type { StorageBackend } from '../storage/storageBackend.ts'
+import { ChangedElsewhereError, type StorageBackend } from '../storage/storageBackend.ts'
 
 const tails = new Map<string, Promise<unknown>>()
 
@@ -21,6 +21,17 @@ export function withKeyLock<T>(key: string, work: () => Promise<T> | T): Promise
   return turn
 }
 
+/** For work that reads a file and writes it changed: once more when another computer wrote it in between. */
+export const withChangeLock = <T>(key: string, work: () => Promise<T> | T): Promise<T> =>
+  withKeyLock(key, async () => {
+    try {
+      return await work()
+    } catch (error) {
+      if (!(error instanceof ChangedElsewhereError)) throw error
+      return work()
+    }
+  })
+
 /** Before the window closes: waits for the work of all keys, and for what that asks for in its turn. */
 export async function lockedWorkDone(): Promise<void> {
   while (tails.size) await Promise.all(tails.values())
@@ -29,7 +40,7 @@ export const heldLockKeys = (): string[] => [...tails.keys()]
 
 /** For reading and writing one file of a project as one step. */
 export const withProjectFileLock = <T>(project: StorageBackend, filename: string, work: () => Promise<T>): Promise<T> =>
-  withKeyLock(`file ${storageKey(project, `files/${filename}`)}`, work)
+  withChangeLock(`file ${storageKey(project, `files/${filename}`)}`, work)
 
 const isPlaceKey = (path: string) => path.startsWith('place ')
 /**
@@ -37,4 +48,4 @@ const isPlaceKey = (path: string) => path.startsWith('place ')
  * Takes a folder of the host's disk, or a `storageKey`.
  */
 export const withProjectPathLock = <T>(projectPath: string, work: () => Promise<T> | T): Promise<T> =>
-  withKeyLock(`media ${foldName(isPlaceKey(projectPath) ? projectPath : folderKey(projectPath))}`, work)
+  withChangeLock(`media ${foldName(isPlaceKey(projectPath) ? projectPath : folderKey(projectPath))}`, work)

@@ -1,4 +1,4 @@
-import type { HeskSlide, ProjectManifest } from '../model/records.ts'
+import type { HeskSlide, ProjectManifest } from '../../../model/records.ts'
 
 /** What the theme service does to the manifest of a theme project. */
 export interface ThemeMarkers {

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 
 /** A card of a project listing. */
 export interface ProjectSummary {
@@ -9,6 +9,7 @@ export interface ProjectSummary {
   hasThumbnail: boolean
   size: number
   designCount: number
+  presentationCount?: number
   documentCount: number
   assetCount: number
   createdAt?: string
@@ -26,8 +27,10 @@ export interface ProjectSummary {
   conflicts?: string[]
 }
 
-export function countFiles(manifest: ProjectManifest | null): { designCount: number; documentCount: number } {
+export function countFiles(
+  manifest: ProjectManifest | null,
+): Pick<ProjectSummary, 'designCount' | 'documentCount' | 'presentationCount'> {
   const files = Array.isArray(manifest?.files) ? manifest.files : []
   const count = (type: string) => files.filter((entry) => entry?.type === type).length
-  return { designCount: count('design'), documentCount: count('document') }
+  return { designCount: count('design'), documentCount: count('document'), presentationCount: count('presentation') }
 }

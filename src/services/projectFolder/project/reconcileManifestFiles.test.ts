@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { ProjectFileEntry } from '../model/records.ts'
+import type { ProjectFileEntry } from '../../../model/records.ts'
 import { reconcileManifestFiles } from './reconcileManifestFiles.ts'
 
 const entry = (filename: string, id?: string): ProjectFileEntry => ({

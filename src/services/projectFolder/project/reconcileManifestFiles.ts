@@ -1,4 +1,4 @@
-import type { FileKind, ProjectFileEntry } from '../model/records.ts'
+import type { FileKind, ProjectFileEntry } from '../../../model/records.ts'
 import { fileThumbnailName, splitFilePath } from './projectLayout.ts'
 
 export interface ReconcileReaders {

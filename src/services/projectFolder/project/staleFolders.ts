@@ -1,5 +1,5 @@
-import { normalizeFormatId } from '../model/canvasFormats.ts'
-import type { ProjectManifest } from '../model/records.ts'
+import { normalizeFormatId } from '../../../model/canvasFormats.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { joinStoragePath, type StorageBackend } from '../storage/storageBackend.ts'
 import { ProjectPaths } from './projectLayout.ts'
 

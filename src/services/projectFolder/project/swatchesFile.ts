@@ -3,7 +3,7 @@ import { readRecord } from '../storage/readRecord.ts'
 import { storageKey } from '../storage/scopeBackend.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { ProjectPaths } from './projectLayout.ts'
-import { withKeyLock } from './projectPathLock.ts'
+import { withChangeLock } from './projectPathLock.ts'
 
 export type SwatchMap = Record<string, Swatch>
 /** `settings/swatches.json`. The other members are an older layout's and stay as they are. */
@@ -33,7 +33,7 @@ export function changeSwatches(
   backend: StorageBackend,
   change: (file: SwatchesFile) => SwatchesFile | null | Promise<SwatchesFile | null>,
 ): Promise<SwatchesFile> {
-  return withKeyLock(`swatches ${storageKey(backend, '')}`, async () => {
+  return withChangeLock(`swatches ${storageKey(backend, '')}`, async () => {
     const found = (await readSwatches(backend)) ?? {}
     const changed = await change(found)
     if (changed) await backend.writeJSON(ProjectPaths.SWATCHES_JSON, changed)

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { currentStorageBackend } from '../storage/currentStorageBackend.ts'
 import { readRecord } from '../storage/readRecord.ts'
 import { createNewProjectFolder } from './createNewProjectFolder.ts'

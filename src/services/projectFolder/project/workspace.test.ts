@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, setConfigPath } from '../../app/config.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
-import { detectCloudStorageFolders } from './cloudFolders.ts'
 import { createWorkspaceProject, initLibraryFolder } from './libraryFolderService.ts'
 import { joinProjectPorts, projectPorts } from './projectPorts.ts'
 import { renameProjectFolder } from './renameProjectFolder.ts'
+import { detectCloudStorageFolders } from './workspaceFolders.ts'
 import {
   listDownloadedPackFiles,
   listDownloadedPacks,
@@ -56,7 +56,13 @@ it('lists projects, packs and themes from what is there', async () => {
   host.put('/w/Projects/B/files/x.hesk', '')
   host.put('/w/Projects/.hidden/project.hesk', {})
   host.put('/w/Projects/Empty/notes.txt', '')
-  host.put('/w/Projects/A/project.hesk', { id: 'a', files: [{ type: 'design' }, { type: 'document' }] })
+  host.put('/w/Projects/A/project.hesk', {
+    id: 'a',
+    files: [
+      { filename: 'a.hesk', type: 'design' },
+      { filename: 'b.hesk', type: 'document' },
+    ],
+  })
   host.put('/w/Projects/A/previews/files/small_thumb.webp', thumb(1000))
   for (const name of [1, 2, 3, 4, 5]) host.put(`/w/Projects/A/previews/files/${name}_thumb.webp`, thumb(1001))
   const [a, b, ...more] = await listWorkspaceProjects('/w')

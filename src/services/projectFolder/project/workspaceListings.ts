@@ -1,6 +1,6 @@
 import type { FolderEntry } from '../../../../bridge/areas/files.ts'
 import type { AssetManifest } from '../assets/assetRecords.ts'
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { readProjectManifest } from './libraryFolderService.ts'
 import { ProjectPaths } from './projectLayout.ts'
 import { projectPorts } from './projectPorts.ts'
@@ -104,6 +104,14 @@ export async function listWorkspaceProjects(workspaceRoot: string): Promise<Proj
       ...(manifest?.isBrand === true && manifest.brandMeta ? { isBrand: true, brandMeta: manifest.brandMeta } : {}),
     }
   })
+}
+
+/** Songs and passages go there, whatever project is open. Null while it holds none. */
+export async function summarizeLibrary(workspaceRoot: string): Promise<ProjectSummary | null> {
+  const entry = (await listFolder(workspaceRoot)).find(({ name }) => name === 'Library')
+  const path = `${workspaceRoot}/Library`
+  const hasFiles = entry && (await listFolder(`${path}/files`)).some(({ name }) => !name.startsWith('.'))
+  return hasFiles ? summarize(path, entry, await readProjectManifest(path)) : null
 }
 
 interface PackPreviews {

@@ -72,7 +72,7 @@ export class DesktopStorageBackend implements StorageBackend {
     return hostFiles().exists(this.getFullPath(path))
   }
   async readJSON<T>(path: string) {
-    return parseJson<T>(await this.readFile(path))
+    return parseJson<T>(await this.readFile(path), this.getFullPath(path))
   }
   async writeJSON(path: string, value: unknown) {
     await this.writeFile(path, jsonBlob(value))

@@ -1,10 +1,10 @@
 import { webProjectsFolder } from '../project/webProjects.ts'
 import type { AssetManifest } from '../assets/assetRecords.ts'
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import { isFolderPermitted } from './directoryHandleStore.ts'
 import { orMissing, walkFolders } from './directoryHandles.ts'
 import { FilesystemBackend } from './filesystemBackend.ts'
-import { parseRecord } from './readRecord.ts'
+import { parseRecord, readRecord } from './readRecord.ts'
 
 class PrivateStorageError extends Error {
   readonly code: 'NOT_FOUND' | 'NOT_FILE'
@@ -98,6 +98,10 @@ export async function copyPrivateProjectToDirectory(
   const entries = await listBelow(folder)
   const total = entries.filter((entry) => entry.type === 'file').length
   const place = new FilesystemBackend(target)
+  const held = await readRecord<ProjectManifest>(place, 'project.hesk')
+  const own = parseRecord<ProjectManifest>(await readPrivateFile(`${folder}/project.hesk`))
+  if (held.state === 'unreadable' || (held.state === 'ok' && held.value.id !== own?.id))
+    throw new Error(`"${target.name}" holds another project. Choose an empty folder.`)
   let copied = 0
   for (const { path, type } of entries) {
     const relative = path.slice(folder.length + 1)

@@ -29,6 +29,13 @@ export interface StorageBackend {
   unwatch?(path: string): Promise<void>
 }
 
+/** A write that would have replaced what another computer wrote since the file was read here. The next read has that. */
+export class ChangedElsewhereError extends Error {
+  constructor(path: string) {
+    super(`"${path}" was changed on another computer`)
+  }
+}
+
 /** No leading, trailing or doubled "/", no "." segments; "\" counts as "/". */
 export const normalizeStoragePath = (path: string): string =>
   path

@@ -22,12 +22,12 @@ it('stores equal bytes once and never writes over other ones, whatever the case 
 })
 
 it('renames a file without losing it or another one', async () => {
-  await api.heskfile.write('p/files/sunday.hesk', { name: 1 })
+  await api.heskfile.write('p/files/sunday.hesk', { name: '1' })
   for (const name of [2, 3]) await api.heskfile.write('p/files/b.hesk', { name })
   await expect(api.heskfile.rename('p/files/b.hesk', 'p/files/SUNDAY.hesk')).rejects.toThrow('already exists')
   for (const name of ['Sunday', 'Sunday']) await api.heskfile.rename('p/files/sunday.hesk', `p/files/${name}.hesk`)
   expect(await api.project.listFiles('p')).toEqual(['sunday.hesk', 'b.hesk'])
-  expect(await api.heskfile.read('p/files/Sunday.hesk')).toEqual({ name: 1 })
+  expect(await api.heskfile.read('p/files/Sunday.hesk')).toEqual({ name: '1' })
   await api.heskfile.rename('p/files/b.hesk', 'p/files/c.hesk')
   expect(await api.heskfile.listVersions('p/files/c.hesk')).toHaveLength(1)
 })
@@ -44,11 +44,11 @@ it('lets no path leave the project', async () => {
 })
 
 it('keeps versions of files and finds the manifest', async () => {
-  await api.heskfile.write('p/files/a.hesk', { name: 1 })
-  await api.heskfile.write('p/files/a.hesk', { name: 2 })
+  await api.heskfile.write('p/files/a.hesk', { name: '1' })
+  await api.heskfile.write('p/files/a.hesk', { name: '2' })
   const [version] = await api.heskfile.listVersions('p/files/a.hesk')
   await api.heskfile.restoreVersion('p/files/a.hesk', version!.id)
-  expect(await api.heskfile.read('p/files/a.hesk')).toEqual({ name: 1 })
+  expect(await api.heskfile.read('p/files/a.hesk')).toEqual({ name: '1' })
   expect(await api.project.listFiles('p')).toEqual(['a.hesk'])
   await disk.text('p/Show.hesk', '{"name":"marker"}')
   expect(await api.project.readManifest('p')).toEqual({ name: 'marker' })

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest } from '../../../model/records.ts'
 import type { ProjectFileRecord } from '../../../../bridge/areas/project.ts'
 import { digestBytes } from '../contentDigest.ts'
 import { foldName, freeName } from '../fileNames.ts'
@@ -37,7 +37,8 @@ function makePlace(backend: StorageBackend) {
   const fileNames = async (folder: string) =>
     (await list(folder)).filter((entry) => entry.type === 'file').map((entry) => entry.name)
   const read = async (...parts: string[]) => (escapes(...parts) ? null : backend.readFile(at(...parts)))
-  const readJson = async <T>(...parts: string[]) => parseJson<T>(await read(...parts).catch(() => null))
+  const readJson = async <T>(...parts: string[]) =>
+    parseJson<T>(await read(...parts).catch(() => null), parts.join('/'))
   return { backend, at, fs, list, fileNames, read, readJson }
 }
 type Place = ReturnType<typeof makePlace>

@@ -2,48 +2,24 @@ import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Popover from '@mui/material/Popover'
-import Switch from '@mui/material/Switch'
-import { useState, type ReactNode } from 'react'
-import type { TextBuildRecord } from '../../../../motion/resolveTextBuild.ts'
-import type { TransitionRecord } from '../../../../motion/resolveTransition.ts'
+import { useState } from 'react'
 import { confirmService } from '../../../../services/app/confirmService.ts'
-import { normalizePresentationSettings } from '../../../../services/projectFolder/model/presentationSettings.ts'
-import type { HeskFile, HeskSlideVariant } from '../../../../services/projectFolder/model/records.ts'
+import { normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
+import type { HeskFile, HeskSlideVariant } from '../../../../model/records.ts'
 import {
   hasBackground,
   ovcClearPresentationBackground,
   ovcClearSlideTransitionOverrides,
   ovcUpdateHeskPresentationSettings as patch,
 } from '../../deck/deckEdits.ts'
-import { caption, ChoiceChip, IconAction } from '../controls.tsx'
-import {
-  formatSeconds,
-  textBuildEntries,
-  textBuildLabel,
-  transitionEntries,
-  transitionLabel,
-} from '../motionChoices.ts'
+import { caption, ChoiceChip, IconAction, type MenuPlace } from '../controls.tsx'
+import { formatSeconds, textBuildLabel, transitionLabel } from '../../../../motion/editing/labels.ts'
+import { DeckMotionEditor, motionOfDeck, type MotionKind } from '../DeckMotionEditor.tsx'
+import { AudienceSettings } from './AudienceSettings.tsx'
+import { Row, Toggle } from './settingRows.tsx'
+import { RecordTimingButton } from '../../../timeline/RecordTimingButton.tsx'
 
 const intervalsMs = [3000, 5000, 8000, 10_000, 15_000, 20_000, 30_000, 60_000]
-
-const Row = ({ label, children }: { label: string; children: ReactNode }) => (
-  <Box
-    sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 2, minHeight: 36, fontSize: 13 }}
-  >
-    {label}
-    {children}
-  </Box>
-)
-const Toggle = ({ label, isOn, set }: { label: string; isOn: boolean; set: (isOn: boolean) => unknown }) => (
-  <Row label={label}>
-    <Switch
-      size="small"
-      checked={isOn}
-      onChange={(_, checked) => set(checked)}
-      slotProps={{ input: { 'aria-label': label } }}
-    />
-  </Row>
-)
 
 interface ClearProps {
   count: number
@@ -68,12 +44,12 @@ function ClearOfSlides({ count, what, clear }: ClearProps) {
   )
 }
 
-function Settings({ deck }: { deck: HeskFile }) {
+function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
   const settings = normalizePresentationSettings(deck.presentationSettings)
   const { mode, autoAdvance, loopAtEnd } = settings
   const { intervalMs } = autoAdvance
-  const transition = settings['defaultTransition'] as TransitionRecord | undefined
-  const textBuild = settings['defaultTextBuild'] as TextBuildRecord | undefined
+  const { transition, textBuild } = motionOfDeck(deck)
+  const [edited, edit] = useState<MotionKind | null>(null)
   const runs = mode === 'loop' && autoAdvance.enabled
   const run = (enabled: boolean) =>
     patch({ mode: enabled ? 'loop' : 'normal', autoAdvance: { enabled, intervalMs }, loopAtEnd: enabled })
@@ -98,11 +74,13 @@ function Settings({ deck }: { deck: HeskFile }) {
       )}
       <Toggle label="Start again after the last slide" isOn={loopAtEnd} set={(isOn) => patch({ loopAtEnd: isOn })} />
       <Row label="Transition">
-        <ChoiceChip
-          name="Transition"
-          label={transitionLabel(transition)}
-          entries={() => transitionEntries(transition, (to) => patch({ defaultTransition: to }))}
-        />
+        <Button
+          size="small"
+          aria-label={`Transition: ${transitionLabel(transition)}`}
+          onClick={() => edit('transition')}
+        >
+          {`${transitionLabel(transition)}…`}
+        </Button>
       </Row>
       <ClearOfSlides
         count={count((variant) => variant.transition)}
@@ -110,11 +88,9 @@ function Settings({ deck }: { deck: HeskFile }) {
         clear={ovcClearSlideTransitionOverrides}
       />
       <Row label="Text animation">
-        <ChoiceChip
-          name="Text animation"
-          label={textBuildLabel(textBuild)}
-          entries={() => textBuildEntries(textBuild, (to) => patch({ defaultTextBuild: to }))}
-        />
+        <Button size="small" aria-label={`Text animation: ${textBuildLabel(textBuild)}`} onClick={() => edit('build')}>
+          {`${textBuildLabel(textBuild)}…`}
+        </Button>
       </Row>
       <Toggle
         label="Keep live video playing in transitions"
@@ -127,30 +103,43 @@ function Settings({ deck }: { deck: HeskFile }) {
         set={(isOn) => patch({ backgroundEnabled: isOn })}
       />
       <ClearOfSlides count={count(hasBackground)} what="a background" clear={ovcClearPresentationBackground} />
+      <AudienceSettings settings={settings} />
+      <RecordTimingButton onArmed={close} />
+      {edited && <DeckMotionEditor deck={deck} kind={edited} onClose={() => edit(null)} />}
     </Box>
   )
 }
 
+interface DeckSettingsProps {
+  deck: HeskFile
+  /** Where they are open: a right click on the bar opens them too. */
+  place: MenuPlace | null
+  setPlace: (place: MenuPlace | null) => void
+}
 /** How a presentation plays, wherever it is used. */
-export function DeckSettings({ deck }: { deck: HeskFile }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+export function DeckSettings({ deck, place, setPlace }: DeckSettingsProps) {
+  const anchor =
+    place && 'left' in place
+      ? ({ anchorReference: 'anchorPosition', anchorPosition: place } as const)
+      : { anchorEl: place }
   return (
     <>
       <IconAction
         label="Presentation settings"
+        data-testid="header-pill-settings"
         Icon={TuneOutlined}
         aria-haspopup="dialog"
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
+        onClick={({ currentTarget }) => setPlace(currentTarget)}
       />
       <Popover
-        open={anchor !== null}
-        anchorEl={anchor}
-        onClose={() => setAnchor(null)}
+        open={place !== null}
+        {...anchor}
+        onClose={() => setPlace(null)}
         anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
         transformOrigin={{ vertical: 'top', horizontal: 'right' }}
         slotProps={{ paper: { role: 'dialog', 'aria-label': 'Presentation settings' } }}
       >
-        <Settings deck={deck} />
+        <Settings deck={deck} close={() => setPlace(null)} />
       </Popover>
     </>
   )

@@ -1,19 +1,20 @@
 import Notes from '@mui/icons-material/Notes'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
-import type { DragEvent } from 'react'
-import { livePalette } from '../../../../app/index.ts'
-import { PRESENTATION_DRAG_TYPE } from '../../../../app/palette/index.ts'
+import { useState, type DragEvent } from 'react'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
+import { PRESENTATION_DRAG_TYPE } from '../../../../ui/palette/presentationDrag.ts'
 import { loadedPlaylistItem } from '../../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { getLibraryService } from '../../../../services/projectFolder/library/LibraryService.ts'
-import { getCanvasFormat, sameFormat } from '../../../../services/projectFolder/model/canvasFormats.ts'
-import type { HeskFile } from '../../../../services/projectFolder/model/records.ts'
+import { getCanvasFormat, sameFormat } from '../../../../model/canvasFormats.ts'
+import type { HeskFile } from '../../../../model/records.ts'
 import { ovcSetActiveFormatId } from '../../deck/deck.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
 import { ovcSetWorkspaceUi } from '../../outputs/workspace.ts'
-import { caption, ChoiceChip, IconAction } from '../controls.tsx'
-import { consoleParts } from '../parts.ts'
+import { caption, ChoiceChip, IconAction, placeOfMenu, type MenuPlace } from '../controls.tsx'
+import { AutoAdvancePill } from './AutoAdvancePill.tsx'
+import { PresentationTimelineControls } from '../../../timeline/PresentationTimelineControls.tsx'
 import { DeckSettings } from './DeckSettings.tsx'
 import { ArrangementChip, ItemThemeChip, KeyChip } from './itemChips.tsx'
 
@@ -23,7 +24,13 @@ function Position() {
   const count = useEditorStore((state) => state.ovcCurrentPresentationSlides.length)
   const index = useEditorStore((state) => state.ovcActiveStepIndex)
   const slides = count === 1 ? '1 slide' : `${count} slides`
-  return <Box sx={{ ...caption, flexShrink: 0 }}>{index === null ? slides : `${index + 1} / ${count}`}</Box>
+  // A follower's copy can lack the slide that the host shows.
+  const isHere = index !== null && index < count
+  return (
+    <Box data-testid="header-pill-counter" sx={{ ...caption, flexShrink: 0 }}>
+      {isHere ? `${index + 1} / ${count}` : slides}
+    </Box>
+  )
 }
 
 function FormatChip({ deck }: { deck: HeskFile }) {
@@ -71,7 +78,7 @@ function dragPresentation(event: DragEvent, { id: fileId, name }: HeskFile): voi
 export function OrvanePresentationBar({ deck }: { deck: HeskFile }) {
   const item = useEditorStore(loadedPlaylistItem)
   const canEdit = useEditorStore(canEditDeck)
-  const { TimelineControls } = consoleParts
+  const [settingsPlace, setSettingsPlace] = useState<MenuPlace | null>(null)
   return (
     <Box
       role="toolbar"
@@ -90,6 +97,7 @@ export function OrvanePresentationBar({ deck }: { deck: HeskFile }) {
     >
       <Box
         data-testid="ovc-presentation-bar-drag"
+        onContextMenu={(event) => canEdit && setSettingsPlace(placeOfMenu(event))}
         draggable
         onDragStart={(event) => dragPresentation(event, deck)}
         sx={{ flex: '1 1 140px', minWidth: 0, display: 'flex', alignItems: 'baseline', gap: 1, cursor: 'grab' }}
@@ -103,9 +111,10 @@ export function OrvanePresentationBar({ deck }: { deck: HeskFile }) {
         {item?.kind === 'item' &&
           [ArrangementChip, KeyChip, ItemThemeChip].map((Chip, key) => <Chip key={key} deck={deck} item={item} />)}
         <FormatChip deck={deck} />
-        {TimelineControls && <TimelineControls />}
+        {canEdit && <AutoAdvancePill deck={deck} />}
+        <PresentationTimelineControls />
         <TextViewToggle />
-        {canEdit && <DeckSettings deck={deck} />}
+        {canEdit && <DeckSettings deck={deck} place={settingsPlace} setPlace={setSettingsPlace} />}
       </Box>
     </Box>
   )

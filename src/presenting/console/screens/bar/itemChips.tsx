@@ -6,7 +6,7 @@ import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../../services/app/toastService.ts'
 import { updateItemById } from '../../../../services/playlists/items.ts'
 import type { PresentationItem } from '../../../../services/playlists/records.ts'
-import type { Arrangement, HeskFile } from '../../../../services/projectFolder/model/records.ts'
+import type { Arrangement, HeskFile } from '../../../../model/records.ts'
 import { stylesSlides } from '../../../../services/themes/themeRecords.ts'
 import { ArrangementEditorDialog, type EditedArrangement } from '../../../../songs/index.ts'
 import { saveEditedArrangement } from '../../deck/deckEdits.ts'
@@ -35,8 +35,9 @@ export function ArrangementChip({ deck, item }: Props) {
   const chosen = item.ref.arrangement?.trim() || undefined
   const own = (deck.arrangements ?? []).map(({ name }) => name.trim()).filter(Boolean)
   const initial = findArrangement(deck.arrangements, chosen)
+  const noneLabel = item.ref.source === 'pp' ? 'As in ProPresenter' : 'Original'
   const option = (name: string | undefined) => ({
-    label: name ?? 'Original',
+    label: name ?? noneLabel,
     isOn: name === chosen,
     act: () => chooseArrangement(item, name),
   })
@@ -52,12 +53,13 @@ export function ArrangementChip({ deck, item }: Props) {
     setEditing(null)
     await chooseArrangement(item, edited.name)
   }
-  if (!own.length && !chosen && !deck.slides.some(({ groupId }) => groupId)) return null
+  if (!own.length && !chosen && !canEdit) return null
   return (
     <>
       <ChoiceChip
         name="Arrangement"
-        label={chosen ?? 'Original'}
+        testId="header-pill-arrangement-select"
+        label={chosen ?? noneLabel}
         isWarning={Boolean(chosen) && !initial}
         entries={entries}
       />
@@ -78,7 +80,7 @@ export function ArrangementChip({ deck, item }: Props) {
 }
 
 export function KeyChip({ deck, item }: Props) {
-  const written = [item.pcoOrigin?.keyAtImport, (deck.song as { key?: string } | undefined)?.key].find(parseKey)
+  const written = [(deck.song as { key?: string } | undefined)?.key, item.pcoOrigin?.keyAtImport].find(parseKey)
   if (!written) return null
   const sounding = transposeKey(written, item.transpose ?? 0)
   const choose = (key: string) =>
@@ -94,7 +96,7 @@ export function KeyChip({ deck, item }: Props) {
       act: () => choose(key),
     })),
   ]
-  return <ChoiceChip name="Key" label={`Key of ${sounding}`} entries={entries} />
+  return <ChoiceChip name="Key" testId="header-pill-key-select" label={`Key of ${sounding}`} entries={entries} />
 }
 
 export function ItemThemeChip({ item }: Props) {

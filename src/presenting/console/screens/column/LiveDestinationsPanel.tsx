@@ -2,7 +2,8 @@ import MoreVert from '@mui/icons-material/MoreVert'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { useSyncExternalStore } from 'react'
-import { livePalette, openOutputs } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
+import { openOutputsPanel } from '../../../../ui/requests/panelRequests.ts'
 import type { OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { onPosted, postedTo } from '../../air/posting.ts'
@@ -14,12 +15,15 @@ import {
   ovcHoldDestination,
   ovcRemoveDestination,
 } from '../../outputs/destinations.ts'
-import { destinationStatusText } from '../../outputs/outputWords.ts'
+import { destinationStatusText, pairedScreenStatus } from '../../outputs/outputWords.ts'
+import type { RenderTarget } from '../../outputs/renderGroups.ts'
 import { ovcSetDestinationFormat } from '../../outputs/routing.ts'
+import { tellAudience } from '../../ports.ts'
 import { useStateStill } from '../../program/useStateStill.ts'
 import { caption, focusRing, IconAction, oneLine, useChoiceMenu, type Entry } from '../controls.tsx'
 import { AddOutputButton } from '../outputs/AddOutputButton.tsx'
 import { DestinationChips } from '../outputs/destinationFields.tsx'
+import { useThemeName } from '../outputs/screenChoices.ts'
 import { useDestinations } from '../outputs/useRenderSourceRows.ts'
 
 function cardEntries(destination: OutputDestination, isHeld: boolean): Entry[] {
@@ -44,7 +48,12 @@ function cardEntries(destination: OutputDestination, isHeld: boolean): Entry[] {
         isOn: isStage,
         act: () => ovcSetDestinationFormat(id, isStage ? null : 'stage'),
       },
-    { label: 'Settings…', act: () => openOutputs({ destinationId: id }) },
+    kind === 'ov-device' && {
+      label: `${pairedScreenStatus(destination, false).hasContent ? 'Update screen' : 'Send to screen'}…`,
+      testId: 'ov-device-send-content',
+      act: () => tellAudience((audience) => audience.sendContent(destination)),
+    },
+    { label: 'Settings…', act: () => openOutputsPanel({ destinationId: id }) },
     { label: 'Remove', isRisky: true, act: () => ovcRemoveDestination(id) },
   ]
 }
@@ -95,34 +104,50 @@ function CardPicture({
   )
 }
 
+/** How a stage screen lays its words out, now and on the next slide. */
+function StageLayoutBadge({ target: { formatId, themeId } }: { target: RenderTarget }) {
+  const key = formatThemeKey(formatId, themeId)
+  const layout = useEditorStore((state) => state.ovcRenderTemplateInfo[key]?.templateName)
+  const next = useEditorStore((state) => state.ovcNextTemplateInfo[key]?.templateName)
+  const isOwnTheme = useEditorStore((state) => themeId !== null && themeId !== state.activeThemeId)
+  const themeName = useThemeName(themeId)
+  return (
+    layout && (
+      <Box
+        data-testid="stage-layout-badge"
+        title={next && `Next: ${next}`}
+        sx={{ ...caption, ...oneLine, fontSize: 11 }}
+      >
+        {isOwnTheme ? `${layout} · ${themeName}` : layout}
+      </Box>
+    )
+  )
+}
+
 function DestinationCard({ destination }: { destination: OutputDestination }) {
   const { id, label, status, recovering } = destination
   const isHeld = useEditorStore((state) => id in state.ovcHeldDestinationIds)
   const target = useSyncExternalStore(onPosted, () => postedTo(id))?.target
-  const layout = useEditorStore(({ ovcRenderTemplateInfo: templates }) =>
-    target?.intent === 'stage' ? templates[formatThemeKey(target.formatId, target.themeId)]?.templateName : undefined,
-  )
   const [openMenu, menu] = useChoiceMenu(() => cardEntries(destination, isHeld))
   const color = isHeld || recovering ? 'warning.main' : status === 'error' ? 'error.light' : 'text.secondary'
+  const mark = recovering ? 'destination-recovering' : isHeld ? `dest-held-badge-${id}` : undefined
   return (
     <Box component="li" sx={{ mb: 1.25 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mb: 0.5 }}>
         <CardPicture destination={destination} isHeld={isHeld} openMenu={openMenu} />
         <Box sx={{ flex: 1, minWidth: 0 }}>
           <Box sx={{ ...oneLine, fontSize: 13, fontWeight: 600 }}>{label}</Box>
-          <Box data-testid={isHeld ? `dest-held-badge-${id}` : undefined} sx={{ fontSize: 11, color }}>
-            {isHeld ? 'Held — showing its current frame until released' : destinationStatusText(destination)}
+          <Box data-testid={mark} sx={{ fontSize: 11, color }}>
+            {isHeld && !recovering
+              ? 'Held — showing its current frame until released'
+              : destinationStatusText(destination)}
           </Box>
-          {layout && (
-            <Box data-testid="stage-layout-badge" sx={{ ...caption, ...oneLine, fontSize: 11 }}>
-              {layout}
-            </Box>
-          )}
+          {target?.intent === 'stage' && <StageLayoutBadge target={target} />}
         </Box>
         <IconAction label={`Options of ${label}`} Icon={MoreVert} aria-haspopup="menu" onClick={openMenu} />
         {menu}
       </Box>
-      {!destination.comingSoon && <DestinationChips destination={destination} />}
+      {!destination.comingSoon && <DestinationChips destination={destination} isBrief />}
     </Box>
   )
 }

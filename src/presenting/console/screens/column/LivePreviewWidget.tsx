@@ -4,22 +4,27 @@ import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { livePalette, openOutputs, showKeys } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
+import { openOutputsPanel } from '../../../../ui/requests/panelRequests.ts'
+import { showKeys } from '../../../../ui/keys/chords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
-import { givenSlideName } from '../../../../services/projectFolder/model/slides.ts'
+import { givenSlideName } from '../../../../model/slides.ts'
+import type { EditorState } from '../../../../hooks/editorStore/state.ts'
+import { ownScenes } from '../../air/repost.ts'
 import { ovcCancelAutoAdvanceTimer } from '../../air/autoAdvance.ts'
-import type { RendererRow } from '../../health/rendererRows.ts'
+import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
 import {
   isControlPreviewOpen,
   onControlPreviewChange,
   openControlPreviewWindow,
 } from '../../program/controlPreviewWindow.ts'
 import { ControlRenderCanvas } from '../../program/ControlRenderCanvas.tsx'
-import { caption, IconAction, oneLine, useChoiceMenu } from '../controls.tsx'
+import { caption, IconAction, inLowWindow, oneLine, useChoiceMenu } from '../controls.tsx'
+import { armedOnBus } from '../../outputs/renderGroups.ts'
 import { screenTileEntries } from '../outputs/screenChoices.ts'
 import { hasAnything } from './liveButtons.tsx'
 import { HealthOverlay } from './RendererFeedsRow.tsx'
-import { consolePorts } from '../../ports.ts'
+import { consoleParts } from '../parts.ts'
 import { ProgramAudioMeters } from '../meters/ProgramAudioMeters.tsx'
 
 const { error, surfaceElevated, textSecondary } = livePalette
@@ -61,8 +66,15 @@ function PopOutPreviewButton() {
   )
 }
 
+/** A bus with a scene of its own goes on showing it when the program is cleared. */
+const nameOfLitBus = ({ ovcWorkspace }: EditorState) =>
+  ovcWorkspace?.buses.find(
+    ({ id, mode }, at) => at > 0 && mode === 'own' && ownScenes.has(id) && armedOnBus(ovcWorkspace, id).length > 0,
+  )?.name
+
 function Heading() {
   const isOnAir = useEditorStore(hasAnything)
+  const litBus = useEditorStore(nameOfLitBus)
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.25, mb: 0.5 }}>
       <Typography component="h2" sx={{ fontSize: 13, fontWeight: 700 }}>
@@ -78,11 +90,12 @@ function Heading() {
           fontWeight: 700,
           lineHeight: '20px',
           borderRadius: '4px',
-          color: isOnAir ? '#ffffff' : textSecondary,
+          color: isOnAir ? '#ffffff' : litBus ? 'warning.main' : textSecondary,
+          ...oneLine,
           bgcolor: isOnAir ? error : surfaceElevated,
         }}
       >
-        {isOnAir ? 'ON AIR' : 'Nothing on air'}
+        {isOnAir ? 'ON AIR' : litBus ? `${litBus} still on air` : 'Nothing on air'}
       </Box>
       <PopOutPreviewButton />
       <IconAction
@@ -90,20 +103,23 @@ function Heading() {
         tip={`Configure screens — open Outputs (${showKeys('Mod+Shift+O')})`}
         data-testid="program-configure-screens"
         Icon={SettingsOutlined}
-        onClick={() => openOutputs()}
+        onClick={() => openOutputsPanel()}
       />
     </Box>
   )
 }
 
 function OnAir() {
+  const hint = useEditorStore(
+    (state) => state.ovcCurrentPresentationSlides.length > 0 && !hasAnything(state) && 'Click a slide to preview',
+  )
   const live = useEditorStore((state) => state.ovcLiveSlide)
   const words = live && [
     `${live.stepIndex + 1} of ${live.order.length}`,
     givenSlideName(live.entry.name),
     live.file.name,
   ]
-  return <Box sx={{ ...caption, ...oneLine, mt: 0.5, minHeight: 18 }}>{words?.filter(Boolean).join(' · ')}</Box>
+  return <Box sx={{ ...caption, ...oneLine, mt: 0.5, minHeight: 18 }}>{words?.filter(Boolean).join(' · ') ?? hint}</Box>
 }
 
 /** What the room sees. */
@@ -111,8 +127,9 @@ export function LivePreviewWidget({ row }: { row: RendererRow }) {
   const isOnAir = useEditorStore(hasAnything)
   const aspect = useEditorStore(({ ctrlActiveRenderState: { width, height } }) => width / height)
   const nextAt = useEditorStore((state) => state.ovcAutoAdvanceNextAt)
+  const focusInOutputs = () => openOutputsPanel(isRealRenderer(row) ? { renderSourceId: row.rendererId } : undefined)
   const [openMenu, menu] = useChoiceMenu(() => screenTileEntries(row))
-  const { programMix } = consolePorts
+  const { ProgramCover } = consoleParts.use()
   return (
     <Box component="section" aria-label="Program">
       <Heading />
@@ -121,17 +138,21 @@ export function LivePreviewWidget({ row }: { row: RendererRow }) {
           data-testid="live-preview-frame"
           data-feed-health={row.health}
           onContextMenu={openMenu}
+          onClick={({ target }) => !(target as Element).closest('button') && focusInOutputs()}
           sx={{
             position: 'relative',
+            cursor: 'pointer',
             width: `min(100%, ${30 * aspect}vh)`,
+            [inLowWindow]: { width: `min(100%, ${20 * aspect}vh)` },
             borderRadius: 'var(--radius-md)',
             outline: `2px solid ${isOnAir ? error : 'var(--border-default)'}`,
           }}
         >
           <ControlRenderCanvas topRightOverlay={nextAt !== null && <AutoAdvanceCountdown key={nextAt} at={nextAt} />} />
+          {ProgramCover && <ProgramCover />}
           <HealthOverlay row={row} />
         </Box>
-        {programMix && <ProgramAudioMeters mix={programMix} />}
+        <ProgramAudioMeters />
       </Box>
       <OnAir />
       {menu}

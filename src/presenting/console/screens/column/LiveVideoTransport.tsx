@@ -6,7 +6,7 @@ import Slider from '@mui/material/Slider'
 import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect, useMemo, useReducer, useRef } from 'react'
-import { livePalette } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { videoManager } from '../../../../renderer/video/VideoManager.ts'
 import { findTransportTarget, playedPart, sendVideoTransport } from '../../air/videoTransport.ts'
@@ -85,6 +85,7 @@ export function LiveVideoTransport() {
         max={length || 1}
         step={0.1}
         value={position}
+        slotProps={{ track: { 'data-testid': 'transport-scrub-fill' } as object }}
         getAriaValueText={clock}
         onChange={(_, value) => seek(value as number, false)}
         onChangeCommitted={(_, value) => seek(value as number, true)}

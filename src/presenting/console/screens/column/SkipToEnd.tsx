@@ -3,14 +3,39 @@ import SkipNext from '@mui/icons-material/SkipNext'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Popover from '@mui/material/Popover'
-import { useState } from 'react'
-import { CommitTextField } from '../../../../editor/inspector/index.ts'
+import { useRef, useState, type MouseEvent, type PointerEvent } from 'react'
+import { CommitTextField } from '../../../../ui/fields/CommitTextField.tsx'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { withSkipPreset } from '../../air/videoTransport.ts'
 import { ovcSetWorkspaceUi } from '../../outputs/workspace.ts'
 import { caption, IconAction } from '../controls.tsx'
 
 const defaultPresets = [5, 10, 30, 60]
+const LONG_PRESS_MS = 500
+
+/** Holding the button does something else than pressing it. */
+function useLongPress(onLong: (element: HTMLElement) => void, onShort: () => void) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const wasLong = useRef(false)
+  const cancel = () => clearTimeout(timer.current)
+  return {
+    onPointerDown: ({ currentTarget, button }: PointerEvent<HTMLElement>) => {
+      wasLong.current = false
+      if (button !== 0) return
+      timer.current = setTimeout(() => {
+        wasLong.current = true
+        onLong(currentTarget)
+      }, LONG_PRESS_MS)
+    },
+    onPointerUp: cancel,
+    onPointerLeave: cancel,
+    onClick: ({ detail }: MouseEvent) => {
+      // A key has no press before it.
+      if (!detail || !wasLong.current) onShort()
+      wasLong.current = false
+    },
+  }
+}
 
 /** For a countdown that has to end sooner than it would. */
 export function SkipToEnd({ disabled, skip }: { disabled: boolean; skip: (seconds: number) => void }) {
@@ -22,14 +47,16 @@ export function SkipToEnd({ disabled, skip }: { disabled: boolean; skip: (second
     skip(seconds)
     if (seconds !== lastUsed) ovcSetWorkspaceUi({ videoSkipLastUsed: seconds })
   }
+  const press = useLongPress(setAnchor, () => use(lastUsed))
   return (
     <Box sx={{ display: 'flex' }}>
       <IconAction
         label={`Skip to last ${lastUsed} seconds`}
-        tip={disabled ? 'No video on the live slide' : `Skip to last ${lastUsed}s and play`}
+        tip={disabled ? 'No video on the live slide' : `Skip to last ${lastUsed}s and play — hold for presets`}
         Icon={SkipNext}
+        aria-haspopup="dialog"
         disabled={disabled}
-        onClick={() => use(lastUsed)}
+        {...press}
       />
       <IconAction
         label="Skip presets"

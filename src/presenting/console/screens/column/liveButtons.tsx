@@ -3,19 +3,19 @@ import ArrowForward from '@mui/icons-material/ArrowForward'
 import Block from '@mui/icons-material/Block'
 import LayersOutlined from '@mui/icons-material/LayersOutlined'
 import SubjectOutlined from '@mui/icons-material/SubjectOutlined'
+import VolumeOffOutlined from '@mui/icons-material/VolumeOffOutlined'
 import WallpaperOutlined from '@mui/icons-material/WallpaperOutlined'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import Tooltip from '@mui/material/Tooltip'
-import { livePalette } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import type { EditorState } from '../../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { buildStateOf } from '../../air/activation.ts'
-import { ovcClearAll, ovcClearBackground, ovcClearSlide } from '../../air/clears.ts'
-import { ovcClearOverlays } from '../../air/overlays.ts'
+import { ovcRunClear } from '../../air/clears.ts'
 import { ovcNextSlide, ovcPrevSlide } from '../../air/stepping.ts'
 import { isRunningPlaylist } from '../../deck/deck.ts'
-import { focusRing } from '../controls.tsx'
+import { focusRing, inLowWindow } from '../controls.tsx'
 
 const { accent, error, surfaceElevated, textPrimary, textSecondary } = livePalette
 const buttonLook = {
@@ -31,7 +31,7 @@ const buttonLook = {
   '&.Mui-disabled': { opacity: 0.4 },
   ...focusRing,
 }
-const stepLook = { ...buttonLook, gap: 0.75, height: 48, fontSize: 15 }
+const stepLook = { ...buttonLook, gap: 0.75, height: 48, fontSize: 15, [inLowWindow]: { height: 40 } }
 
 function BuildProgress() {
   const build = buildStateOf(useEditorStore((state) => state.ovcLiveSlide))
@@ -47,9 +47,12 @@ function BuildProgress() {
   )
 }
 
-export function LiveStepControls() {
-  // An item without slides can still be started.
-  const isEmpty = useEditorStore((state) => !state.ovcCurrentPresentationSlides.length && !isRunningPlaylist(state))
+export function LiveStepControls({ isAlwaysOn = false }) {
+  // An item without slides can still be started, and one that is being read as soon as it has come.
+  const hasOwn = useEditorStore(
+    (state) => state.ovcCurrentPresentationSlides.length > 0 || isRunningPlaylist(state) || state.ovcIsDeckComing,
+  )
+  const isEmpty = !isAlwaysOn && !hasOwn
   return (
     <Box data-testid="live-step-controls" sx={{ display: 'flex', gap: 1 }}>
       <ButtonBase
@@ -86,38 +89,48 @@ export const hasAnything = (state: EditorState): boolean =>
   hasOverlays(state) || hasSlide(state) || hasBackground(state)
 
 const clearButtonSpecs = [
-  { label: 'All', name: 'Clear all', keys: 'F1', Icon: Block, isOn: hasAnything, clear: ovcClearAll },
+  { label: 'All', name: 'Clear all', keys: 'F1', Icon: Block, isOn: hasAnything, kind: 'all' },
   {
     label: 'Ovr',
     name: 'Clear overlays',
     keys: 'F4',
     Icon: LayersOutlined,
     isOn: hasOverlays,
-    clear: ovcClearOverlays,
+    kind: 'overlays',
   },
-  { label: 'Slide', name: 'Clear slide', keys: 'F2', Icon: SubjectOutlined, isOn: hasSlide, clear: ovcClearSlide },
+  { label: 'Slide', name: 'Clear slide', keys: 'F2', Icon: SubjectOutlined, isOn: hasSlide, kind: 'slide' },
   {
     label: 'BG',
     name: 'Clear background',
     keys: 'F3',
     Icon: WallpaperOutlined,
     isOn: hasBackground,
-    clear: ovcClearBackground,
+    kind: 'background',
   },
-]
+  { label: 'Aud', name: 'Clear audio', keys: undefined, Icon: VolumeOffOutlined, isOn: () => false, kind: 'audio' },
+] as const
 
+const clearLook = {
+  ...buttonLook,
+  flexDirection: 'column',
+  height: 44,
+  fontSize: 11,
+  textTransform: 'uppercase',
+  [inLowWindow]: { height: 36, lineHeight: 1.1 },
+} as const
 /** Never disabled: after a restart the screens may show what the console doesn't know of. */
-function ClearButton({ label, name, keys, Icon, isOn, clear }: (typeof clearButtonSpecs)[number]) {
+function ClearButton({ label, name, keys, Icon, isOn, kind }: (typeof clearButtonSpecs)[number]) {
   const isShowing = useEditorStore(isOn)
   const tint = isShowing ? { bgcolor: `${error}38`, borderColor: error } : { color: textSecondary }
   return (
-    <Tooltip title={`${name} (${keys})`} describeChild disableInteractive enterDelay={500}>
+    <Tooltip title={keys ? `${name} (${keys})` : name} describeChild disableInteractive enterDelay={500}>
       <ButtonBase
         aria-label={name}
         aria-keyshortcuts={keys}
         aria-pressed={isShowing}
-        onClick={() => void clear()}
-        sx={{ ...buttonLook, flexDirection: 'column', height: 44, fontSize: 11, textTransform: 'uppercase', ...tint }}
+        aria-disabled={kind === 'all' && !isShowing}
+        onClick={() => void ovcRunClear(kind)}
+        sx={{ ...clearLook, ...tint }}
       >
         <Icon sx={{ fontSize: 18 }} />
         {label}

@@ -1,25 +1,26 @@
-import BoltOutlined from '@mui/icons-material/BoltOutlined'
 import Schedule from '@mui/icons-material/Schedule'
 import VideocamOutlined from '@mui/icons-material/VideocamOutlined'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { memo, useEffect, useMemo, useRef, type ReactNode } from 'react'
-import { livePalette } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { SlideBuildDots } from '../../../../editor/slides/index.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { useSlideStill } from '../../../../previews/useSlideStill.ts'
-import { pickVariantEntry } from '../../../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskSlide } from '../../../../services/projectFolder/model/records.ts'
-import { givenSlideName } from '../../../../services/projectFolder/model/slides.ts'
+import { pickVariantEntry } from '../../../../model/pickVariantEntry.ts'
+import type { HeskSlide } from '../../../../model/records.ts'
+import { givenSlideName } from '../../../../model/slides.ts'
 import { resolveTextContent } from '../../../../text/resolveText.ts'
 import { ovcActivateSlide } from '../../air/activation.ts'
 import { countBuildSteps } from '../../air/renderStates.ts'
-import { actionsOf } from '../../air/slideActions.ts'
 import { deckStills } from '../../deck/deckStills.ts'
 import { focusRing, oneLine } from '../controls.tsx'
-import { formatSeconds } from '../motionChoices.ts'
-import { describeAction } from './actionKinds.ts'
+import { formatSeconds } from '../../../../motion/editing/labels.ts'
+import { badgeLook } from './badgeLook.ts'
+import { SlideActionsBadge } from './SlideActionsBadge.tsx'
 import { formatLength } from '../../../../services/app/amountTexts.ts'
+import type { SlideGroup } from '../../../../services/projectFolder/library/slideGroups.ts'
+import { nameInGroup } from '../../../../services/songs/sectionGroups.ts'
 
 interface Props {
   slide: HeskSlide
@@ -30,10 +31,11 @@ interface Props {
   tileAspect: string
   /** Becomes another value when something outside the slide changes its look. */
   look: string
-  groupColor: string | undefined
+  group: SlideGroup | undefined
   /** Only on the first slide of a verse or the like. */
   hotKey: string | null | undefined
   videoLenSec: number | undefined
+  onOpenActions: (slide: HeskSlide) => void
   textView: boolean
   reorderEnabled: boolean
   dropZone: 'before' | 'body' | 'after' | null
@@ -79,6 +81,9 @@ function Words({ slide, formatId }: Pick<Props, 'slide' | 'formatId'>) {
   )
 }
 
+/** Other slides are seen on black in the room, as they are here. */
+const checkered = { background: 'repeating-conic-gradient(#222 0 25%, #333 0 50%) 0 0 / 16px 16px' }
+
 function Picture({ slide, fileId, formatId, look }: Props) {
   const changedBy = useMemo(() => [slide, look], [slide, look])
   const { url, place, fresh } = useSlideStill({ fileId, slideId: slide.id, formatId }, changedBy, deckStills)
@@ -87,7 +92,7 @@ function Picture({ slide, fileId, formatId, look }: Props) {
   )
   const shown = given ?? url
   return (
-    <Box ref={place} data-fresh={fresh} sx={{ height: '100%' }}>
+    <Box ref={place} data-fresh={fresh} sx={{ height: '100%', ...(shown && slide.tier === 'overlay' && checkered) }}>
       {shown && (
         <img
           src={shown}
@@ -96,44 +101,26 @@ function Picture({ slide, fileId, formatId, look }: Props) {
           style={{ display: 'block', width: '100%', height: '100%', objectFit: 'contain' }}
         />
       )}
-      {!shown && <Box sx={{ ...centred, color: textSecondary, fontSize: 13 }}>{slide.name}</Box>}
+      {!shown && (
+        <Box sx={{ ...centred, color: textSecondary, fontSize: 13 }}>
+          {[slide.name, slide.designRole].filter(Boolean).join(' · ')}
+        </Box>
+      )}
     </Box>
   )
 }
 
-const Badge = ({ color = '#ffffff', children, ...more }: { color?: string; title?: string; children: ReactNode }) => (
-  <Box
-    component="span"
-    {...more}
-    sx={{
-      display: 'flex',
-      alignItems: 'center',
-      gap: 0.25,
-      px: 0.5,
-      fontSize: 11,
-      fontWeight: 600,
-      lineHeight: '18px',
-      color,
-      bgcolor: 'rgba(0,0,0,0.75)',
-      borderRadius: '4px',
-      '& svg': { fontSize: 13 },
-    }}
-  >
+const Badge = ({ color = '#ffffff', children, ...more }: { color?: string; children: ReactNode }) => (
+  <Box component="span" {...more} sx={{ ...badgeLook, color }}>
     {children}
   </Box>
 )
 
-function Badges({ slide, videoLenSec }: Props) {
-  const actions = actionsOf(slide)
+function Badges({ slide, videoLenSec, onOpenActions }: Props) {
   return (
     <Box sx={{ position: 'absolute', top: 4, left: 4, display: 'flex', gap: 0.5 }}>
       {slide.tier === 'overlay' && <Badge color={secondary}>Overlay</Badge>}
-      {actions.length > 0 && (
-        <Badge color={error} data-testid="slide-actions-badge" title={actions.map(describeAction).join('\n')}>
-          <BoltOutlined />
-          {actions.length}
-        </Badge>
-      )}
+      <SlideActionsBadge slide={slide} onOpen={onOpenActions} />
       {Boolean(slide.displayDurationMs) && (
         <Badge color={warning} data-testid="dwell-badge">
           <Schedule />
@@ -159,7 +146,7 @@ function BuildDots({ slide, formatId, isLive }: Pick<Props, 'slide' | 'formatId'
   )
 }
 
-function Footer({ slide, idx, hotKey, mark }: Props & { mark: Mark }) {
+function Footer({ slide, group, idx, hotKey, mark }: Props & { mark: Mark }) {
   const tag = { px: 0.75, fontSize: 11, fontWeight: 700, lineHeight: '18px', borderRadius: '4px' }
   return (
     <Box
@@ -178,7 +165,7 @@ function Footer({ slide, idx, hotKey, mark }: Props & { mark: Mark }) {
         {idx + 1}
       </Box>
       <Box component="span" sx={{ flex: 1, ...oneLine }}>
-        {givenSlideName(slide.name)}
+        {nameInGroup(givenSlideName(slide.name), group)}
       </Box>
       {mark && (
         <Box component="span" sx={{ ...tag, color: '#ffffff', bgcolor: mark === 'place' ? surfaceElevated : error }}>
@@ -196,10 +183,10 @@ function Footer({ slide, idx, hotKey, mark }: Props & { mark: Mark }) {
 
 /** One slide to put on air with a click. */
 export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
-  const { slide, idx, tileAspect, groupColor, textView, reorderEnabled, dropZone } = props
+  const { slide, idx, tileAspect, group, textView, reorderEnabled, dropZone } = props
   const mark = useMark(slide.id, idx)
   const isOnAir = mark === 'live' || mark === 'overlay'
-  const ownName = givenSlideName(slide.name)
+  const ownName = nameInGroup(givenSlideName(slide.name), group)
   const tile = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (mark !== 'live') return
@@ -236,10 +223,10 @@ export const ConsoleSlideTile = memo(function ConsoleSlideTile(props: Props) {
         <Badges {...props} />
         <BuildDots {...props} isLive={mark === 'live'} />
       </Box>
-      {groupColor && (
+      {group && (
         <div
           data-testid="ovc-slide-group-bar"
-          style={{ height: 4, marginBottom: -4, position: 'relative', background: groupColor }}
+          style={{ height: 4, marginBottom: -4, position: 'relative', background: group.displayColor }}
         />
       )}
       <Footer {...props} mark={mark} />

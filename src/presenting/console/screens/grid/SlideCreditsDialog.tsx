@@ -1,34 +1,21 @@
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
-import { CreditsList } from '../../../../app/index.ts'
+import { CreditsList } from '../../../../ui/notes/CreditsList.tsx'
 import { rollUpCredits } from '../../../../content/credits.ts'
-import type { HeskSlide } from '../../../../services/projectFolder/model/records.ts'
-import { caption } from '../controls.tsx'
+import type { HeskSlide } from '../../../../model/records.ts'
+import { DialogFrame } from '../../../../ui/dialogs/DialogFrame.tsx'
+import { QuietButton } from '../../../../ui/dialogs/buttons.tsx'
 
 export function SlideCreditsDialog({ slide, onClose }: { slide: HeskSlide; onClose: () => void }) {
   return (
-    <Dialog
-      open
+    <DialogFrame
+      title="Credits"
+      subtitle={slide.name}
       onClose={onClose}
-      maxWidth="xs"
-      fullWidth
       data-testid="slide-credits-dialog"
-      aria-labelledby="credits-title"
+      actions={<QuietButton onClick={onClose}>Close</QuietButton>}
     >
-      <DialogTitle id="credits-title">
-        Credits
-        <Box sx={{ ...caption, fontWeight: 400 }}>{slide.name}</Box>
-      </DialogTitle>
-      <DialogContent data-testid="control-slide-credits">
+      <div data-testid="control-slide-credits">
         <CreditsList credits={rollUpCredits(slide)} />
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={onClose}>Close</Button>
-      </DialogActions>
-    </Dialog>
+      </div>
+    </DialogFrame>
   )
 }

@@ -1,8 +1,8 @@
 import Add from '@mui/icons-material/Add'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
-import { lazy, Suspense, useEffect, useMemo, useState, type MouseEvent } from 'react'
-import { livePalette } from '../../../../app/index.ts'
+import { lazy, Suspense, useCallback, useEffect, useMemo, useState, type MouseEvent } from 'react'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { useSlideVideoLengths } from '../../../../editor/slides/index.ts'
 import type { EditorState } from '../../../../hooks/editorStore/state.ts'
 import { playlistThemeContext } from '../../../../hooks/playlists/runningPlaylist.ts'
@@ -12,37 +12,52 @@ import {
   loadSlideGroups,
   subscribeSlideGroups,
 } from '../../../../services/projectFolder/library/slideGroups.ts'
-import { getCanvasFormat } from '../../../../services/projectFolder/model/canvasFormats.ts'
-import { pickVariantEntry } from '../../../../services/projectFolder/model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide } from '../../../../services/projectFolder/model/records.ts'
+import { getCanvasFormat } from '../../../../model/canvasFormats.ts'
+import { pickVariantEntry } from '../../../../model/pickVariantEntry.ts'
+import type { HeskFile, HeskSlide } from '../../../../model/records.ts'
+import { slideTitleIn } from '../../../../model/slides.ts'
 import { actionsOf } from '../../air/slideActions.ts'
 import { ovcSetSlideActions } from '../../deck/deckEdits.ts'
 import { groupInstancesOf } from '../../deck/jumpKeys.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
 import { ChoiceMenu, focusRing, placeOfMenu, type MenuPlace, tileColumns } from '../controls.tsx'
+import { DeckMotionEditor, type MotionKind } from '../DeckMotionEditor.tsx'
 import { ConsoleSlideTile } from './ConsoleSlideTile.tsx'
 import { SlideActionsDialog } from './SlideActionsDialog.tsx'
 import { SlideCreditsDialog } from './SlideCreditsDialog.tsx'
 import { tileMenuEntries } from './tileMenu.ts'
 import { positionOf, useGridDrop, type DropPlace } from './useGridDrop.ts'
-import { useSlideJumpKeys } from './useSlideJumpKeys.ts'
+import { TypedNumber, useSlideJumpKeys } from './useSlideJumpKeys.tsx'
+import { ovcActivateSlide } from '../../air/activation.ts'
 
 const AddSlides = lazy(async () => ({ default: (await import('./AddSlides.tsx')).AddSlidesToDeck }))
+const EditGame = lazy(async () => ({ default: (await import('./EditGameDialog.tsx')).EditGameDialog }))
+const EditQuestion = lazy(async () => ({ default: (await import('./EditQuestionDialog.tsx')).EditQuestionDialog }))
 
 type Opened =
   | { kind: 'menu'; slide: HeskSlide; position: number; place: MenuPlace }
-  | { kind: 'actions' | 'credits'; slide: HeskSlide }
+  | { kind: 'actions' | 'credits' | 'question' | 'game' | MotionKind; slide: HeskSlide }
   | { kind: 'add'; position: number }
 
-function OpenedOverGrid(props: { opened: Opened; canReorder: boolean; open: (next: Opened | null) => void }) {
-  const { opened, canReorder, open } = props
+function OpenedOverGrid(props: {
+  deck: HeskFile
+  opened: Opened
+  canReorder: boolean
+  open: (next: Opened | null) => void
+}) {
+  const { deck, opened, canReorder, open } = props
   const close = () => open(null)
   if (opened.kind === 'add') return <AddSlides position={opened.position} onClose={close} />
   const { slide } = opened
+  if (opened.kind === 'game') return <EditGame slide={slide} onClose={close} />
+  if (opened.kind === 'question') return <EditQuestion slide={slide} onClose={close} />
   if (opened.kind === 'credits') return <SlideCreditsDialog slide={slide} onClose={close} />
+  if (opened.kind === 'transition' || opened.kind === 'build')
+    return <DeckMotionEditor deck={deck} slide={slide} kind={opened.kind} onClose={close} />
   if (opened.kind !== 'menu') {
     const save = ovcSetSlideActions.bind(null, slide.id)
-    return <SlideActionsDialog slideName={slide.name} actions={actionsOf(slide)} onSave={save} onClose={close} />
+    const slideName = slideTitleIn(deck.slides, slide.id) ?? ''
+    return <SlideActionsDialog slideName={slideName} actions={actionsOf(slide)} onSave={save} onClose={close} />
   }
   const entries = tileMenuEntries({
     ...opened,
@@ -102,18 +117,6 @@ const addLook = {
   '&:hover': { bgcolor: livePalette.surfaceElevated },
   ...focusRing,
 }
-const typedLook = {
-  position: 'fixed',
-  left: '50%',
-  bottom: 24,
-  translate: '-50%',
-  px: 2,
-  py: 1,
-  fontSize: 15,
-  bgcolor: livePalette.surfaceElevated,
-  border: `1px solid ${livePalette.accent}`,
-  borderRadius: 'var(--radius-lg)',
-}
 
 /** The presentation in its order of play. */
 export function SlideGrid({ deck }: { deck: HeskFile }) {
@@ -126,8 +129,12 @@ export function SlideGrid({ deck }: { deck: HeskFile }) {
   // An arrangement's order is changed in its editor.
   const canReorder = useEditorStore((state) => !playlistThemeContext(state).arrangement) && canEdit
   const [opened, open] = useState<Opened | null>(null)
+  const onOpenActions = useCallback((slide: HeskSlide) => open({ kind: 'actions', slide }), [])
   const instances = useGroupInstances()
-  const typed = useSlideJumpKeys(instances)
+  const typed = useSlideJumpKeys(
+    () => ({ instances, currentIndex: useEditorStore.getState().ovcActiveStepIndex ?? -1, slideCount: order.length }),
+    (index) => ovcActivateSlide(order[index]!.id, index),
+  )
   const lengths = useVideoLengths(deck, formatId)
   const { place, handlers } = useGridDrop()
   const format = getCanvasFormat(formatId, deck.availableFormats) ?? deck.defaultSize
@@ -150,10 +157,10 @@ export function SlideGrid({ deck }: { deck: HeskFile }) {
           <ConsoleSlideTile
             // A slide can come more than once.
             key={`${id} ${idx}`}
-            {...{ fileId, formatId, idx, look, textView }}
+            {...{ fileId, formatId, idx, look, textView, onOpenActions }}
             slide={records.get(id)!}
             tileAspect={format && !textView ? `${format.width}/${format.height}` : '16/9'}
-            groupColor={findSlideGroup(groupId)?.displayColor}
+            group={findSlideGroup(groupId) ?? undefined}
             hotKey={instances.find(({ firstSlideIndex }) => firstSlideIndex === idx)?.hotKey}
             videoLenSec={lengths.get(id)}
             reorderEnabled={canReorder}
@@ -167,9 +174,9 @@ export function SlideGrid({ deck }: { deck: HeskFile }) {
           </ButtonBase>
         )}
       </Box>
-      {typed && <Box role="status" sx={typedLook}>{`Slide ${typed} — press Enter`}</Box>}
+      <TypedNumber typed={typed} />
       <Suspense fallback={null}>
-        {opened && <OpenedOverGrid opened={opened} canReorder={canReorder} open={open} />}
+        {opened && <OpenedOverGrid deck={deck} opened={opened} canReorder={canReorder} open={open} />}
       </Suspense>
     </>
   )

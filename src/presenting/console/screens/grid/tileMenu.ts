@@ -1,23 +1,25 @@
+import { loadSlideSourceOpener } from '../../../../documents/index.ts'
+import type { SourceAnchor } from '../../../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
-import { findLeadVideoFill } from '../../../../layers/leadVideo.ts'
+import { findLeadVideoFill, type LeadVideo } from '../../../../layers/leadVideo.ts'
 import { confirmService } from '../../../../services/app/confirmService.ts'
-import { pickVariantEntry } from '../../../../services/projectFolder/model/pickVariantEntry.ts'
-import { normalizePresentationSettings } from '../../../../services/projectFolder/model/presentationSettings.ts'
-import type { HeskSlide } from '../../../../services/projectFolder/model/records.ts'
+import { pickVariantEntry } from '../../../../model/pickVariantEntry.ts'
+import { normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
+import type { HeskSlide } from '../../../../model/records.ts'
 import { ovcPreviewScene } from '../../air/buses.ts'
 import {
   ovcDeleteSlide,
   ovcDuplicateSlide,
+  ovcHoldUntilVideoEnds,
   ovcReorderSlides,
   ovcSetSlideHold,
-  ovcSetSlideTextBuild,
   ovcSetSlideTier,
-  ovcSetSlideTransition,
 } from '../../deck/deckEdits.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
 import type { Entry } from '../controls.tsx'
 import { editSlideInDesign } from '../editInDesign.ts'
-import { formatSeconds, textBuildEntries, transitionEntries } from '../motionChoices.ts'
+import { formatSeconds } from '../../../../motion/editing/labels.ts'
+import { gameOfSlide } from '../../../../content/games/catalogue.ts'
 
 const { getState } = useEditorStore
 const holdPresetsMs = [3000, 5000, 8000, 10_000, 15_000, 20_000, 30_000, 60_000]
@@ -26,11 +28,11 @@ export interface TileMenuOptions {
   slide: HeskSlide
   position: number
   canReorder: boolean
-  show: (dialog: 'actions' | 'credits') => void
+  show: (dialog: 'actions' | 'credits' | 'transition' | 'build' | 'question' | 'game') => void
   addAt: (position: number) => void
 }
 
-function holdEntries(slide: HeskSlide, hasVideo: boolean): Entry[] {
+function holdEntries(slide: HeskSlide, video: LeadVideo | null): Entry[] {
   const isAfterVideo = (slide.autoAdvance as { mode?: string } | undefined)?.mode === 'afterVideo'
   const { mode, autoAdvance } = normalizePresentationSettings(
     getState().ovcActivePresentationFile?.presentationSettings,
@@ -39,16 +41,17 @@ function holdEntries(slide: HeskSlide, hasVideo: boolean): Entry[] {
     label,
     testId: `hold-for-${ms ?? 'default'}`,
     isOn: !isAfterVideo && (slide.displayDurationMs ?? null) === ms,
-    act: () => ovcSetSlideHold(slide.id, ms, null),
+    act: () => ovcSetSlideHold(slide.id, ms),
   })
   const runs = mode === 'loop' && autoAdvance.enabled
   return [
     'Hold for…',
-    hasVideo && {
+    video !== null && {
       label: 'After video ends',
       testId: 'hold-for-after-video',
       isOn: isAfterVideo,
-      act: () => ovcSetSlideHold(slide.id, null, 'afterVideo'),
+      note: video.looping ? 'The clip then plays once.' : undefined,
+      act: () => ovcHoldUntilVideoEnds(slide.id),
     },
     { ...hold('Default', null), note: runs ? undefined : 'Times count once the presentation advances by itself.' },
     ...holdPresetsMs.map((ms) => hold(formatSeconds(ms), ms)),
@@ -71,12 +74,11 @@ function editEntries({ slide, position, canReorder, show, addAt }: TileMenuOptio
   const moveBefore = (at: number) => () => ovcReorderSlides(id, order[at]?.id ?? null)
   return [
     { label: 'Edit in Design', act: () => editSlideInDesign(id) },
-    !isOverlay && { label: 'Hold for…', more: holdEntries(slide, findLeadVideoFill(variant?.layers ?? []) !== null) },
-    !isOverlay && {
-      label: 'Transition',
-      more: transitionEntries(variant?.transition, (to) => ovcSetSlideTransition(id, to)),
-    },
-    { label: 'Text animation', more: textBuildEntries(variant?.textBuild, (to) => ovcSetSlideTextBuild(id, to)) },
+    Boolean(slide.quickCreateQuestion) && { label: 'Edit question…', act: () => show('question') },
+    gameOfSlide(slide) !== null && { label: 'Edit game…', act: () => show('game') },
+    !isOverlay && { label: 'Hold for…', more: holdEntries(slide, findLeadVideoFill(variant?.layers ?? [])) },
+    !isOverlay && { label: 'Transition…', act: () => show('transition') },
+    { label: 'Text animation…', act: () => show('build') },
     { label: 'Actions…', act: () => show('actions') },
     {
       label: isOverlay ? 'Use as a slide' : 'Use as an overlay',
@@ -96,12 +98,17 @@ export function tileMenuEntries(options: TileMenuOptions): Entry[] {
   const state = getState()
   const { buses = [] } = state.ovcWorkspace ?? {}
   const { slide, position, show } = options
+  const anchor = slide.sourceAnchor as SourceAnchor | undefined
   const scene = { projectId: '', fileId: state.ovcActivePresentationFile!.id, slideId: slide.id }
   const previews = buses.map(({ id, name }) => ({ label: name, act: () => ovcPreviewScene(id, scene) }))
   return [
     `Slide ${position + 1}`,
     buses.length > 1 && { label: 'Preview on', more: ['Preview on', ...previews] },
     ...(canEditDeck(state) ? editEntries(options) : []),
+    Boolean(anchor?.documentRef) && {
+      label: 'Edit in document',
+      act: async () => (await loadSlideSourceOpener())(anchor!),
+    },
     { label: 'Credits…', act: () => show('credits') },
   ]
 }

@@ -3,10 +3,10 @@ import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import Tooltip from '@mui/material/Tooltip'
 import { useEffect, useState, type MouseEvent } from 'react'
-import type { ProgramMix } from '../../ports.ts'
+import { audioEngine as mix } from '../../../../services/audio/AudioEngine.ts'
 import { ChoiceMenu, focusRing, placeOfMenu, type Entry, type MenuPlace } from '../controls.tsx'
-import { dbText, meterConstants, meterFraction } from './levelMeter.ts'
-import { startMeterLoop, zoneColors, zoneStarts, type ChannelElements } from './meterLoop.ts'
+import { dbText, meterConstants, meterFraction } from '../../../../ui/meters/levelMeter.ts'
+import { startMeterLoop, zoneColors, zoneStarts, type ChannelElements } from '../../../../ui/meters/meterLoop.ts'
 
 interface Pair {
   name: string
@@ -17,10 +17,10 @@ interface Pair {
   hold: (channel: number, part: keyof ChannelElements) => (element: HTMLElement | null) => void
 }
 
-function usePairs(mix: ProgramMix): Pair[] {
+function usePairs(): Pair[] {
   const [mutes, setMutes] = useState<boolean[]>([])
   const [elements] = useState<ChannelElements[]>([])
-  useEffect(() => startMeterLoop(mix, elements, setMutes), [mix, elements])
+  useEffect(() => startMeterLoop(mix, elements, setMutes), [elements])
   const hold: Pair['hold'] = (channel, part) => (element) => {
     Object.assign(elements, { [channel]: { ...elements[channel], [part]: element } })
   }
@@ -56,14 +56,21 @@ const Bar = ({ pair, index, isMuted }: { pair: Pair; index: number; isMuted: boo
       gridTemplateRows: '4px 1fr',
       gap: '2px',
       opacity: isMuted ? 0.3 : 1,
-      '&::before': { content: '""', bgcolor: 'var(--border-strong)' },
-      '&[data-clipped=true]::before': { bgcolor: zoneColors.hot },
+      '& > :first-of-type': { bgcolor: 'var(--border-strong)' },
+      '&[data-clipped=true] > :first-of-type': { bgcolor: zoneColors.hot },
     }}
   >
+    <div data-testid={`program-audio-meter-clip-${index}`} />
     <Box sx={{ position: 'relative', overflow: 'hidden', bgcolor: '#000000' }}>
       <Box sx={{ ...whole, background: gradient('top') }} />
-      <Box sx={{ ...whole, bgcolor: '#000000', transform: 'translateY(calc(var(--level, 100%) - 100%))' }} />
-      <Box sx={{ ...whole, borderTop: '2px solid var(--peak-color)', transform: 'translateY(var(--peak, 100%))' }} />
+      <Box
+        data-testid={`program-audio-meter-fill-${index}`}
+        sx={{ ...whole, bgcolor: '#000000', transform: 'translateY(calc(var(--level, 100%) - 100%))' }}
+      />
+      <Box
+        data-testid={`program-audio-meter-peak-${index}`}
+        sx={{ ...whole, borderTop: '2px solid var(--peak-color)', transform: 'translateY(var(--peak, 100%))' }}
+      />
       {meterConstants.scaleTicksDb.slice(1).map((db) => (
         <Box key={db} sx={{ ...whole, top: 'auto', bottom: placeOf(db), borderTop: '1px solid #ffffff30' }} />
       ))}
@@ -90,15 +97,17 @@ const PairDetails = ({ pair }: { pair: Pair }) => (
     {pair.channels.map(({ index, label, isMuted }) => (
       <ButtonBase
         key={index}
+        data-testid={`program-audio-meter-label-${index}`}
         aria-label={`${verb(isMuted)} channel ${index + 1}`}
         onClick={() => pair.mute(!isMuted, index)}
         sx={{ width: 52, justifyContent: 'space-between', font: 'inherit', fontVariantNumeric: 'tabular-nums' }}
       >
         {isMuted ? <s>{label}</s> : <b>{label}</b>}
-        <span ref={pair.hold(index, 'readout')} />
+        <span ref={pair.hold(index, 'readout')} data-testid={`program-audio-meter-db-${index}`} />
       </ButtonBase>
     ))}
     <ButtonBase
+      data-testid={`program-audio-meter-mute-${pair.channels[0]!.index / 2}`}
       aria-label={`${verb(pair.isMuted)} ${pair.name}`}
       aria-pressed={pair.isMuted || (pair.channels.some(({ isMuted }) => isMuted) && 'mixed')}
       onClick={() => pair.mute(!pair.isMuted)}
@@ -110,17 +119,18 @@ const PairDetails = ({ pair }: { pair: Pair }) => (
 
 const entriesOf = ({ name, channels, isMuted, mute }: Pair): Entry[] => [
   name,
-  { label: `${verb(isMuted)} ${name}`, act: () => mute(!isMuted) },
+  { label: `${verb(isMuted)} ${name}`, testId: 'program-audio-meter-menu-pair', act: () => mute(!isMuted) },
   ...(channels.length > 1 ? channels : []).map(({ index, label, isMuted: isOff }) => ({
     label: isOff ? `Unmute ${label}` : `Mute ${label} only`,
+    testId: `program-audio-meter-menu-channel-${index}`,
     act: () => mute(!isOff, index),
   })),
 ]
 const hatched = `repeating-linear-gradient(45deg, ${zoneColors.hot}80 0 2px, transparent 2px 6px)`
 
 /** How loud the program is, channel by channel, and the switches that mute them. */
-export function ProgramAudioMeters({ mix }: { mix: ProgramMix }) {
-  const pairs = usePairs(mix)
+export function ProgramAudioMeters() {
+  const pairs = usePairs()
   const [menu, setMenu] = useState<{ place: MenuPlace; at: number } | null>(null)
   const open = (at: number) => (event: MouseEvent<HTMLElement>) => setMenu({ place: placeOfMenu(event), at })
   const details = (
@@ -136,10 +146,15 @@ export function ProgramAudioMeters({ mix }: { mix: ProgramMix }) {
   return (
     <>
       <Tooltip title={menu ? '' : details} placement="left" describeChild enterDelay={300} leaveDelay={120}>
-        <Box data-testid="program-audio-meters" sx={{ display: 'flex', flex: 'none' }}>
+        <Box
+          data-testid="program-audio-meters"
+          data-channels={pairs.flatMap(({ channels }) => channels).length}
+          sx={{ display: 'flex', flex: 'none' }}
+        >
           {pairs.map((pair, at) => (
             <ButtonBase
               key={pair.name}
+              data-testid={`program-audio-meter-pair-${at}`}
               aria-label={`Sound of ${pair.name}${pair.isMuted ? ', muted' : ''}`}
               aria-haspopup="menu"
               onClick={open(at)}
@@ -148,13 +163,15 @@ export function ProgramAudioMeters({ mix }: { mix: ProgramMix }) {
                 alignItems: 'stretch',
                 gap: '1px',
                 px: '2px',
-                background: pair.isMuted ? hatched : '',
                 ...focusRing,
               }}
             >
               {pair.channels.map(({ index, isMuted }) => (
                 <Bar key={index} pair={pair} index={index} isMuted={isMuted} />
               ))}
+              {pair.isMuted && (
+                <Box data-testid={`program-audio-meter-muted-${at}`} sx={{ ...whole, background: hatched }} />
+              )}
             </ButtonBase>
           ))}
         </Box>

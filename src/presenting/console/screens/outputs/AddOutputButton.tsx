@@ -1,13 +1,16 @@
 import Add from '@mui/icons-material/Add'
 import Button from '@mui/material/Button'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import type { DestinationKind } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { hasHost } from '../../../../services/app/hasHost.ts'
 import { isLocalDestination, type DestinationSeed } from '../../outputs/destinationKinds.ts'
 import { listDestinations, ovcAddDestination } from '../../outputs/destinations.ts'
 import { canStart } from '../../outputs/senders.ts'
+import { tellAudience } from '../../ports.ts'
 import { ChoiceMenu, type Entry } from '../controls.tsx'
+import { RecordToFileDialog } from '../encoding/RecordToFileDialog.tsx'
 import { seedOfDisplay, useDisplays } from './useDisplays.ts'
 
 const kinds: [kind: DestinationKind, label: string, note?: string][] = [
@@ -37,13 +40,44 @@ function AddOutputMenu({ anchor, onPick, onClose }: MenuProps) {
       act: () => onPick('native-display', seedOfDisplay(display)),
     }
   })
+  useEffect(() => tellAudience((audience) => audience.refreshScreens()), [])
+  const { ovDevices, ovDevicesStatus, ovDevicesError } = useEditorStore(
+    useShallow(({ ovDevices, ovDevicesStatus, ovDevicesError }) => ({ ovDevices, ovDevicesStatus, ovDevicesError })),
+  )
+  const noScreens =
+    ovDevicesStatus === 'loading'
+      ? { label: 'Looking for your screens…', isDisabled: true }
+      : {
+          label: 'No paired screens',
+          note: ovDevicesError ?? 'Sign in on your Apple TV to add it here',
+          isDisabled: true,
+        }
+  const ofScreens = ovDevices.map((screen) => {
+    const isAdded = listDestinations().some(({ opts }) => opts['deviceId'] === screen.deviceId)
+    const note = isAdded ? 'Already added' : screen.churchName
+    return {
+      label: screen.screenName,
+      note,
+      isDisabled: isAdded,
+      act: () => onPick('ov-device', { opts: { ...screen } }),
+    }
+  })
   const others = kinds
     .filter(([kind]) => canStart(kind))
     .map(([kind, label, note]) => {
       const isDisabled = isLocalDestination(kind) && !hasHost()
       return { label, isDisabled, note: isDisabled ? 'Desktop app only' : note, act: () => onPick(kind) }
     })
-  const entries: Entry[] = [ofDisplays.length > 0 && 'System Display', ...ofDisplays, 'Other', ...others]
+  const noDisplays = !hasHost() && { label: 'System display', note: 'Desktop app only', isDisabled: true }
+  const entries: Entry[] = [
+    'System Display',
+    noDisplays,
+    ...ofDisplays,
+    'Other',
+    ...others,
+    'Your Screens',
+    ...(ofScreens.length ? ofScreens : [noScreens]),
+  ]
   // Entries that came later would move the others away under the pointer.
   return (displays || !hasHost()) && <ChoiceMenu place={anchor} entries={entries} onClose={onClose} />
 }
@@ -51,6 +85,8 @@ function AddOutputMenu({ anchor, onPick, onClose }: MenuProps) {
 /** The new output is off until it is switched on. Without a renderer it shows the program. */
 export function AddOutputButton({ renderSourceId, name }: { renderSourceId?: string; name?: string }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const [asksForRecording, setAsksForRecording] = useState(false)
+  const pick: MenuProps['onPick'] = (kind, seed) => (kind === 'record' ? setAsksForRecording(true) : add(kind, seed))
   const add: MenuProps['onPick'] = (kind, seed) =>
     void ovcAddDestination(kind, seed, renderSourceId ?? useEditorStore.getState().ovcWorkspace?.programRenderSourceId)
   return (
@@ -64,7 +100,10 @@ export function AddOutputButton({ renderSourceId, name }: { renderSourceId?: str
       >
         Add output
       </Button>
-      {anchor && <AddOutputMenu anchor={anchor} onPick={add} onClose={() => setAnchor(null)} />}
+      {anchor && <AddOutputMenu anchor={anchor} onPick={pick} onClose={() => setAnchor(null)} />}
+      {asksForRecording && (
+        <RecordToFileDialog onCreate={(seed) => add('record', seed)} onClose={() => setAsksForRecording(false)} />
+      )}
     </>
   )
 }

@@ -3,6 +3,7 @@ import Button from '@mui/material/Button'
 import type { ReactNode } from 'react'
 import type { ConsoleBus } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { slideTitleIn } from '../../../../model/slides.ts'
 import { useSlideStill } from '../../../../previews/useSlideStill.ts'
 import { ovcSetBusMode, ovcTake, previewedScene } from '../../air/buses.ts'
 import { deckStills } from '../../deck/deckStills.ts'
@@ -46,13 +47,13 @@ function BusRow({ bus: { id, name, mode, renderSourceIds }, isPrimary }: { bus: 
   const feed = useEditorStore(
     (state) => renderSourceIds.map((sourceId) => state.ovcFeedRenderStates[sourceId]).find(Boolean) ?? null,
   )
-  const liveName = useEditorStore((state) => state.ovcLiveSlide?.entry.name)
+  const liveName = useEditorStore(({ ovcLiveSlide: live }) => live && slideTitleIn(live.file.slides, live.slideId))
   const scene = previewedScene(id)
   const isAside = !isPrimary && mode === 'own'
   return (
     <Box role="group" aria-label={name} sx={{ display: 'flex', alignItems: 'center', gap: 1.5, py: 0.5 }}>
       <Box sx={{ ...oneLine, width: 110, fontSize: 13, fontWeight: 700 }}>{name}</Box>
-      <SwitcherThumb side="Program" label={isAside ? meta?.program?.slideName : liveName}>
+      <SwitcherThumb side="Program" label={(isAside ? meta?.program?.slideName : liveName) ?? undefined}>
         <RendererFeedCanvas state={feed} tileHeightPx={THUMB_HEIGHT_PX} emptyLabel="" />
       </SwitcherThumb>
       <SwitcherThumb side="Preview" label={meta?.preview?.slideName}>

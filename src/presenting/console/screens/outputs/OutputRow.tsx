@@ -3,7 +3,7 @@ import ExpandMore from '@mui/icons-material/ExpandMore'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useState } from 'react'
-import { CommitTextField, NumberField } from '../../../../editor/inspector/index.ts'
+import { CommitTextField } from '../../../../ui/fields/CommitTextField.tsx'
 import type { OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { isLocalDestination } from '../../outputs/destinationKinds.ts'
@@ -17,32 +17,16 @@ import {
 import { ovcSetDestinationRenderSource } from '../../outputs/routing.ts'
 import { consolePorts } from '../../ports.ts'
 import { caption, ChoiceChip, IconAction, oneLine } from '../controls.tsx'
-import { outputKindSettings } from '../parts.ts'
+import { OutputAudioSection } from '../audio/OutputAudioSection.tsx'
+import { RecordingBadge } from '../encoding/RecordingBadge.tsx'
+import { OutputKindSettings } from '../kinds/OutputKindSettings.tsx'
+import { DestinationKindIcon } from './DestinationKindIcon.tsx'
+import { OutputStatsStrip } from './OutputStatsStrip.tsx'
 import { DestinationChips, DestinationSwitch, ScreenShowsSettings } from './destinationFields.tsx'
 import { useFocusMark } from './useFocusMark.ts'
 
 interface Props {
   destination: OutputDestination
-}
-
-function WindowSize({ destination: { id, opts } }: Props) {
-  const field = (name: string, label: string) => (
-    <NumberField
-      label={label}
-      value={Number(opts[name])}
-      min={160}
-      max={7680}
-      decimals={0}
-      onChange={(value) => ovcUpdateDestination(id, { opts: { ...opts, [name]: value } })}
-    />
-  )
-  return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: '110px 110px 1fr', alignItems: 'center', gap: 1 }}>
-      {field('width', 'Width')}
-      {field('height', 'Height')}
-      <Box sx={caption}>The window opens at this size.</Box>
-    </Box>
-  )
 }
 
 function RendererChip({ destination: { id, label, renderSourceId } }: Props) {
@@ -62,9 +46,8 @@ function RendererChip({ destination: { id, label, renderSourceId } }: Props) {
 /** All that can be set for one output. */
 export function OutputSettings({ destination }: Props) {
   const { id, kind, label } = destination
-  const KindSettings = kind === 'popout' ? WindowSize : outputKindSettings[kind]
   return (
-    <Box sx={{ display: 'grid', gap: 1.5 }}>
+    <Box sx={{ display: 'grid', gridTemplateColumns: '100%', gap: 1.5 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
         <Box sx={{ flex: 1 }}>
           <CommitTextField
@@ -81,7 +64,9 @@ export function OutputSettings({ destination }: Props) {
         <RendererChip destination={destination} />
         <DestinationChips destination={destination} />
       </Box>
-      {KindSettings && <KindSettings destination={destination} />}
+      <OutputStatsStrip destination={destination} variant="row" />
+      <OutputKindSettings destination={destination} />
+      <OutputAudioSection destination={destination} />
       {isLocalDestination(kind) && <ScreenShowsSettings destination={destination} />}
     </Box>
   )
@@ -89,7 +74,7 @@ export function OutputSettings({ destination }: Props) {
 
 /** Its switch, its name and how it is. */
 export function OutputHeading({ destination }: Props) {
-  const { kind, label, status } = destination
+  const { kind, label, status, encoderStartedAtMs: startedAtMs } = destination
   const paired = kind === 'ov-device' ? pairedScreenStatus(destination, consolePorts.audience.isLive()) : null
   const summary = destinationSummary(destination)
   const words = [
@@ -100,8 +85,20 @@ export function OutputHeading({ destination }: Props) {
     <>
       <DestinationSwitch destination={destination} />
       <Box sx={{ flex: 1, minWidth: 0 }}>
-        <Box sx={{ ...oneLine, fontSize: 14 }}>{label}</Box>
-        <Box sx={{ ...caption, ...(status === 'error' && { color: 'error.light' }) }}>{words.join(' · ')}</Box>
+        <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, fontSize: 14 }}>
+          <DestinationKindIcon kind={kind} size={14} />
+          <Box sx={oneLine}>{label}</Box>
+          {status === 'armed' && startedAtMs && (
+            <RecordingBadge startedAtMs={startedAtMs} label={kind === 'rtmp' ? 'LIVE' : 'REC'} />
+          )}
+          <OutputStatsStrip destination={destination} variant="compact" />
+        </Box>
+        <Box
+          title={words.join(' · ')}
+          sx={{ ...caption, ...(status === 'error' ? { color: 'error.light', overflowWrap: 'anywhere' } : oneLine) }}
+        >
+          {words.join(' · ')}
+        </Box>
       </Box>
     </>
   )

@@ -4,8 +4,10 @@ import ClickAwayListener from '@mui/material/ClickAwayListener'
 import Paper from '@mui/material/Paper'
 import Popper, { type PopperProps } from '@mui/material/Popper'
 import { useCallback, useId, useRef, useState } from 'react'
-import { livePalette, openOutputs } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
+import { openOutputsPanel } from '../../../../ui/requests/panelRequests.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
+import { inLowWindow } from '../controls.tsx'
 import { OutputsList } from './OutputsList.tsx'
 
 const countOn = (statuses: string[]) => statuses.filter((status) => status === 'armed').length
@@ -65,6 +67,7 @@ export function OutputsMenu() {
           onClick={() => setOpen(!isOpen)}
           sx={{
             height: 38,
+            [inLowWindow]: { height: 34 },
             fontSize: 14,
             ...(!on && !hasFailed && !isUnseen && { borderColor: 'var(--border-strong)' }),
           }}
@@ -85,7 +88,7 @@ export function OutputsMenu() {
               size="small"
               onClick={() => {
                 setOpen(false)
-                openOutputs()
+                openOutputsPanel()
               }}
             >
               Formats, themes and more screens…

@@ -8,31 +8,47 @@ import ToggleButton from '@mui/material/ToggleButton'
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import Typography from '@mui/material/Typography'
 import { lazy, Suspense, useEffect } from 'react'
-import type { ConsoleViewPreferences } from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { ConsoleViewPreferences, RenderSource } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { startOutputs } from '../../outputs/outputReports.ts'
 import { screenIntentLabel, screenIntents } from '../../outputs/outputWords.ts'
 import { ovcAddOrvanePair, ovcAddRenderSource, ovcSetDestinationRenderSource } from '../../outputs/routing.ts'
 import { canStart } from '../../outputs/senders.ts'
 import { ovcSetWorkspaceUi } from '../../outputs/workspace.ts'
-import { caption, IconAction, useChoiceMenu } from '../controls.tsx'
+import { caption, IconAction, useChoiceMenu, type Entry } from '../controls.tsx'
 import { AddOutputButton } from './AddOutputButton.tsx'
+import { BusSwitcher } from './BusSwitcher.tsx'
 import { RoutingList } from './RoutingList.tsx'
 
 const RoutingDiagram = lazy(async () => ({ default: (await import('./RoutingDiagram.tsx')).RoutingDiagram }))
 type View = NonNullable<ConsoleViewPreferences['outputsView']>
 
-const purposeEntries = () => [
-  'What’s this renderer for?',
-  { label: 'Follows view toggle', act: () => ovcAddRenderSource({ label: 'Render', intent: null }) },
-  ...screenIntents.map((intent) => {
-    const label = screenIntentLabel(intent)
-    return { label, act: () => ovcAddRenderSource({ label, intent }) }
-  }),
+type Intent = RenderSource['intent']
+interface PurposeChoice {
+  selectedIntent?: Intent
+  onPick: (intent: Intent) => unknown
+  includeFollowsView?: boolean
+}
+export const buildIntentMenuItems = ({ selectedIntent, onPick, includeFollowsView = true }: PurposeChoice): Entry[] => [
+  includeFollowsView && {
+    label: 'Follows view toggle',
+    isOn: selectedIntent === null,
+    act: () => onPick(null),
+  },
+  ...screenIntents.map((intent) => ({
+    label: screenIntentLabel(intent),
+    isOn: selectedIntent === intent,
+    act: () => onPick(intent),
+  })),
 ]
+const addRenderer = (intent: Intent) =>
+  ovcAddRenderSource({ label: intent ? screenIntentLabel(intent) : 'Render', intent })
 
 function Toolbar({ view }: { view: View }) {
-  const [openPurposes, purposes] = useChoiceMenu(purposeEntries)
+  const [openPurposes, purposes] = useChoiceMenu(() => [
+    'What’s this renderer for?',
+    ...buildIntentMenuItems({ onPick: addRenderer }),
+  ])
   return (
     <Box
       sx={{
@@ -112,6 +128,11 @@ export function OutputsPanel({ focus, onClose }: Props) {
         <IconAction label="Close outputs" Icon={Close} onClick={onClose} />
       </Box>
       {view && <Toolbar view={view} />}
+      {view === 'diagram' && (
+        <Box sx={{ px: 2, maxHeight: '40%', overflowY: 'auto' }}>
+          <BusSwitcher />
+        </Box>
+      )}
       <Box sx={{ flex: 1, minHeight: 0 }}>
         {view === 'list' && <RoutingList focusedId={focusedId} />}
         <Suspense fallback={null}>{view === 'diagram' && <RoutingDiagram focusedId={focusedId} />}</Suspense>

@@ -5,20 +5,23 @@ import Popover from '@mui/material/Popover'
 import { useTheme } from '@mui/material/styles'
 import {
   Background,
+  BaseEdge,
   ConnectionLineType,
   Controls,
+  getSmoothStepPath,
   Handle,
   Position,
   ReactFlow,
   useNodesInitialized,
   useReactFlow,
   type Edge,
+  type EdgeProps,
   type Node,
   type NodeChange,
   type NodeProps,
 } from '@xyflow/react'
 import { useEffect, useState } from 'react'
-import { livePalette } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import type { PresentingWorkspace } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { resolveRenderTarget, sourceOf } from '../../outputs/renderGroups.ts'
@@ -74,10 +77,11 @@ function OutputNode({ id, selected }: NodeProps) {
       />
       <Popover
         open={anchor !== null}
-        anchorEl={anchor}
+        // From the top of the window: settings grow as devices are found, and must not leave it then.
+        anchorReference="anchorPosition"
+        anchorPosition={{ top: 0, left: anchor?.getBoundingClientRect().right ?? 0 }}
         onClose={() => setAnchor(null)}
         className="nokey"
-        anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
         transformOrigin={{ vertical: 'top', horizontal: 'right' }}
         slotProps={{ paper: { role: 'dialog', 'aria-label': name, sx: { width: 500, p: 2 } } }}
       >
@@ -87,6 +91,16 @@ function OutputNode({ id, selected }: NodeProps) {
   )
 }
 const nodeTypes = { renderSource: RendererNode, destination: OutputNode }
+
+const bendAfter = 24
+/** It bends right behind the renderer, and has its label on the stretch that is its own: wires share the rest. */
+function Wire(props: EdgeProps) {
+  const { sourceX, targetX, targetY, style, label, labelStyle, labelBgPadding, labelBgBorderRadius } = props
+  const [path] = getSmoothStepPath({ ...props, centerX: sourceX + bendAfter })
+  const look = { style, label, labelStyle, labelBgPadding, labelBgBorderRadius }
+  return <BaseEdge path={path} labelX={(sourceX + bendAfter + targetX) / 2} labelY={targetY} {...look} />
+}
+const edgeTypes = { wire: Wire }
 
 function useEdges({ destinations, renderSources }: PresentingWorkspace): Edge[] {
   const activeFormatId = useEditorStore((state) => state.ovcActiveFormatId)
@@ -99,7 +113,7 @@ function useEdges({ destinations, renderSources }: PresentingWorkspace): Edge[] 
       id: `e-${source.id}-${destination.id}`,
       source: source.id,
       target: destination.id,
-      type: 'smoothstep',
+      type: 'wire',
       animated: destination.status === 'armed',
       label: format?.label ?? formatId,
       ariaLabel: `${source.label} to ${destination.label}`,
@@ -145,12 +159,15 @@ function useNodes(workspace: PresentingWorkspace, focusedId: string | undefined)
 }
 
 const fit = { padding: 0.2, maxZoom: 1 }
-function FitOnChange({ count }: { count: number }) {
+function FitOnChange({ count, focusedId }: { count: number; focusedId: string | undefined }) {
   const { fitView } = useReactFlow()
   const isMeasured = useNodesInitialized()
+  const [firstCount] = useState(count)
+  const framed = count === firstCount && focusedId
   useEffect(() => {
-    if (isMeasured && count) void fitView({ ...fit, duration: 300 })
-  }, [isMeasured, count, fitView])
+    const view = framed ? { nodes: [{ id: framed }], padding: 0.4, maxZoom: 1.2 } : fit
+    if (isMeasured && count) void fitView({ ...view, duration: 300 })
+  }, [isMeasured, count, framed, fitView])
   return null
 }
 
@@ -164,6 +181,7 @@ export function RoutingDiagram({ focusedId }: { focusedId: string | undefined })
       nodes={nodes}
       edges={useEdges(workspace)}
       nodeTypes={nodeTypes}
+      edgeTypes={edgeTypes}
       onNodesChange={onNodesChange}
       onConnect={({ source, target }) => void ovcSetDestinationRenderSource(target, source)}
       connectionLineType={ConnectionLineType.SmoothStep}
@@ -177,7 +195,7 @@ export function RoutingDiagram({ focusedId }: { focusedId: string | undefined })
     >
       <Background gap={22} size={1.4} />
       <Controls showInteractive={false} />
-      <FitOnChange count={nodes.length} />
+      <FitOnChange count={nodes.length} focusedId={nodes.find(({ id }) => id === focusedId)?.id} />
     </ReactFlow>
   )
 }

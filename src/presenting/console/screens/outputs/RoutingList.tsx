@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box'
 import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
+import { AudioSourcesGroup } from '../audio/AudioSourcesGroup.tsx'
 import { AddOutputButton } from './AddOutputButton.tsx'
 import { BusSwitcher } from './BusSwitcher.tsx'
 import { OutputRow } from './OutputRow.tsx'
@@ -45,6 +46,7 @@ export function RoutingList({ focusedId }: { focusedId: string | undefined }) {
       }}
     >
       <BusSwitcher />
+      <AudioSourcesGroup />
       {rows.map((row) => (
         <RendererSection key={row.rendererId} row={row} focusedId={focusedId} />
       ))}

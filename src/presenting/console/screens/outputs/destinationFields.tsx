@@ -1,13 +1,13 @@
 import Box from '@mui/material/Box'
 import Switch from '@mui/material/Switch'
-import type { ContentFlags, OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { ConsoleFormat, ContentFlags, OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
-import { getCanvasFormat, sameFormat } from '../../../../services/projectFolder/model/canvasFormats.ts'
+import { getCanvasFormat, sameFormat } from '../../../../model/canvasFormats.ts'
+import { formatIdOfVariantKey } from '../../../../model/formatLists.ts'
 import { describeFormatFallback } from '../../air/renderStates.ts'
-import { contentFlagNames } from '../../outputs/contentFlags.ts'
 import { formatThemeKey, ownThemeOf, pinnedFormatOf } from '../../outputs/destinationFormat.ts'
 import { ovcArmDestination, ovcDisarmDestination } from '../../outputs/destinations.ts'
-import { buildRenderFormatOptionGroups, contentFlagLabels } from '../../outputs/outputWords.ts'
+import { buildRenderFormatOptionGroups } from '../../outputs/outputWords.ts'
 import { resolveRenderTarget, sourceOf, type RenderTarget } from '../../outputs/renderGroups.ts'
 import {
   ovcSetDestinationContent,
@@ -15,7 +15,8 @@ import {
   ovcSetDestinationScreenTheme,
   ovcSetDestinationStageTheme,
 } from '../../outputs/routing.ts'
-import { caption, ChoiceChip, type Entry } from '../controls.tsx'
+import { ChoiceChip, type Entry } from '../controls.tsx'
+import { ContentSwitches } from './ContentSwitches.tsx'
 import { themeEntries, useThemeName } from './screenChoices.ts'
 
 interface Props {
@@ -48,42 +49,64 @@ export function DestinationSwitch({ destination: { id, label, status, comingSoon
   )
 }
 
-function formatEntries(id: string, pin: string | null): Entry[] {
-  const groups = buildRenderFormatOptionGroups(useEditorStore.getState().ovcPresentationFormats)
+interface FormatChoice {
+  formats: readonly ConsoleFormat[]
+  selectedId: string | null
+  onPick: (formatId: string) => unknown
+}
+const isSelected = (id: string, selectedId: string | null) => selectedId !== null && sameFormat(selectedId, id)
+/** All that there are, by shape. */
+export const buildFormatMenuItems = ({ formats, selectedId, onPick }: FormatChoice): Entry[] =>
+  buildRenderFormatOptionGroups(formats).flatMap(({ label, options }) => [
+    label,
+    ...options.map(({ id, name, inPresentation, intentBadge, detail }) => ({
+      label: name,
+      note: [inPresentation && 'In this presentation', intentBadge, detail].filter(Boolean).join(' · '),
+      isOn: isSelected(id, selectedId),
+      act: () => onPick(id),
+    })),
+  ])
+const ofDeckAlone = ({ formats, selectedId, onPick }: FormatChoice): Entry[] =>
+  formats
+    .filter(({ id }) => !sameFormat(id, 'stage'))
+    .map(({ id, name }) => ({ label: name, isOn: isSelected(id, selectedId), act: () => onPick(id) }))
+
+function formatEntries(id: string, selectedId: string | null, isBrief: boolean): Entry[] {
+  const { ovcPresentationFormats: formats } = useEditorStore.getState()
+  const onPick = (formatId: string | null) => ovcSetDestinationFormat(id, formatId)
   return [
-    { label: 'Inherit from render (default)', isOn: !pin, act: () => ovcSetDestinationFormat(id, null) },
-    ...groups.flatMap(({ label, options }) => [
-      label,
-      ...options.map((option) => ({
-        label: option.name,
-        note: [option.inPresentation && 'In this presentation', option.intentBadge, option.detail]
-          .filter(Boolean)
-          .join(' · '),
-        isOn: pin !== null && sameFormat(pin, option.id),
-        act: () => ovcSetDestinationFormat(id, option.id),
-      })),
-    ]),
+    { label: 'Inherit from render (default)', isOn: !selectedId, act: () => onPick(null) },
+    ...(isBrief ? ofDeckAlone : buildFormatMenuItems)({ formats, selectedId, onPick }),
   ]
 }
 
-function DestinationFormatChip({ destination }: Props) {
+interface ChipsProps extends Props {
+  /** Offers only the formats that the presentation has. */
+  isBrief?: boolean
+}
+function DestinationFormatChip({ destination, isBrief = false }: ChipsProps) {
   const pin = pinnedFormatOf(destination)
   const { formatId, format, themeId } = useRenderTarget(destination)
   const source = useEditorStore((state) => state.ovcRenderFormatSources[formatThemeKey(formatId, themeId)])
   const fallback = source && describeFormatFallback(source)
   const name = (format ?? getCanvasFormat(formatId))?.label ?? formatId
+  const isMissing = useEditorStore(({ ovcActivePresentationFile: file, ovcActiveSlideId }) => {
+    const slide = file?.slides.find(({ id }) => id === ovcActiveSlideId)
+    return slide && !Object.keys(slide.variants).some((key) => sameFormat(formatIdOfVariantKey(key), formatId))
+  })
+  const otherwise = isMissing ? 'Format not on this slide — will synthesize' : `Format: ${name}`
   return (
     <ChoiceChip
       name={`Format of ${destination.label}`}
       label={pin ? name : 'Inherited'}
-      tip={fallback?.detail ?? `Format: ${name}`}
+      tip={fallback?.detail ?? otherwise}
       isWarning={fallback?.warning}
-      entries={() => formatEntries(destination.id, pin)}
+      entries={() => formatEntries(destination.id, pin, isBrief)}
     />
   )
 }
 
-export function DestinationChips({ destination }: Props) {
+export function DestinationChips({ destination, isBrief = false }: ChipsProps) {
   const isPaired = destination.kind === 'ov-device'
   const themeId = ownThemeOf(destination)
   const none = isPaired ? 'Session’s theme' : 'Follows the renderer'
@@ -91,7 +114,7 @@ export function DestinationChips({ destination }: Props) {
     (isPaired ? ovcSetDestinationScreenTheme : ovcSetDestinationStageTheme)(destination.id, to)
   return (
     <Box sx={{ display: 'flex', gap: 0.75 }}>
-      {!isPaired && <DestinationFormatChip destination={destination} />}
+      {!isPaired && <DestinationFormatChip {...{ destination, isBrief }} />}
       <ChoiceChip
         name={`Theme of ${destination.label}`}
         label={useThemeName(themeId) ?? 'No own theme'}
@@ -102,50 +125,25 @@ export function DestinationChips({ destination }: Props) {
   )
 }
 
-const notes: Record<keyof ContentFlags, { on: string; off: string; stageUnset?: string; stageOff?: string }> = {
-  showOverlays: {
-    on: 'Triggered overlays appear over the slide.',
-    off: 'Triggered overlays are held back from this screen.',
-  },
-  showBackgrounds: {
-    on: 'Shows the background behind the slide.',
-    off: 'Slide only — the background never reaches this screen.',
-    stageUnset: 'Off — a stage screen shows the words on black unless you switch this on.',
-  },
+/** A stage screen shows less until somebody asks for more. */
+const stageNotes: Partial<Record<keyof ContentFlags, { unset: string; off?: string }>> = {
+  showBackgrounds: { unset: 'Off — a stage screen shows the words on black unless you switch this on.' },
   showAnimations: {
-    on: 'Slide transitions and text builds play on this screen.',
-    off: 'Text arrives instantly — no write-on animation on this screen.',
-    stageUnset: 'Off — a stage screen cuts between slides and holds text still unless you switch this on.',
-    stageOff: 'Slides cut and text arrives instantly on this screen.',
+    unset: 'Off — a stage screen cuts between slides and holds text still unless you switch this on.',
+    off: 'Slides cut and text arrives instantly on this screen.',
   },
 }
 
 export function ScreenShowsSettings({ destination }: Props) {
   const { content, intent } = useRenderTarget(destination)
-  const noteOf = (flag: keyof ContentFlags) => {
-    const { on, off, stageUnset, stageOff } = notes[flag]
-    const ofStage = destination.opts[flag] === undefined ? stageUnset : stageOff
-    return content[flag] ? on : (intent === 'stage' && ofStage) || off
-  }
+  const stageNoteOf = (flag: keyof ContentFlags) =>
+    intent === 'stage' ? stageNotes[flag]?.[destination.opts[flag] === undefined ? 'unset' : 'off'] : undefined
   return (
-    <Box role="group" aria-label="Shows on this screen">
-      <Box sx={{ ...caption, fontSize: 11, textTransform: 'uppercase' }}>Shows on this screen</Box>
-      {contentFlagNames.map((flag) => (
-        <Box
-          key={flag}
-          component="label"
-          sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 0.5, fontSize: 13, cursor: 'pointer' }}
-        >
-          <Switch
-            size="small"
-            checked={content[flag]}
-            onChange={(_, isOn) => void ovcSetDestinationContent(destination.id, { [flag]: isOn })}
-            slotProps={{ input: { 'aria-label': contentFlagLabels[flag] } }}
-          />
-          <Box sx={{ flex: 'none', width: 88 }}>{contentFlagLabels[flag]}</Box>
-          <Box sx={caption}>{noteOf(flag)}</Box>
-        </Box>
-      ))}
-    </Box>
+    <ContentSwitches
+      place="screen"
+      content={content}
+      offNoteOf={stageNoteOf}
+      onChange={(flag, isOn) => void ovcSetDestinationContent(destination.id, { [flag]: isOn })}
+    />
   )
 }

@@ -1,7 +1,8 @@
-import { editTheme, openOutputs } from '../../../../app/index.ts'
+import { editTheme } from '../../../../projects/files/openProject.ts'
+import { openOutputsPanel } from '../../../../ui/requests/panelRequests.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import type { Theme } from '../../../../services/themes/themeRecords.ts'
-import type { CanvasIntent } from '../../../../services/projectFolder/model/canvasFormats.ts'
+import type { CanvasIntent } from '../../../../model/canvasFormats.ts'
 import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
 import { formatThemeKey } from '../../outputs/destinationFormat.ts'
 import { screenIntentLabel, screenIntents } from '../../outputs/outputWords.ts'
@@ -68,6 +69,7 @@ export function screenThemeEntries({
     )
   const screens = screenThemeTargets.map(({ destinationId, label, screenThemeId }) => ({
     label,
+    testId: `screen-tile-theme-target-${destinationId}`,
     more: themeEntries(screenThemeId, 'Session’s theme', (to) => ovcSetDestinationScreenTheme(destinationId, to)),
   }))
   return screens.length > 1 ? screens : screens[0]!.more
@@ -107,11 +109,17 @@ export function screenTileEntries(row: RendererRow): Entry[] {
       note: hasTargets ? undefined : why,
       more: screenThemeEntries(row),
     },
+    {
+      label: 'Rules…',
+      testId: 'screen-tile-rules',
+      isDisabled: !isReal,
+      act: () => openOutputsPanel({ renderSourceId: row.rendererId }),
+    },
     editTemplateEntry(row),
     {
       label: 'Configure screens…',
       testId: 'screen-tile-configure',
-      act: () => openOutputs(isReal ? { renderSourceId: row.rendererId } : undefined),
+      act: () => openOutputsPanel(isReal ? { renderSourceId: row.rendererId } : undefined),
     },
   ]
 }

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { livePalette } from '../../../../app/index.ts'
+import { livePalette } from '../../../../ui/theme/livePalette.ts'
 
 /** Brings what was asked for into view, and lets it light up for a moment. */
 export const useFocusMark = (isFocused: boolean) =>

@@ -26,7 +26,7 @@ const row = { display: 'flex', alignItems: 'center', gap: 0.5, fontSize: 13 }
 const lineButton = { flex: 1, minWidth: 0, justifyContent: 'start', color: 'text.primary' }
 
 /** The other program tells nothing of its timers and props by itself: it is asked while they are in sight. */
-function useShowTools(): Partial<ShowTools> | null {
+export function useShowTools(): Partial<ShowTools> | null {
   const [tools, setTools] = useState<Partial<ShowTools> | null>(null)
   useEffect(() => {
     let isShown = true

@@ -11,9 +11,9 @@ export interface RoleRecord {
   /** Other ids that mean this role. */
   aliases?: string[]
   /** The slide role whose templates this one uses. */
-  pourLike?: string
+  pourLike?: string | undefined
   /** The template slot that boxes of this layer role fill. */
-  slot?: string
+  slot?: string | undefined
   locked?: boolean
   hidden?: boolean
   builtIn: boolean
@@ -45,6 +45,7 @@ const layerRoles = [
   'caption',
   'media',
 ]
+export const slotNames: readonly string[] = layerRoles
 export const isKnownSlot = (slot: string): boolean => layerRoles.includes(slot)
 
 export const createRolesSeed = (): RolesRegistry => {

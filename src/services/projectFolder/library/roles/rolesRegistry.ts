@@ -1,8 +1,8 @@
 import { roleLabelFromId } from '../../../../content/pour/designRoles.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../../app/workspaceRoot.ts'
-import { isRecord } from '../../model/equality.ts'
-import type { StoreSlide, StoreVariant } from '../../model/records.ts'
+import { isRecord } from '../../../../model/equality.ts'
+import type { StoreSlide, StoreVariant } from '../../../../model/records.ts'
 import {
   createRolesSeed,
   dedupeRoles,
@@ -33,7 +33,10 @@ function parseRegistry(text: string): RolesRegistry {
   const value: unknown = JSON.parse(text)
   if (!isRecord(value) || !Array.isArray(value.roles)) throw new Error('invalid registry shape')
   const roles = value.roles.filter((role) => isRecord(role) && typeof role.id === 'string') as unknown as RoleRecord[]
-  const complete = roles.map((role) => ({ ...role, label: role.label || roleLabelFromId(role.id) }))
+  const complete = roles.map((role) => ({
+    ...role,
+    label: (typeof role.label === 'string' && role.label) || roleLabelFromId(role.id),
+  }))
   return { ...value, version: Number(value.version) || 1, roles: complete }
 }
 

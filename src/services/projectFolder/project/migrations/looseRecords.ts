@@ -1,4 +1,4 @@
-import { isRecord } from '../../model/equality.ts'
+import { isRecord } from '../../../../model/equality.ts'
 
 /** A record of an older layout, of which nothing is known for sure. */
 export type Loose = Record<string, unknown>

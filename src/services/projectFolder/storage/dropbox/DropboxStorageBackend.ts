@@ -1,12 +1,14 @@
-import type { ProjectManifest } from '../../model/records.ts'
+import type { ProjectManifest } from '../../../../model/records.ts'
+import { withKeyLock } from '../../project/projectPathLock.ts'
 import { parseJson, parseRecord } from '../readRecord.ts'
-import { jsonBlob, toBytes, type StorageBackend, type StorageEntry } from '../storageBackend.ts'
+import { ChangedElsewhereError, jsonBlob, toBytes, type StorageBackend, type StorageEntry } from '../storageBackend.ts'
 import {
   createDropboxFolder,
   deleteDropboxFile,
   downloadDropboxFile,
   getDropboxMetadata,
   listDropboxFolder,
+  readDropboxFile,
   uploadDropboxFile,
 } from './dropboxClient.ts'
 import { dropboxSettings } from './dropboxSettings.ts'
@@ -19,16 +21,24 @@ const says = (error: unknown, ...words: string[]) =>
 export class DropboxStorageBackend implements StorageBackend {
   private readonly basePath: string
   private readonly cache = new Map<string, Uint8Array<ArrayBuffer>>()
+  /** Of each file, the state that was last seen here: only that one may be written over. */
+  private readonly revisions = new Map<string, string | undefined>()
   constructor(basePath = dropboxSettings.rootFolder) {
     this.basePath = basePath.replace(/\/$/, '') || '/'
   }
   private at(path: string): string {
     return `${this.basePath === '/' ? '' : this.basePath}/${path.replace(/^\//, '')}`
   }
-  private remember(path: string, bytes: Uint8Array<ArrayBuffer>): void {
+  private remember(path: string, bytes: Uint8Array<ArrayBuffer>, revision: string | undefined): void {
+    this.revisions.set(path, revision)
     this.cache.delete(path)
     this.cache.set(path, bytes)
     if (this.cache.size > CACHE_MAX) this.cache.delete(this.cache.keys().next().value!)
+  }
+
+  private forget(path: string): void {
+    this.cache.delete(path)
+    this.revisions.delete(path)
   }
 
   async readFile(path: string) {
@@ -36,8 +46,8 @@ export class DropboxStorageBackend implements StorageBackend {
     const cached = this.cache.get(full)
     if (cached) return cached
     try {
-      const bytes = await downloadDropboxFile(full)
-      this.remember(full, bytes)
+      const { bytes, revision } = await readDropboxFile(full)
+      this.remember(full, bytes, revision)
       return bytes
     } catch (error) {
       if (says(error, 'not_found')) return null
@@ -45,12 +55,21 @@ export class DropboxStorageBackend implements StorageBackend {
     }
   }
   async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
-    const bytes = await toBytes(data)
-    await uploadDropboxFile(this.at(path), bytes)
-    this.remember(this.at(path), bytes)
+    const [full, bytes] = [this.at(path), await toBytes(data)]
+    // One after the other: each starts from the revision that the one before made.
+    await withKeyLock(`dropbox ${full}`, async () => {
+      const known = this.revisions.get(full)
+      try {
+        this.remember(full, bytes, await uploadDropboxFile(full, bytes, known))
+      } catch (error) {
+        if (!known || !says(error, 'conflict')) throw error
+        this.forget(full)
+        throw new ChangedElsewhereError(path)
+      }
+    })
   }
   async deleteFile(path: string) {
-    this.cache.delete(this.at(path))
+    this.forget(this.at(path))
     try {
       await deleteDropboxFile(this.at(path))
     } catch (error) {
@@ -69,7 +88,7 @@ export class DropboxStorageBackend implements StorageBackend {
     }
   }
   async readJSON<T>(path: string) {
-    return parseJson<T>(await this.readFile(path).catch(() => null))
+    return parseJson<T>(await this.readFile(path).catch(() => null), path)
   }
   async writeJSON(path: string, value: unknown) {
     await this.writeFile(path, jsonBlob(value))

@@ -2,14 +2,21 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toastService } from '../../../app/toastService.ts'
+import { getManifestStore, manifestPlace } from '../../project/manifestStore.ts'
+import { createWebProjectApi } from '../webProjectApi.ts'
 import { buildDropboxAuthUrl, completeDropboxOAuth, connectDropbox, finishDropboxSignIn } from './connectDropbox.ts'
 import { clearDropboxAuth, nowSeconds, readDropboxAuth, saveDropboxAuth } from './dropboxAuth.ts'
 import { getDropboxThumbnails, listDropboxFolder } from './dropboxClient.ts'
 import { DropboxStorageBackend, listDropboxProjectManifests } from './DropboxStorageBackend.ts'
 import { dropboxSettings } from './dropboxSettings.ts'
 
-type Answer = { status?: number; body?: unknown }
-type Call = { path: string; token: string; body: string; argument: { path?: string } }
+type Answer = { status?: number; body?: unknown; headers?: Record<string, string> }
+type Call = {
+  path: string
+  token: string
+  body: string
+  argument: { path?: string; mode?: string | { update: string } }
+}
 const defaults = { ...dropboxSettings }
 const files = new Map<string, string>()
 let server: Server
@@ -39,8 +46,8 @@ beforeEach(async () => {
       const token = request.headers.authorization?.replace('Bearer ', '') ?? ''
       const call = { path: request.url!, token, body: Buffer.concat(parts).toString(), argument }
       calls.push(call)
-      const { status = 200, body = {} } = answers[call.path]?.(call) ?? { status: 500 }
-      response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body))
+      const { status = 200, body = {}, headers } = answers[call.path]?.(call) ?? { status: 500 }
+      response.writeHead(status, headers).end(typeof body === 'string' ? body : JSON.stringify(body))
     })
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
@@ -112,6 +119,36 @@ it('keeps a project folder, with names in any script', async () => {
   })
   files.set('/Apps/b/project.hesk', '{"id":"b","updatedAt":"3"}')
   expect((await listDropboxProjectManifests('/Apps')).map((manifest) => manifest.id)).toEqual(['b', 'p'])
+})
+
+it("never writes over another computer's edit", async () => {
+  const revisionOf = (path: string) => String(files.get(path)?.length)
+  answers['/2/files/download'] = (call) => ({
+    ...standard['/2/files/download']!(call),
+    headers: { 'Dropbox-API-Result': JSON.stringify({ rev: revisionOf(call.argument.path!) }) },
+  })
+  answers['/2/files/upload'] = ({ argument: { path, mode }, body }) => {
+    if (typeof mode === 'object' && mode.update !== revisionOf(path!))
+      return { status: 409, body: { error_summary: 'path/conflict/file/..' } }
+    files.set(path!, body)
+    return { body: { rev: revisionOf(path!) } }
+  }
+  answers['/2/files/delete_v2'] = ({ body }) => ({ body: files.delete((JSON.parse(body) as { path: string }).path) })
+  const [here, there] = [new DropboxStorageBackend('/Apps'), new DropboxStorageBackend('/Apps')]
+  await here.writeJSON('project.hesk', { id: 'p', name: 'Easter' })
+  await getManifestStore(manifestPlace(there)).change((manifest) => ({ ...manifest, description: 'theirs' }))
+  await getManifestStore(manifestPlace(here)).change((manifest) => ({ ...manifest, name: 'Christmas' }))
+  expect(JSON.parse(files.get('/Apps/project.hesk')!)).toMatchObject({ name: 'Christmas', description: 'theirs' })
+
+  const save = (backend: DropboxStorageBackend, name: string) =>
+    createWebProjectApi(backend).heskfile.write('files/a.hesk', { name })
+  await save(here, 'first')
+  await save(here, 'second')
+  await save(there, 'theirs, longer')
+  await expect(save(here, 'third')).rejects.toThrow('changed on another computer')
+  await save(here, 'third')
+  expect(files.get('/Apps/files/a.hesk')).toContain('third')
+  expect([...files].filter(([path]) => path.includes('.hesk-versions')).join()).toContain('theirs, longer')
 })
 
 it('finishes a sign-in only for the state and verifier that it started with', async () => {

@@ -51,17 +51,32 @@ const call = async <T>(path: string, argument: unknown): Promise<T> => {
   return (await (await orFail(answer, path)).json()) as T
 }
 
-export async function downloadDropboxFile(path: string): Promise<Uint8Array<ArrayBuffer>> {
+type Revised = { rev?: string }
+/** The revision names the state of the file that was read, or written. */
+export async function readDropboxFile(
+  path: string,
+): Promise<{ bytes: Uint8Array<ArrayBuffer>; revision: string | undefined }> {
   const headers = { 'Dropbox-API-Arg': headerJson({ path }) }
   const answer = await orFail(await dropboxRequest('/files/download', { method: 'POST', headers }, true), 'download')
-  return new Uint8Array(await answer.arrayBuffer())
+  const about = new TextEncoder().encode(answer.headers.get('Dropbox-API-Result') ?? '')
+  return { bytes: new Uint8Array(await answer.arrayBuffer()), revision: parseJson<Revised>(about)?.rev }
 }
-export async function uploadDropboxFile(path: string, data: Uint8Array<ArrayBuffer>): Promise<void> {
+export const downloadDropboxFile = async (path: string): Promise<Uint8Array<ArrayBuffer>> =>
+  (await readDropboxFile(path)).bytes
+/** With a revision, it fails with a "conflict" when the file has another one by now. */
+export async function uploadDropboxFile(
+  path: string,
+  data: Uint8Array<ArrayBuffer>,
+  revision?: string,
+): Promise<string | undefined> {
+  const mode = revision ? { '.tag': 'update', update: revision } : 'overwrite'
   const headers = {
-    'Dropbox-API-Arg': headerJson({ path, mode: 'overwrite', mute: true }),
+    'Dropbox-API-Arg': headerJson({ path, mode, mute: true }),
     'Content-Type': 'application/octet-stream',
   }
-  await orFail(await dropboxRequest('/files/upload', { method: 'POST', headers, body: data }, true), 'upload')
+  const sent = await dropboxRequest('/files/upload', { method: 'POST', headers, body: data }, true)
+  const answer = await orFail(sent, 'upload')
+  return parseJson<Revised>(new Uint8Array(await answer.arrayBuffer()))?.rev
 }
 export const deleteDropboxFile = (path: string): Promise<unknown> => call('/files/delete_v2', { path })
 export const getDropboxMetadata = (path: string): Promise<DropboxEntry> => call('/files/get_metadata', { path })

@@ -1,0 +1,190 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import sharp from 'sharp'
+import type { ExpandRequest } from '../../bridge/areas/media.ts'
+import { findMakerServices } from '../makerServices.ts'
+
+interface Picture {
+  url?: string
+  width?: number
+  height?: number
+}
+interface Answer {
+  error?: string
+  detail?: string
+  status?: string
+  requestId?: string
+  request_id?: string
+  status_url?: string
+  response_url?: string
+  image?: Picture
+  images?: Picture[]
+  has_nsfw_concepts?: boolean | boolean[]
+}
+export interface HostedJob {
+  /** Null when nobody is signed in. */
+  token: string | null
+  signal: AbortSignal
+  onPhase?: (phase: string) => void
+}
+interface Pace {
+  everyMs: number
+  withinMs: number
+  lateText: string
+}
+export class BriaCodedError extends Error {
+  readonly code: string
+  constructor(code: string, message: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+const MAX_INPUT_DIMENSION = 2048
+const toDataUri = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
+const reach = (url: string, request: RequestInit) =>
+  fetch(url, request).catch((error: unknown) =>
+    Promise.reject(request.signal?.aborted ? error : new Error('Failed to fetch', { cause: error })),
+  )
+
+async function ask(url: string, authorization: string, signal: AbortSignal, body?: object): Promise<Answer> {
+  const headers = { Authorization: authorization, ...(body && { 'Content-Type': 'application/json' }) }
+  const response = await reach(url, { headers, signal, ...(body && { method: 'POST', body: JSON.stringify(body) }) })
+  const answer = ((await response.json().catch(() => null)) ?? {}) as Answer
+  const reason = [answer.detail, answer.error].find((text) => typeof text === 'string')
+  if (!response.ok) throw new Error(reason ?? `fal proxy request failed: ${response.status}`)
+  return answer
+}
+
+async function awaitCompletion(
+  askStatus: () => Promise<Answer>,
+  { signal, onPhase }: HostedJob,
+  { everyMs, withinMs, lateText }: Pace,
+) {
+  onPhase?.('queued')
+  for (const until = Date.now() + withinMs; Date.now() < until;) {
+    await wait(everyMs, null, { signal })
+    const { status, error } = await askStatus()
+    onPhase?.('processing')
+    if (status === 'COMPLETED') return
+    if (status === 'FAILED' || status === 'ERROR') throw new Error(error || 'The AI service’s processing failed')
+  }
+  throw new Error(lateText)
+}
+
+async function runProxyJob(path: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
+  const call = (query: Record<string, string>, sent?: object) =>
+    ask(
+      `${findMakerServices().backend}/api/fal/${path}?${new URLSearchParams(query)}`,
+      `Bearer ${job.token}`,
+      job.signal,
+      sent,
+    )
+  const first = await call({ action: 'submit' }, { action: 'submit', ...body })
+  if (first.image || first.images) return first
+  const requestId = first.requestId ?? first.request_id
+  if (!requestId) throw new Error('The AI service did not return a request id')
+  await awaitCompletion(() => call({ action: 'status', requestId }), job, pace)
+  return call({ action: 'result', requestId })
+}
+
+async function runDirectJob(model: string, key: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
+  const queue = process.env.FAL_QUEUE_ADDRESS || 'https://queue.fal.run'
+  const call = (url = '', sent?: object) => {
+    // The key goes nowhere else, whatever an answer names.
+    if (URL.parse(url)?.origin !== new URL(queue).origin) throw new Error('The AI service did not return a request id')
+    return ask(url, `Key ${key}`, job.signal, sent)
+  }
+  const first = await call(`${queue}/fal-ai/bria/${model}`, body)
+  await awaitCompletion(() => call(first.status_url), job, pace)
+  return call(first.response_url)
+}
+
+async function download(url: string, what: string, signal: AbortSignal): Promise<Uint8Array> {
+  const response = await reach(url, { signal })
+  if (!response.ok) throw new Error(`Failed to download ${what}: ${response.status}`)
+  return new Uint8Array(await response.arrayBuffer())
+}
+
+async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
+  const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
+  return alpha.reduce((count, value) => count + Math.sign(value), 0) / alpha.length
+}
+function nameLayers(coverages: number[]): string[] {
+  const fullest = coverages.indexOf(Math.max(...coverages))
+  return coverages.map((_share, at) => (at === fullest ? 'Background' : `Layer ${at < fullest ? at + 1 : at}`))
+}
+
+export async function runSeparateLayersJob(png: Uint8Array, count: number, job: HostedJob) {
+  const { width, height } = await sharp(png).metadata()
+  if (Math.max(width, height) > MAX_INPUT_DIMENSION)
+    throw new Error(
+      `Image is ${width}×${height}px — Separate into Layers supports up to ${MAX_INPUT_DIMENSION}px on the longest side.`,
+    )
+  if (!job.token) throw new Error('Not signed in to Vantry — sign in to use Separate into Layers.')
+  job.onPhase?.('uploading')
+  const pace = { everyMs: 3000, withinMs: 300_000, lateText: 'Layer separation timed out' }
+  const result = await runProxyJob(
+    'separate-layers',
+    { imageUrl: toDataUri(png), numLayers: Math.min(8, Math.max(2, count)) },
+    job,
+    pace,
+  )
+  if ([result.has_nsfw_concepts].flat().includes(true))
+    throw new Error(
+      'Layer separation was blocked by the safety checker — the run still cost money, but no layers were produced.',
+    )
+  if (!Array.isArray(result.images) || !result.images.length) throw new Error('No layers returned from the AI service')
+  job.onPhase?.('downloading')
+  const images: Uint8Array[] = []
+  for (const { url = '' } of result.images) images.push(await download(url, 'layer', job.signal))
+  return {
+    images,
+    meta: { names: nameLayers(await Promise.all(images.map(computeOpaqueCoverage))), numLayers: images.length },
+  }
+}
+
+async function runBriaJob(model: string, proxied: object, direct: object, job: HostedJob) {
+  const key = process.env.FAL_API_KEY
+  if (!key && !job.token) throw new BriaCodedError('tier', 'Sign in to Vantry to use this feature.')
+  const pace = { everyMs: 2000, withinMs: 120_000, lateText: 'Request timed out' }
+  const { image } = await (key
+    ? runDirectJob(model, key, direct, job, pace)
+    : runProxyJob(`bria-${model}`, proxied, job, pace))
+  if (!image?.url) throw new Error('The AI service returned no image')
+  return {
+    imagePng: await download(image.url, 'result', job.signal),
+    width: image.width ?? 0,
+    height: image.height ?? 0,
+  }
+}
+
+export function erase({ imagePng, maskPng }: { imagePng: Uint8Array; maskPng: Uint8Array }, job: HostedJob) {
+  const [imageUrl, maskUrl] = [imagePng, maskPng].map(toDataUri)
+  return runBriaJob(
+    'eraser',
+    { imageUrl, maskUrl },
+    { image_url: imageUrl, mask_url: maskUrl, mask_type: 'manual' },
+    job,
+  )
+}
+
+export function expand(
+  { imagePng, canvas, placement: { x, y, width, height }, prompt }: ExpandRequest,
+  job: HostedJob,
+) {
+  const [imageUrl, canvasSize, size, place] = [
+    toDataUri(imagePng),
+    [canvas.width, canvas.height],
+    [width, height],
+    [x, y],
+  ]
+  const proxied = { imageUrl, canvasSize, originalImageSize: size, originalImageLocation: place, prompt }
+  const direct = {
+    image_url: imageUrl,
+    canvas_size: canvasSize,
+    original_image_size: size,
+    original_image_location: place,
+    prompt: prompt ?? '',
+  }
+  return runBriaJob('expand', proxied, direct, job)
+}

@@ -1,0 +1,77 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { internalApi } from '../../bridge/contract.ts'
+import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
+import { createFrameDistributor, type Picture } from '../orvane/frameDistributor.ts'
+import { watchPhotos } from '../orvane/windowFrames.ts'
+import type { Shell, Win } from '../shell/shell.ts'
+
+export const GAME_CAPTURE_FPS = 30
+const STALL_MS = 1000
+/** A capture that was asked for while the page was still loading may never deliver. */
+const RESTART_MS = 5000
+
+/** The paints of one game's window, captured only while somebody shows them. */
+export function createGameFrames(shell: Shell, gameWindow: Win, source: string) {
+  const inputKey = `game:${source}`
+  const frames = createFrameDistributor(internalApi.gameFrame, inputKey)
+  let stopCapture: (() => void) | null = null
+  let stall: NodeJS.Timeout | undefined
+  let restart: NodeJS.Timeout | undefined
+  let state = ''
+
+  function setState(next: string): void {
+    if (state !== (state = next)) broadcastToAllWindows(shell, internalApi.gameState, { inputKey, source, state })
+  }
+  function take(photo: Picture): void {
+    frames.distribute(photo)
+    setState('live')
+    clearTimeout(restart)
+    expectFrame()
+    if (!frames.size()) stop()
+  }
+  /** A game at rest paints nothing either, but its page answers. */
+  async function judgeSilence(): Promise<void> {
+    const silent = stall
+    const answers = gameWindow.run('true').catch(() => false)
+    const isAwake = await Promise.race([answers, wait(STALL_MS, false, { ref: false })])
+    if (stall !== silent) return
+    if (isAwake) expectFrame()
+    else setState('stalled')
+  }
+  function expectFrame(): void {
+    clearTimeout(stall)
+    stall = setTimeout(() => void judgeSilence(), STALL_MS).unref()
+  }
+  function capture(): void {
+    stopCapture?.()
+    stopCapture = watchPhotos(gameWindow, take)
+    restart = setTimeout(capture, RESTART_MS).unref()
+    expectFrame()
+  }
+  function stop(): void {
+    clearTimeout(restart)
+    clearTimeout(stall)
+    stall = undefined
+    stopCapture?.()
+    stopCapture = null
+    frames.forget()
+  }
+  return {
+    inputKey,
+    ack: (win: Win, seq: number): void => frames.ack(win, seq),
+    subscribe(win: Win): void {
+      frames.add(win, true)
+      if (state) sendIfAlive(win, internalApi.gameState, { inputKey, source, state })
+      if (!stopCapture) capture()
+    },
+    stats: () => ({ source, state, subscribers: frames.size(), ...frames.stats() }),
+    resetStats: frames.resetStats,
+    unsubscribe(win: Win): void {
+      if (frames.remove(win) && !frames.size()) stop()
+    },
+    close(): void {
+      stop()
+      setState('closed')
+    },
+  }
+}

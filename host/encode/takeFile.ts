@@ -1,0 +1,45 @@
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, extname, isAbsolute } from 'node:path'
+import { ACCESS_DENIED, type AllowedPaths } from '../allowedPaths.ts'
+import { placeOutput, runFfmpeg } from '../media/ffmpegRunner.ts'
+
+/** Makes an empty file under the first free name ("… 2", "… 3"): no take ever replaces another. */
+export async function reserveTakeFile(wanted: string, paths: Pick<AllowedPaths, 'isPathAllowed'>): Promise<string> {
+  if (!paths.isPathAllowed(wanted) || !isAbsolute(wanted)) throw new Error(ACCESS_DENIED)
+  await mkdir(dirname(wanted), { recursive: true })
+  const ending = extname(wanted)
+  for (let number = 1; ; number++) {
+    const path = number === 1 ? wanted : `${wanted.slice(0, wanted.length - ending.length)} ${number}${ending}`
+    try {
+      await writeFile(path, '', { flag: 'wx' })
+      return path
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}
+
+/** From pieces to one whole, as every player and editor wants it. Where there is no room for that, the pieces stay. */
+export async function joinTake(program: string, path: string, container: string): Promise<void> {
+  const join = (whole: string) => {
+    const target = ['-movflags', '+faststart', '-f', container, '-y', whole]
+    return runFfmpeg(program, 'Finishing the recording', [
+      '-v',
+      'error',
+      '-i',
+      path,
+      '-map',
+      '0',
+      '-c',
+      'copy',
+      ...target,
+    ])
+  }
+  await placeOutput(path, join).catch((error: unknown) => console.warn('[encode] A take stays in pieces:', error))
+}
+
+/** A take that never began leaves nothing behind. */
+export async function removeIfEmpty(path: string): Promise<void> {
+  const file = await stat(path).catch(() => null)
+  if (file?.size === 0) await rm(path, { force: true })
+}

@@ -1,0 +1,3 @@
+import { findSealingKey } from '../shell/secretStore.ts'
+
+process.send!(findSealingKey(), () => process.exit())

@@ -1,2 +1,0 @@
-export { createPresentationFromMedia, type NewContentLocation } from './createPresentationFromMedia.ts'
-export { NewPresentationDialog } from './NewPresentationDialog.tsx'

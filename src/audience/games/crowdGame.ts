@@ -1,0 +1,197 @@
+import { create } from 'zustand'
+import { findCrowdGame, type SlideGame } from '../../content/games/catalogue.ts'
+import { screenUrlForPath } from '../../content/games/crowdGameUrl.ts'
+import { LOBBY } from '../../content/games/gameLayers.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { passingSound } from '../../presenting/console/forAudience/index.ts'
+import { consolePorts, ovcRerenderLiveSlide } from '../../presenting/console/index.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { GameHostBridge, type GameNews } from '../../services/games/GameHostBridge.ts'
+import { openGameWindow, resolveGame, type GameWindow } from '../../services/games/gameWindow.ts'
+import {
+  crowdGameClose,
+  crowdGameHostSubscribe,
+  crowdGameOpen,
+  crowdGameOutcome,
+  crowdGameState,
+} from '../../services/orvane/client/index.ts'
+import { isSessionLive, isStillLive, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
+import { tapGameWindowSound, type GameWindowSound } from '../../services/games/gameWindowSound.ts'
+
+export type GameRequest = SlideGame & { slideId: string }
+interface CrowdGameState extends GameNews {
+  /** From the moment that it is asked for. */
+  game: GameRequest | null
+  status: 'idle' | 'opening' | 'live' | 'screen-only' | 'error'
+  error: string
+  note: string
+  liveSource: string | null
+}
+const noGame: CrowdGameState = {
+  game: null,
+  status: 'idle',
+  error: '',
+  note: '',
+  liveSource: null,
+  accepting: false,
+  phase: LOBBY,
+  playerCount: 0,
+  commands: [],
+  hostStatus: '',
+  isOverdue: false,
+}
+/** The two switches outlast a game. */
+export const useCrowdGame = create(() => ({ ...noGame, isWindowVisible: false, isMuted: false }))
+const { getState, setState } = useCrowdGame
+
+/** What one opening has made so far, all of which its end undoes. */
+interface Run {
+  bridge?: GameHostBridge
+  window?: GameWindow
+  onPhones?: { sessionId: string; epoch: unknown }
+  windowSound?: GameWindowSound | null
+  sounds?: ReturnType<typeof import('../../services/games/gameSounds.ts').openGameSounds>
+}
+let current: Run | null = null
+/** Windows open and close in turn: the host has only one. */
+let queue: Promise<unknown> = Promise.resolve()
+const inTurn = (step: () => Promise<unknown>) => void (queue = queue.then(step).catch(logFailure('a game failed:')))
+
+function showAnew(slideId: string | undefined): void {
+  if (slideId && useEditorStore.getState().ovcLiveSlide?.slideId === slideId)
+    ovcRerenderLiveSlide().catch(logFailure('the game was not shown:'))
+}
+function takeNews(news: Partial<GameNews>): void {
+  const before = getState()
+  if (Object.entries(news).every(([field, value]) => before[field as keyof GameNews] === value)) return
+  setState(news)
+  if ((before.phase === LOBBY) !== (getState().phase === LOBBY)) showAnew(before.game?.slideId)
+}
+
+const relayCalls = { state: crowdGameState, outcome: crowdGameOutcome }
+
+/** A session that refused the game must not restart it with every reconnect. */
+let offeredTo: string | null = null
+
+/** Answers the address of the very version that the phones get, and who plays already. */
+async function openForPhones(run: Run, gameId: string, found: Awaited<ReturnType<typeof resolveGame>>) {
+  const onScreenOnly = (note: string) => ({ url: found?.url ?? null, note, players: null })
+  if (!isSessionLive())
+    return onScreenOnly('No live Orvane session, so phones can’t join. The game is running on screen only.')
+  const { sessionId } = liveAccess()
+  offeredTo = sessionId
+  try {
+    const { game, roster } = await crowdGameOpen(sessionAccess(sessionId), { gameId, version: found?.version })
+    run.onPhones = { sessionId, epoch: game.epoch }
+    const pinned = found?.version && screenUrlForPath(new URL(found.url).origin, gameId, game.path)
+    return { url: pinned || (found?.url ?? null), note: '', players: roster }
+  } catch (error) {
+    return onScreenOnly(`Orvane couldn't open the game for phones (${errorText(error)}). It's running on screen only.`)
+  }
+}
+
+async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promise<void> {
+  const isCurrent = () => current === run
+  const [found, { openGameSounds }] = await Promise.all([
+    resolveGame(gameId),
+    import('../../services/games/gameSounds.ts'),
+  ])
+  if (!isCurrent()) return
+  const { url, note, players } = await openForPhones(run, gameId, found)
+  if (!isCurrent()) return
+  const [{ onPhones }, kit] = [run, findCrowdGame(gameId)?.kit]
+  const early: Parameters<GameWindow['post']>[0][] = []
+  run.sounds = kit ? openGameSounds(kit) : null
+  run.sounds?.setMuted(getState().isMuted)
+  passingSound.join({ gameAudio: true })
+  const bridge = (run.bridge = new GameHostBridge({
+    gameId,
+    settings,
+    watchesStart: url !== null,
+    toScreen: (message) => (run.window ? run.window.post(message) : void early.push(message)),
+    relay: onPhones && {
+      epoch: onPhones.epoch,
+      send: (what, body) => relayCalls[what](sessionAccess(onPhones.sessionId), body),
+    },
+    onNews: takeNews,
+    onSound: (cue, args) => run.sounds?.play(cue, args),
+    onRelayError: (error) => setState({ note: `Phones may be behind: ${errorText(error)}` }),
+  }))
+  bridge.hostEvent({ type: 'game-roster', epoch: onPhones?.epoch, players })
+  const { width, height } = useEditorStore.getState().ctrlActiveRenderState ?? { width: 1920, height: 1080 }
+  const events = { onMessage: bridge.fromScreen, onReady: bridge.screenReady, onClosed: () => isCurrent() && cgClose() }
+  run.window = await openGameWindow({ gameUrl: url, gameId, raster: { width, height } }, events)
+  if (!isCurrent()) return
+  for (const message of early) run.window.post(message)
+  if (getState().isWindowVisible) run.window.setVisible?.(true)
+  setState({ status: onPhones ? 'live' : 'screen-only', note, liveSource: run.window.liveSource })
+  showAnew(slideId)
+  if (run.window.liveSource) void listenToWindow(run, run.window.liveSource)
+}
+async function listenToWindow(run: Run, source: string): Promise<void> {
+  const sound = await tapGameWindowSound(source)
+  if (current !== run) return sound?.stop()
+  run.windowSound = sound
+  sound?.setMuted(getState().isMuted)
+}
+
+export function cgOpen(request: GameRequest): void {
+  cgClose()
+  const run = (current = {})
+  setState({ game: request, status: 'opening' })
+  const failed = (error: unknown) => {
+    if (current !== run) return
+    cgClose()
+    setState({ status: 'error', error: errorText(error) })
+  }
+  inTurn(() => open(run, request).catch(failed))
+}
+export function cgClose(): void {
+  const [run, { game, liveSource }] = [current, getState()]
+  current = null
+  setState(noGame)
+  if (!run) return
+  run.bridge?.dispose()
+  run.sounds?.end()
+  run.windowSound?.stop()
+  passingSound.join({ gameAudio: false })
+  if (liveSource) showAnew(game?.slideId)
+  inTurn(async () => {
+    await run.window?.close().catch(() => {})
+    if (!run.onPhones || !isStillLive(run.onPhones.sessionId)) return
+    await crowdGameClose(sessionAccess(run.onPhones.sessionId), { epoch: run.onPhones.epoch }).catch((error: unknown) =>
+      console.warn('[crowdGame] close on Orvane failed:', error),
+    )
+  })
+}
+
+export function cgCommand(commandId: string): void {
+  if (consolePorts.relay({ id: 'ov_game_command', args: { commandId } })) return
+  if (getState().commands.some(({ id, enabled }) => id === commandId && enabled)) current?.bridge?.command(commandId)
+}
+export function cgUpdateSettings(settings: unknown): void {
+  setState(({ game }) => ({ game: game && { ...game, settings } }))
+  current?.bridge?.updateSettings(settings)
+}
+export function cgSetWindowVisible(isWindowVisible: boolean): void {
+  setState({ isWindowVisible })
+  current?.window?.setVisible?.(isWindowVisible)
+}
+export function cgSetSoundMuted(isMuted: boolean): void {
+  setState({ isMuted })
+  current?.sounds?.setMuted(isMuted)
+  current?.windowSound?.setMuted(isMuted)
+}
+
+export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
+/** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
+export function cgHandleConnected(): void {
+  const { game, status } = getState()
+  if (!game || status === 'opening' || !isSessionLive()) return
+  const { sessionId } = liveAccess()
+  if (current?.onPhones?.sessionId === sessionId)
+    crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
+      setState({ note: `Phones' picks may not reach the game: ${errorText(error)}` }),
+    )
+  else if (sessionId !== offeredTo) cgOpen(game)
+}

@@ -1,0 +1,41 @@
+import { findCrowdGame, gameOfSlide } from '../../content/games/catalogue.ts'
+import { applyFullScreenGame } from '../../content/games/gameLayers.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
+import type { HeskSlide } from '../../model/records.ts'
+import { slideOfLive } from '../../presenting/console/forAudience/index.ts'
+import { consolePorts } from '../../presenting/console/index.ts'
+import { confirmService } from '../../services/app/confirmService.ts'
+import { isViewer } from '../session/access.ts'
+import { connectionListeners } from '../session/connection.ts'
+import { cgClose, cgHandleConnected, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
+
+export function dressGameState(state: SlideRenderState, slide: HeskSlide): SlideRenderState {
+  const { game, liveSource, phase } = useCrowdGame.getState()
+  return liveSource && game?.slideId === slide.id ? applyFullScreenGame(state, liveSource, phase) : state
+}
+
+let asking: Promise<boolean> | null = null
+/** One question, however often "Next" is pressed meanwhile. */
+function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
+  const { game } = useCrowdGame.getState()
+  if (!game || game.slideId === slide.id) return true
+  const title = `Close ${findCrowdGame(game.gameId)?.name ?? 'the game'}?`
+  return (asking ??= confirmService
+    .confirm({ title, body: 'Another slide ends the game for everybody.', confirmLabel: 'Close game and go on' })
+    .finally(() => (asking = null)))
+}
+
+/** A game starts with its slide and ends with the next one; a clear only hides it. */
+export function followGames(): void {
+  consolePorts.gates.mayActivate = crowdGameActivationGate
+  connectionListeners.onHostMessage.add(cgHandleHostEvent)
+  connectionListeners.onConnected.add(cgHandleConnected)
+  useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
+    if (!live || live.pressedAt === before?.pressedAt || isViewer()) return
+    if (useCrowdGame.getState().game?.slideId === live.slideId) return
+    const game = gameOfSlide(slideOfLive(live) ?? {})
+    if (game) cgOpen({ ...game, slideId: live.slideId })
+    else cgClose()
+  })
+}

@@ -1,0 +1,27 @@
+import { create } from 'zustand'
+import { readLocalText, writeLocalText } from '../../services/app/localValues.ts'
+
+const keys = {
+  forceRelay: 'hesk.liveGuests.forceRelay',
+  mixPair: 'hesk.liveGuests.returnMixPair',
+  stunServers: 'hesk.liveGuests.stunServers',
+}
+const publicStunServers = 'stun:stun.l.google.com:19302 stun:stun.cloudflare.com:3478'
+
+/** For when the service names none. */
+export const fallbackIceServers = (): { urls: string }[] =>
+  (readLocalText(keys.stunServers) ?? publicStunServers)
+    .split(/\s+/)
+    .filter(Boolean)
+    .map((urls) => ({ urls }))
+
+const savedChannel = Number(readLocalText(keys.mixPair))
+/** Of this computer. `returnChannel`: the first of the two mix channels that guests hear, counted from 0. */
+export const useCallSettings = create(() => ({
+  forceRelay: readLocalText(keys.forceRelay) === '1',
+  returnChannel: savedChannel >= 0 && savedChannel % 2 === 0 ? savedChannel : 0,
+}))
+useCallSettings.subscribe(({ forceRelay, returnChannel }) => {
+  writeLocalText(keys.forceRelay, forceRelay ? '1' : '0')
+  writeLocalText(keys.mixPair, String(returnChannel))
+})

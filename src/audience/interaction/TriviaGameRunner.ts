@@ -1,0 +1,93 @@
+import type { TriviaGamePhase } from '../../hooks/editorStore/audienceRecords.ts'
+
+export interface TriviaGameState {
+  phase: TriviaGamePhase
+  countdownSecondsLeft: number
+  isPaused: boolean
+}
+interface RunnerOptions {
+  getCountdownSeconds: () => number
+  onCountdownElapsed: () => void
+  /** Takes the game one step further: to the next phase or question. */
+  advance: () => void
+  /** The time until the next step; null when the operator takes it. */
+  readHandoff: () => number | null
+  onChange: (state: TriviaGameState) => void
+}
+const idle: TriviaGameState = { phase: 'idle', countdownSecondsLeft: 0, isPaused: false }
+
+/** Counts down to the first question, and hands over from each step to the next. */
+export class TriviaGameRunner {
+  private readonly options: RunnerOptions
+  private state = idle
+  /** The one thing that is to happen next. While the game is paused it has no timer. */
+  private waiting: { leftMs: number; since: number; act: () => void; timer?: ReturnType<typeof setTimeout> } | null =
+    null
+
+  constructor(options: RunnerOptions) {
+    this.options = options
+  }
+  getState = (): TriviaGameState => this.state
+
+  start(): void {
+    if (this.state.phase === 'idle') this.countDown(Math.max(0, Math.round(this.options.getCountdownSeconds())))
+  }
+  /** After every step. A new step replaces what was left of the one before, also during a pause. */
+  reschedule(): void {
+    if (this.state.phase !== 'live') return
+    const delayMs = this.options.readHandoff()
+    if (delayMs === null) this.cancel()
+    else this.wait(delayMs, this.options.advance)
+  }
+  next(): void {
+    if (this.state.phase === 'countdown') return this.countDown(0)
+    if (this.state.phase !== 'live') return
+    this.cancel()
+    this.options.advance()
+  }
+  pause(): void {
+    if (this.state.isPaused || !['countdown', 'live'].includes(this.state.phase)) return
+    this.change({ isPaused: true })
+    if (this.waiting) this.wait(Math.max(0, this.waiting.leftMs - (Date.now() - this.waiting.since)), this.waiting.act)
+  }
+  resume(): void {
+    if (!this.state.isPaused) return
+    this.change({ isPaused: false })
+    if (this.waiting) this.wait(this.waiting.leftMs, this.waiting.act)
+  }
+  gameFinal(): void {
+    if (this.state.phase !== 'live') return
+    this.cancel()
+    this.change({ ...idle, phase: 'complete' })
+  }
+  gameInterrupted(): void {
+    if (this.state.phase === 'live') this.reset()
+  }
+  reset(): void {
+    this.cancel()
+    if (this.state.phase !== 'idle') this.change(idle)
+  }
+
+  private countDown(secondsLeft: number): void {
+    this.cancel()
+    this.change({ phase: secondsLeft > 0 ? 'countdown' : 'live', countdownSecondsLeft: secondsLeft })
+    if (secondsLeft > 0) this.wait(1000, () => this.countDown(secondsLeft - 1))
+    else this.options.onCountdownElapsed()
+  }
+  private wait(leftMs: number, act: () => void): void {
+    this.cancel()
+    const fire = () => {
+      this.waiting = null
+      act()
+    }
+    this.waiting = { leftMs, since: Date.now(), act, ...(!this.state.isPaused && { timer: setTimeout(fire, leftMs) }) }
+  }
+  private cancel(): void {
+    clearTimeout(this.waiting?.timer)
+    this.waiting = null
+  }
+  private change(changed: Partial<TriviaGameState>): void {
+    this.state = { ...this.state, ...changed }
+    this.options.onChange(this.state)
+  }
+}

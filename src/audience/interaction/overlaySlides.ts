@@ -1,0 +1,106 @@
+import { playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
+import type { HeskSlide } from '../../model/records.ts'
+import { toStoredSlides } from '../../model/slideConversion.ts'
+import {
+  buildClearedDeck,
+  isOverlayOn,
+  listListeners,
+  materializePresentationAssets,
+  ovcOverlayVisibilityFromSession,
+  REACTION_OVERLAY_ID,
+  repostToDestination,
+  themeOfRequest,
+  type OverlayEntry,
+} from '../../presenting/console/forAudience/index.ts'
+import { ovcToggleOverlay } from '../../presenting/console/index.ts'
+import { loadThemeSlides } from '../../services/projectFolder/project/folderReaders.ts'
+import { isSessionLive } from '../session/access.ts'
+import {
+  buildChatOverlayLayers,
+  buildJoinQrCardLayers,
+  buildQuestionOverlayLayers,
+  buildReactionOverlayLayers,
+} from './overlayLayers.ts'
+
+const { getState, setState } = useEditorStore
+
+export const JOIN_QR_OVERLAY_SYNTHETIC_ID = 'ov-join-qr-overlay'
+export const QUESTION_OVERLAY_ID = 'ov-question-overlay'
+
+function builtIn(id: string, name: string, designRole: string, build: (size: Size) => Layer[]): OverlayEntry {
+  const { slide } = buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, build(DEFAULT_CANVAS_SIZE))
+  return { slide: { ...slide, id, name, designRole, tier: 'overlay' }, source: 'theme', projectPath: null }
+}
+const question = builtIn(QUESTION_OVERLAY_ID, 'Audience question', 'question', buildQuestionOverlayLayers)
+const forTheRoom = [
+  builtIn(JOIN_QR_OVERLAY_SYNTHETIC_ID, 'Join QR', 'joinQr', buildJoinQrCardLayers),
+  builtIn('ov-chat-overlay', 'Chat', 'chat', buildChatOverlayLayers),
+  builtIn(REACTION_OVERLAY_ID, 'Reactions', 'reaction', buildReactionOverlayLayers),
+]
+/** Who holds a phone has joined, and has the chat in hand. */
+export const roomOnlyOverlayIds: ReadonlySet<string> = new Set(forTheRoom.map(({ slide }) => slide.id))
+
+let entries = [...forTheRoom, question]
+/** They have nothing to show without a session. */
+export const listSessionOverlays = (): OverlayEntry[] => (isSessionLive() ? entries : [])
+
+/** A theme's band also serves polls; a question of the audience has no answers to choose from. */
+function withoutOptions(slide: HeskSlide): HeskSlide {
+  const variants = Object.entries(slide.variants).map(([key, variant]) => [
+    key,
+    { ...variant, layers: variant.layers.filter(({ role }) => !/^option\d$/.test(role ?? '')) },
+  ])
+  return { ...slide, variants: Object.fromEntries(variants) as HeskSlide['variants'] }
+}
+
+let newestResolution = 0
+/** The deck's theme may have designs of its own for them. */
+export async function ovcResolveThemeOverlaySlides(): Promise<void> {
+  const own = ++newestResolution
+  const state = getState()
+  const file = state.ovcActivePresentationFile ?? buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, []).file
+  const target = { formatId: 'hd', format: null, themeId: null, hasScreenTheme: false }
+  const { themeId } = themeOfRequest({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
+  const projectPath = state.getThemeById(themeId)?.projectPath ?? null
+  const templates = projectPath ? await loadThemeSlides(projectPath).catch(() => []) : []
+  const overlays = toStoredSlides(
+    templates.filter(({ tier }) => tier === 'overlay'),
+    { stripRuntime: false },
+  )
+  const { slides } = await materializePresentationAssets({ ...file, slides: overlays }, projectPath)
+  const inTheme = (entry: OverlayEntry): OverlayEntry => {
+    const template = slides.find(({ designRole }) => designRole === entry.slide.designRole)
+    const { id, name } = entry.slide
+    return template
+      ? {
+          ...entry,
+          projectPath,
+          slide: {
+            ...withoutOptions(template),
+            id,
+            name,
+            themeRef: { themeId: themeId!, templateSlideId: template.id },
+          },
+        }
+      : entry
+  }
+  if (own === newestResolution) entries = [...forTheRoom, question].map(inTheme)
+}
+
+export const toggleJoinCard = (): void => void ovcToggleOverlay(JOIN_QR_OVERLAY_SYNTHETIC_ID)
+/** A session begins with its code on the screens. */
+export const showJoinCard = (): void => (isOverlayOn(JOIN_QR_OVERLAY_SYNTHETIC_ID) ? undefined : toggleJoinCard())
+export function hideSessionOverlays(): void {
+  for (const { slide } of entries) void ovcOverlayVisibilityFromSession(slide.id, false)
+}
+
+/** The join code over the whole of the room's screens. */
+export async function ovSetShowQrOnPopout(isOn: boolean): Promise<void> {
+  if (isOn === getState().ovShowQrOnPopout) return
+  setState({ ovShowQrOnPopout: isOn })
+  await Promise.all(listListeners().map(({ id }) => repostToDestination(id)))
+}

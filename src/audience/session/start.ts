@@ -1,0 +1,222 @@
+import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
+import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { listGoLiveDestinations, ovcResetPresentationTimers } from '../../presenting/console/forAudience/index.ts'
+import { ovcArmDestination } from '../../presenting/console/index.ts'
+import { getSignedInUser } from '../../services/account/index.ts'
+import { confirmService } from '../../services/app/confirmService.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import {
+  createSession,
+  endSession,
+  getStats,
+  setCoOperatorIdentity,
+  startSessionWithSnapshot,
+  statusOf,
+  type AudienceSession,
+} from '../../services/orvane/client/index.ts'
+import { withoutLocalAddresses } from '../../services/orvane/delivery/localAddresses.ts'
+import {
+  readLiveSessionPointer,
+  writeLiveSessionPointer,
+  type LiveSessionPointer,
+} from '../../services/orvane/livePointer.ts'
+import { ovJoinLiveSession } from '../coOperators/control.ts'
+import { beginHosting, machineIdentity, reclaimHosting } from '../coOperators/roles.ts'
+import { keepFormAnswers } from '../interaction/forms.ts'
+import { showJoinCard } from '../interaction/overlaySlides.ts'
+import { saveRecordOfSession } from '../records/savedRecords.ts'
+import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
+import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './broadcast.ts'
+import { startSessionServices } from './connection.ts'
+import { prebuildEndCard } from './endCard.ts'
+import { ovEndSession, rememberSession, resetSessionCaches, takeSessionEnd } from './lifecycle.ts'
+import { deliverLiveMedia } from './liveMedia.ts'
+import { buildOnAir, pointersAt, pointersOf } from './onAir.ts'
+import { takePcoLiveControl } from './pcoLive.ts'
+import { prepareSessionDecks, runPlaylistPrewarm } from './preload.ts'
+import { restoreSessionSettings } from './settings.ts'
+
+const { getState, setState } = useEditorStore
+
+async function mayStart(): Promise<boolean> {
+  const { ovSession, ovLiveElsewhere } = getState()
+  if (isSessionLive()) {
+    const title = `End current Orvane session ${ovSession!.shortCode} and start a new one?`
+    if (!(await confirmService.confirm({ title, confirmLabel: 'End and start', confirmColor: 'warning' }))) return false
+    await ovEndSession()
+    return true
+  }
+  const [other] = ovLiveElsewhere
+  const where = other?.drivingName ? ` on ${other.drivingName}` : ''
+  const body = `"${other?.name || other?.shortCode}" is already live${where}. Starting a new service ends it. Start anyway?`
+  return (
+    !other ||
+    confirmService.confirm({
+      title: 'A service is already live',
+      body,
+      confirmLabel: 'Start anyway',
+      confirmColor: 'warning',
+    })
+  )
+}
+
+const accessOfPointer = (pointer: LiveSessionPointer) => ({
+  ...sessionAccess(pointer.sessionId),
+  baseUrl: pointer.baseUrl,
+})
+
+/** Of a session that ended without this program. It belongs where that one ran, as do the answers to its forms. */
+async function keepLateRecord({ sessionId, workspaceRoot, playlistId = '' }: LiveSessionPointer): Promise<void> {
+  if (workspaceRoot !== (await getWorkspaceRoot())) return
+  await Promise.all([keepFormAnswers(sessionId), saveRecordOfSession(sessionId, playlistId)])
+}
+
+/** One of another workspace, or one whose end the service never confirmed. */
+async function endEarlierSession(): Promise<void> {
+  const earlier = getState().ovOrphanSession ?? (await readLiveSessionPointer())
+  setState({ ovOrphanSession: null, ovOrphanEndedNotice: null })
+  if (earlier?.baseUrl !== baseUrl()) return
+  const ended = await endSession(accessOfPointer(earlier)).catch(
+    logFailure(`failed to end orphaned session ${earlier.sessionId}`),
+  )
+  await writeLiveSessionPointer(null)
+  if (!ended) return
+  setState({ ovOrphanEndedNotice: `Ended your earlier session ${earlier.shortCode || earlier.sessionId}` })
+  void keepLateRecord(earlier)
+}
+
+function startFailureText(error: unknown): string {
+  const [status, message] = [statusOf(error), errorText(error)]
+  const ofService =
+    status === 401 || status === 403 ? 'auth-expired' : `${status >= 500 ? 'server-error' : 'start-failed'} ${status}`
+  const reason = status ? ofService : /failed to fetch|network/i.test(message) ? 'network-failed' : 'snapshot-failed'
+  return `${reason}: ${message.slice(0, 140)}`
+}
+
+/** False when the first snapshot could not be built or sent. */
+async function openSession(session: AudienceSession, hold: boolean): Promise<boolean> {
+  try {
+    const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
+    const snapshot = withoutLocalAddresses(built.raw)
+    const pointers = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
+    setCoOperatorIdentity(session.id, identity)
+    const { publisherKey, coOperatorChannel } = await startSessionWithSnapshot(
+      sessionAccess(session.id),
+      snapshot,
+      pointers,
+    )
+    setCoOperatorIdentity(session.id, { ...identity, publisherKey })
+    noteStartedWith(built, snapshot)
+    const ovPrepare = hold ? { sessionId: session.id, phase: 'preparing' as const, decks: [] } : null
+    const ovSession = { startedAt: Date.now(), ...session, status: 'live' as const }
+    setState({
+      ...initialAudienceSession(),
+      ovSession,
+      ovStatus: 'live',
+      ovBroadcasting: !hold,
+      ovPrepare,
+      ovCurrentByFormat: pointers,
+      ovLiveElsewhere: [],
+      ovFormSubmissions: [],
+    })
+    if (publisherKey && coOperatorChannel) beginHosting(session.id, coOperatorChannel, identity)
+    if (!hold) void deliverLiveMedia(built)
+    return true
+  } catch (error) {
+    console.error('[ov] snapshot/start failed', error)
+    setState({ ovStatus: 'idle', ovError: startFailureText(error) })
+    return false
+  }
+}
+
+const armAll = (wanted: 'ov-device' | 'broadcast') =>
+  Promise.all(
+    listGoLiveDestinations().flatMap(({ id, kind }) =>
+      kind === wanted ? [ovcArmDestination(id, { confirmedPublic: true })] : [],
+    ),
+  )
+
+function beginBroadcast(sessionId: string): void {
+  ovcResetPresentationTimers()
+  showJoinCard()
+  void runPlaylistPrewarm(sessionId)
+  void takePcoLiveControl(sessionId)
+}
+
+async function start(hold: boolean): Promise<void> {
+  const { ovPrepare, ovSessionSettings } = getState()
+  if (isSessionLive() && isHeld()) {
+    if (hold) return
+    setState({ ovPrepare: { ...ovPrepare!, phase: 'live' }, ovBroadcasting: true })
+    void Promise.all([rememberSession(), sendAllAgain()])
+    return beginBroadcast(ovPrepare!.sessionId)
+  }
+  if (!(await mayStart()) || !(await ovEnsureToken())) return
+  setState({ ovStatus: 'starting', ovError: null, ovLiveScores: {}, ovScoreNames: {} })
+  try {
+    await endEarlierSession()
+    resetSessionCaches()
+    const name = runningPlaylist(getState())?.name ?? getState().ovcActivePresentationFile?.name
+    const session = await createSession(serviceAccess(), name, ovSessionSettings.chat)
+    if (!(await openSession(session, hold))) return
+    void rememberSession()
+    startSessionServices(session.id, takeSessionEnd)
+    prebuildEndCard()
+    if (hold) return void armAll('ov-device').then(() => prepareSessionDecks(session.id))
+    beginBroadcast(session.id)
+    // The operator may have moved on while the service was asked; overlays that were on already are news to it.
+    await (getState().ovcActiveOverlayIds.length > 1 ? sendAllAgain() : ovRepublishIfContentChanged())
+  } catch (error) {
+    setState({ ovStatus: 'error', ovError: `Couldn't start session: ${errorText(error)}` })
+  }
+}
+
+let starting: Promise<void> | null = null
+/** Starts a session, or takes a held one live. With `hold` its decks are sent while the audience sees nothing yet. */
+export const ovStartSession = ({ hold = false } = {}): Promise<void> =>
+  (starting ??= start(hold).finally(() => (starting = null)))
+export const ovPrepareSession = (): Promise<void> => ovStartSession({ hold: true })
+
+async function resume(pointer: LiveSessionPointer, session: AudienceSession): Promise<void> {
+  const isHost = await reclaimHosting(session.id)
+  // Another machine has carried the service on meanwhile.
+  if (!isHost) {
+    await Promise.all([writeLiveSessionPointer(null), ovJoinLiveSession(session.id)])
+    return
+  }
+  if (pointer.settings) restoreSessionSettings(pointer.settings)
+  resetSessionCaches({ leavesAlone: getState().ovcLiveSlide === null })
+  setState({ ovSession: session, ovStatus: 'live', ovError: null, ovBroadcasting: pointer.state === 'broadcasting' })
+  if (pointer.state === 'held') void prepareSessionDecks(session.id)
+  startSessionServices(session.id, takeSessionEnd)
+  // Going live was confirmed before the crash, and the phones follow already.
+  if (pointer.state === 'broadcasting') void armAll('broadcast')
+  await Promise.all([armAll('ov-device'), ovRepublishIfContentChanged(), keepFormAnswers(session.id)])
+}
+
+const RESUME_RETRY_MS = 5000
+/** Once after the start: takes up the session that this computer was running. */
+export async function ovReconcileLaunchSession(): Promise<void> {
+  const pointer = await readLiveSessionPointer()
+  // A token of this service is shown to no other.
+  if (pointer?.baseUrl !== baseUrl() || getState().ovSession || starting || !getSignedInUser()) return
+  try {
+    if (!(await ovEnsureToken({ isQuiet: true }))) throw new Error('No token yet')
+    const { session } = await getStats(accessOfPointer(pointer))
+    if (getState().ovSession || starting) return
+    if (session.status === 'live' && pointer.state === 'ending') await endSession(accessOfPointer(pointer))
+    if (session.status !== 'live' || pointer.state === 'ending') {
+      void keepLateRecord(pointer)
+      return await writeLiveSessionPointer(null)
+    }
+    if (pointer.workspaceRoot === (await getWorkspaceRoot())) await resume(pointer, session)
+    else setState({ ovOrphanSession: { ...pointer, shortCode: session.shortCode } })
+  } catch (error) {
+    // After a power cut the network comes back later than this computer.
+    if (statusOf(error) === 0 || statusOf(error) >= 500)
+      setTimeout(() => void ovReconcileLaunchSession(), RESUME_RETRY_MS)
+    else await writeLiveSessionPointer(null)
+  }
+}

@@ -1,0 +1,97 @@
+import { unionOfRects } from '../../geometry/transform.ts'
+
+import { applyFrameLayoutPositions, computeFrameLayout } from '../../layers/frameLayout.ts'
+import type { Layer } from '../../layers/layer.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { baseLayer } from '../layouts/defaultLayers.ts'
+import { isVoteButton, voteAction } from './question.ts'
+import { pollOptionKeys } from './questionSlots.ts'
+
+export interface Question {
+  prompt: string
+  options: string[]
+  trivia: {
+    mode: string
+    showResults: boolean
+    correctOptionId: string
+    correctOptionIds: string[]
+    durationMs: number
+  }
+}
+
+const optionNumberOf = (layer: Layer) =>
+  Number(/^option(\d+)$/.exec(layer.role ?? '')?.[1]) ||
+  pollOptionKeys.findIndex((key) => key === layer.action?.options?.['choice']) + 1
+const isOption = (layer: Layer) => Boolean(layer.text) && (isVoteButton(layer) || optionNumberOf(layer) > 0)
+const isPrompt = ({ text, role, componentChildRole }: Layer) =>
+  Boolean(text) && [role, componentChildRole].includes('question')
+
+/** Other words, in place of those that the layer had or followed. */
+export function withWords(layer: Layer, content: string): Layer {
+  const { dataBinding: _binding, structuredText: _runs, fittedFontSize: _fitted, ...text } = layer.text!
+  return { ...layer, text: { ...text, content } }
+}
+
+/** As the frame sets them out, in its middle, and no longer its own. */
+function centerChildrenInFrame(frame: Layer, children: readonly Layer[]): Layer[] {
+  const laid = applyFrameLayoutPositions(children, computeFrameLayout(frame, children))
+  const spare = (room: number, edges: number[]) => Math.round(Math.max(0, room - Math.max(0, ...edges)) / 2)
+  const left =
+    frame.x +
+    spare(
+      frame.width,
+      laid.map(({ x, width }) => x + width),
+    )
+  const top =
+    frame.y +
+    spare(
+      frame.height,
+      laid.map(({ y, height }) => y + height),
+    )
+  return laid.map(({ parentId: _frame, ...child }) => ({ ...child, x: left + child.x, y: top + child.y }))
+}
+
+/** An option past the template's last goes on in its spacing: below a pair that stands side by side, else in their line. */
+function nextOption(options: readonly Layer[]): Layer {
+  const [before, last] = [options.at(-2), options.at(-1)!]
+  const pair = options[1]?.y === options[0]!.y
+  const model = pair ? before! : last
+  const y = model.y + (before && !pair ? last.y - before.y : Math.round(last.height * 1.25))
+  return { ...structuredClone(model), id: generateUuid(), y, zIndex: last.zIndex + 1 }
+}
+
+/** A theme's question template as one group that phones can answer. Null when it has no options. */
+export function buildTemplateQuestionLayers(
+  layers: readonly Layer[],
+  { prompt, options, trivia }: Question,
+): Layer[] | null {
+  const designed = layers.filter(isOption).toSorted((a, b) => optionNumberOf(a) - optionNumberOf(b))
+  if (!designed.length) return null
+  const plates = [...designed]
+  while (plates.length < options.length) plates.push(nextOption(plates))
+  const marked = options.map((words, at): Layer => {
+    const { action: _action, ...option } = withWords(plates[at]!, words)
+    const action = trivia.mode !== 'static' && { action: voteAction(pollOptionKeys[at]!) }
+    return { ...option, ...action, name: `Option ${at + 1}`, role: `option${at + 1}`, componentChildRole: 'option' }
+  })
+  const frame = layers.find(({ id, type }) => id === designed[0]!.parentId && type === 'frame')
+  const answers = frame ? centerChildrenInFrame(frame, marked) : marked
+  const others = layers.filter((layer) => layer !== frame && !designed.includes(layer))
+  const prompts = others
+    .filter(isPrompt)
+    .map((layer): Layer => ({ ...withWords(layer, prompt), componentChildRole: 'question' }))
+  const children = [...prompts, ...answers]
+  const group: Layer = {
+    ...baseLayer('group', {
+      name: 'Question',
+      ...unionOfRects(children),
+      zIndex: Math.min(...children.map(({ zIndex }) => zIndex)),
+    }),
+    group: { layoutMode: 'none', componentRole: 'trivia-question', trivia },
+  }
+  return [
+    ...others.filter((layer) => !isPrompt(layer)),
+    group,
+    ...children.map((child) => ({ ...child, parentId: group.id })),
+  ]
+}

@@ -1,0 +1,111 @@
+import Flip from '@mui/icons-material/Flip'
+import Box from '@mui/material/Box'
+import { describeClipPlaybackReason } from '../../../fills/clipPlayback.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
+import { ChromaKeyPanel } from '../../../ui/colors/ChromaKeyPanel.tsx'
+import { Disclosure, FieldRow, Hint } from '../../../ui/fields/fieldLayout.tsx'
+import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
+import { LabeledSlider } from '../../../ui/fields/LabeledSlider.tsx'
+import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import type { FillEditorProps } from '../fills/fillStack.ts'
+import FillStackPanel from '../fills/FillStackPanel.tsx'
+import { FitFields } from '../fills/ImageFillControl.tsx'
+import { clipWriter, ModeField, SoundFields, SpeedField } from './clipFields.tsx'
+
+export interface ClipProps extends FillEditorProps {
+  layer: Layer
+}
+interface Props extends ClipProps {
+  /** `duration` is 0, and `hasAudio` undefined, until they are known. */
+  clipFacts: { hasAudio: boolean | undefined; duration: number }
+}
+
+function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Props) {
+  const { fill, layer, onCommit } = props
+  const facts = hasAudio && duration > 0 ? { hasAudio, durationSec: duration } : undefined
+  const waits = !!fill.video?.manualStart
+  const start = waits ? 'Off — stays on its first frame until you press Play' : 'On — starts automatically'
+  const flipButton = (key: 'flipX' | 'flipY', name: string) => {
+    const flip = () => {
+      useEditorStore.getState().updateLayer(layer.id, { [key]: layer[key] ? undefined : true })
+      onCommit()
+    }
+    return (
+      <IconToggle name={name} isOn={!!layer[key]} onClick={flip}>
+        <Flip sx={{ transform: key === 'flipY' ? 'rotate(90deg)' : 'none' }} />
+      </IconToggle>
+    )
+  }
+  return (
+    <>
+      <FieldRow label="Flip">
+        <Box>
+          {flipButton('flipX', 'Flip horizontal')}
+          {flipButton('flipY', 'Flip vertical')}
+        </Box>
+      </FieldRow>
+      <SwitchField
+        label="Start playing when the slide goes live"
+        title={start}
+        isOn={!waits}
+        onChange={(isOn) => clipWriter(props)({ manualStart: !isOn })}
+      />
+      <Hint>{`${start}.`}</Hint>
+      <ModeField {...props} facts={facts} />
+      <Hint>{describeClipPlaybackReason(fill.video, layer, facts)}</Hint>
+      <SpeedField {...props} />
+      <FitFields {...props} />
+    </>
+  )
+}
+
+const longestFadeSeconds = 5
+const fadeTip =
+  "Fades the video's picture in and out — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
+
+function FadeControls({ clipFacts: { duration }, ...props }: Props) {
+  const { fadeIn = 0, fadeOut = 0 } = props.fill.video ?? {}
+  const shared = {
+    min: 0,
+    max: Math.max(0.1, Math.min(longestFadeSeconds, duration || Infinity)),
+    step: 0.1,
+    unit: 's',
+    onCommit: props.onCommit,
+  }
+  const write = (fades: object) => clipWriter(props)({ fadeIn, fadeOut, ...fades }, false)
+  return (
+    <>
+      <LabeledSlider {...shared} label="Fade in" value={fadeIn} onChange={(seconds) => write({ fadeIn: seconds })} />
+      <LabeledSlider {...shared} label="Fade out" value={fadeOut} onChange={(seconds) => write({ fadeOut: seconds })} />
+    </>
+  )
+}
+
+/** All settings of one clip but its trim and its poster. */
+export function ClipInspectorSections(props: Props) {
+  const { fill, layer, clipFacts, onCommit } = props
+  return (
+    <>
+      <Disclosure isOpenAtFirst title="PLAYBACK">
+        <ClipPlaybackSection {...props} />
+      </Disclosure>
+      <Disclosure isOpenAtFirst title="AUDIO">
+        {clipFacts.hasAudio === false ? <Hint>Source has no audio track.</Hint> : <SoundFields {...props} />}
+      </Disclosure>
+      <Disclosure isOpenAtFirst title="FADE (PICTURE)" tooltip={fadeTip}>
+        <FadeControls {...props} />
+      </Disclosure>
+      <Disclosure isOpenAtFirst title="CHROMA KEY">
+        <ChromaKeyPanel
+          value={fill.video?.chromaKey}
+          onChange={(chromaKey) => clipWriter(props)({ chromaKey }, false)}
+          onCommit={onCommit}
+        />
+      </Disclosure>
+      <Disclosure isOpenAtFirst title="FILLS & EFFECTS">
+        <FillStackPanel layer={layer} />
+      </Disclosure>
+    </>
+  )
+}

@@ -1,7 +1,0 @@
-export { ColorSwatch } from '../colors/ColorSwatch.tsx'
-export { EyedropperButton } from '../colors/EyedropperButton.tsx'
-export { AngleKnob } from './AngleKnob.tsx'
-export { CommitTextField } from './CommitTextField.tsx'
-export { NumberField } from './NumberField.tsx'
-export { SelectField } from './SelectField.tsx'
-export { SwitchField } from './SwitchField.tsx'

@@ -1,0 +1,156 @@
+import { renderSlideToBlob } from '../../exports/index.ts'
+import type { Point } from '../../fills/fill.ts'
+import type { SeparatedPart } from '../../hooks/editorStore/conversionSlice.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { getLayerImageFill } from '../../layers/imagePlacement.ts'
+import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
+import { generateUuid } from '../../model/ids.ts'
+import { bytesOf } from '../../previews/stillFiles.ts'
+import { loadConfig, updateConfig } from '../../services/app/config.ts'
+import { confirmService } from '../../services/app/confirmService.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { watchPicture } from './localTools.ts'
+import { drawn, fitWithinMaxSide, loadPicture, requireAi, sizeOfPicture } from './pixels.ts'
+
+const { getState } = useEditorStore
+/** A canvas of more pixels than this can't be drawn everywhere. */
+const mostPixels = 8192 * 8192
+
+/** Asked once; nothing leaves the computer without it. */
+export async function hasUploadConsent(): Promise<boolean> {
+  if ((await loadConfig()).aiSeparateLayersConsentGiven) return true
+  const body =
+    'Separate into Layers and Generative Expand use fal, an outside AI service. Only this layer’s picture, not the whole project, is uploaded there for processing. Photos of people in it leave this computer for that. You’ll only see this once. You can decline and nothing is sent.'
+  const agrees = await confirmService.confirm({
+    title: 'Send this picture?',
+    body,
+    confirmLabel: 'Continue',
+    cancelLabel: 'Not now',
+  })
+  if (agrees) await updateConfig({ aiSeparateLayersConsentGiven: true })
+  return agrees
+}
+
+async function importGeneratedImage(png: Blob, name: string): Promise<{ src: string; assetHash: string }> {
+  const stored = await getProjectFileService().importImageFileWithHash(png, name)
+  if (!stored) throw new Error('No project is open to save the generated image into')
+  return { src: stored.url, assetHash: stored.assetHash }
+}
+const pngOf = (bytes: Uint8Array) => new Blob([Uint8Array.from(bytes)], { type: 'image/png' })
+
+/** Answers how many pieces took the layer's place. */
+export async function separateIntoLayers(
+  layer: Layer,
+  {
+    numLayers,
+    signal,
+    onProgress,
+  }: { numLayers: number; signal: AbortSignal; onProgress: (phase: string, elapsedMs: number) => void },
+): Promise<number> {
+  const [ai, stillThere, jobId] = [requireAi(), watchPicture(layer), `sep-${generateUuid()}`]
+  if (!getCurrentProjectService())
+    throw new Error('Separate into Layers needs an open project to save the results into.')
+  const { parentId: _parent, masks: _masks, fx: _fx, effects: _effects, ...plain } = layer
+  const alone: Layer = { ...plain, x: 0, y: 0, rotation: 0, opacity: 1, blendMode: 'normal', zIndex: 0 }
+  const [width, height] = [Math.max(1, Math.round(layer.width)), Math.max(1, Math.round(layer.height))]
+  const { scale } = fitWithinMaxSide({ width, height })
+  const png = await renderSlideToBlob([alone], width, height, {
+    imageFormat: 'png',
+    quality: 100,
+    scale,
+    backgroundEnabled: false,
+  })
+  const bytes = await bytesOf(png)
+  signal.throwIfAborted()
+  const stop = ai.onSeparateLayersProgress(
+    (progress) => progress.jobId === jobId && onProgress(progress.phase, progress.elapsedMs),
+  )
+  signal.addEventListener('abort', () => void ai.separateLayersCancel(jobId).catch(() => {}))
+  const { images, meta } = await ai
+    .separateLayers(jobId, bytes, { numLayers })
+    .then(() => ai.separateLayersClaim(jobId))
+    .finally(stop)
+  const pieces: SeparatedPart[] = []
+  for (const [at, name] of meta.names.entries()) {
+    signal.throwIfAborted()
+    pieces.push({
+      name,
+      ...(await importGeneratedImage(pngOf(images[at]!), `${toSafeName(stillThere().name, 'layer')} — ${name}`)),
+    })
+  }
+  signal.throwIfAborted()
+  getState().insertSeparatedLayerGroup(stillThere().id, pieces)
+  return pieces.length
+}
+
+const sentences: [RegExp, string][] = [
+  [/not signed in|unauthorized/i, 'You’ve been signed out of Vantry. Sign in again to use Separate into Layers.'],
+  [/image tools are paused/i, 'Separate into Layers is temporarily paused for maintenance. Try again later.'],
+  [/safety checker/i, 'This image was blocked by the AI service’s safety filter, so no layers were produced.'],
+  [/timed out|timeout/i, 'Separating this image is taking longer than expected. Try again in a bit.'],
+  [/failed to fetch|network/i, 'Couldn’t reach Vantry. Check your internet connection and try again.'],
+  [
+    /fal (proxy request|submit) failed|processing failed/i,
+    'The AI layer-separation service had a problem on its end. Try again in a bit.',
+  ],
+]
+export const separateLayersErrorMessage = (error: unknown): string =>
+  sentences.find(([pattern]) => pattern.test(errorText(error)))?.[1] ??
+  (errorText(error) || 'Separate into Layers failed. Try again in a bit.')
+
+/** The least size of that shape that holds the picture. */
+const grownTo = ({ width, height }: Size, ratio: number): Size => ({
+  width: Math.max(width, Math.round(height * ratio)),
+  height: Math.max(height, Math.round(width / ratio)),
+})
+
+/** `wanted` is a size, or a width for each unit of height. `anchor` is where the old picture stays, from 0 to 1. */
+export async function runGenerativeExpand(layer: Layer, wanted: Size | number, anchor: Point): Promise<void> {
+  const [stillThere, picture] = [watchPicture(layer), await loadPicture(getLayerImageFill(layer)!.src)]
+  const size = sizeOfPicture(picture)
+  const target = typeof wanted === 'number' ? grownTo(size, wanted) : wanted
+  const [roomX, roomY] = [target.width - size.width, target.height - size.height]
+  if (Math.min(roomX, roomY) < 0 || roomX + roomY === 0)
+    throw new Error(`Choose a format that is larger than the picture (${size.width} × ${size.height}).`)
+  if (target.width * target.height > mostPixels || Math.max(target.width, target.height) > 16_384)
+    throw new Error('That is more than can be drawn. Choose a smaller size.')
+  if (!getCurrentProjectService()) throw new Error('No project is open to save the generated image into')
+  if (!(await hasUploadConsent())) return
+  const [left, top] = [Math.round(roomX * anchor.x), Math.round(roomY * anchor.y)]
+  const { scale, ...canvas } = fitWithinMaxSide(target)
+  const scaled = (pixels: number) => Math.round(pixels * scale)
+  const placement = {
+    x: scaled(left),
+    y: scaled(top),
+    width: scaled(size.width) || 1,
+    height: scaled(size.height) || 1,
+  }
+  const answer = await requireAi().briaExpand({
+    imagePng: await bytesOf(await drawn(picture, placement).canvas.convertToBlob()),
+    canvas,
+    placement,
+  })
+  if (!answer.ok) throw new Error(answer.message)
+  const bitmap = await createImageBitmap(pngOf(answer.imagePng))
+  const pen = drawn(bitmap, target)
+  bitmap.close()
+  pen.clearRect(left, top, size.width, size.height)
+  pen.drawImage(picture, left, top)
+  const png = await pen.canvas.convertToBlob()
+  stillThere()
+  const stored = await importGeneratedImage(png, 'expand')
+  const grow = { left, top, right: roomX - left, bottom: roomY - top }
+  if (
+    !getState().replaceLayerImagePixels(stillThere().id, {
+      ...stored,
+      naturalWidth: target.width,
+      naturalHeight: target.height,
+      grow,
+    })
+  )
+    throw new Error('The larger picture could not be put into this layer.')
+}

@@ -1,0 +1,4 @@
+import { command } from '../../ui/commands/command.ts'
+import { requestDeckImport } from '../decks/importRequest.ts'
+
+export default command({ id: 'import-google-slides', run: () => requestDeckImport('googleSlides') })

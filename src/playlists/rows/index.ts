@@ -1,1 +1,0 @@
-export { usePlaylistItemMediaAttach } from './usePlaylistItemMediaAttach.tsx'

@@ -1,0 +1,69 @@
+import type { AudioPlanPayload, AudioWireStats } from '../../../../bridge/audioPlans.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { audioEngine } from '../../../services/audio/AudioEngine.ts'
+import { syncInputCaptures } from '../../../services/audio/audioInputs.ts'
+import {
+  buildDestinationAudioPlans,
+  buildMixFields,
+  buildMonitorAudioSinkPlan,
+} from '../../../services/audio/audioPlanBuilders.ts'
+import { configurePageSound } from '../../../services/audio/pageSound.ts'
+import { consolePorts } from '../ports.ts'
+import { listAudioSources, passingSound } from './audioSources.ts'
+
+/** An output counts as sounding for so long after its last sound: speech has pauses. */
+const flowingMs = 3000
+/** The host reports ten times a second, and not at all without a wire. */
+const staleMs = 1000
+
+let wires = { at: 0, stats: {} as Record<string, AudioWireStats> }
+const soundedAt = new Map<string, number>()
+export const wireStatsOf = (destinationId: string): AudioWireStats | undefined =>
+  Date.now() - wires.at < staleMs ? wires.stats[destinationId] : undefined
+
+function readRouting() {
+  const {
+    ovcWorkspace,
+    audioRoutes: registry,
+    audioMonitorDeviceId: monitorDeviceId,
+    guestPreviewDeviceId,
+  } = useEditorStore.getState()
+  const { guests, gameAudio } = passingSound()
+  const inputs = { destinations: ovcWorkspace?.destinations ?? [], registry, monitorDeviceId, gameAudio }
+  const sourceIds = listAudioSources(registry, guests).map(({ id }) => id)
+  const payload: AudioPlanPayload = {
+    plans: Object.fromEntries(buildDestinationAudioPlans(inputs).map((plan) => [plan.id, plan])),
+    guests: Object.fromEntries(guests.map(({ id, gate }) => [id, gate])),
+    devices: { monitorDeviceId, previewDeviceId: guestPreviewDeviceId },
+    ...buildMixFields(inputs, sourceIds),
+  }
+  return { own: buildMonitorAudioSinkPlan(inputs, sourceIds), payload, inputDevices: registry.inputDevices }
+}
+
+/** Plays this window's share of the routing. The editor that drives the outputs also tells all others theirs. */
+export function startEditorSound({ drivesOutputs }: { drivesOutputs: boolean }): void {
+  if (!audioEngine.available) return
+  const outputs = drivesOutputs ? globalThis.desktopAPI?.orvanePopout : undefined
+  let digest = ''
+  const follow = () => {
+    const routing = readRouting()
+    if (digest === (digest = JSON.stringify(routing))) return
+    if (drivesOutputs) syncInputCaptures(routing.inputDevices)
+    configurePageSound(routing.own)
+    outputs?.postAudioPlans(routing.payload).catch((error: unknown) => {
+      digest = ''
+      console.error('[audio] The routing did not reach the outputs:', error)
+    })
+  }
+  const fields = ['ovcWorkspace', 'audioRoutes', 'audioMonitorDeviceId', 'guestPreviewDeviceId'] as const
+  useEditorStore.subscribe((state, before) => fields.some((field) => state[field] !== before[field]) && follow())
+  passingSound.subscribe(follow)
+  follow()
+
+  outputs?.onAudioWireStats((stats) => {
+    wires = { at: Date.now(), stats }
+    for (const [id, { audioPeakDbfs }] of Object.entries(stats))
+      if (audioPeakDbfs > -Infinity) soundedAt.set(id, wires.at)
+  })
+  consolePorts.outputs.isAudioFlowing = (id) => Date.now() - (soundedAt.get(id) ?? 0) < flowingMs
+}

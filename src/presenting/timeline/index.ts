@@ -1,0 +1,1 @@
+export { tlAdoptMirroredTransport, tlRunTransportCommand } from './livePlayback.ts'

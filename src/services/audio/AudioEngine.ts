@@ -1,0 +1,241 @@
+import { currentWindowRole } from '../app/windowRole.ts'
+import type { AudioSinkPlan, ChannelPair, WindowAudioPlan } from '../../../bridge/audioPlans.ts'
+import { Bus, createJunction, createMeter, PatchBay, readPeak, type Patch } from './audioGraph.ts'
+import { createDeviceSink, createWireSink, type Sink, type SinkHealth } from './audioSinks.ts'
+import { wireAudio } from './blockCapture.ts'
+
+export const testTone = { hertz: 1000, level: 0.1, lengthMs: 1500 }
+
+type Tapped = HTMLMediaElement | MediaStream
+interface Tap {
+  sourceId: string
+  node: AudioNode
+  head: GainNode
+  analyser: AnalyserNode
+}
+interface MixMinus {
+  excludeSourceId: string | null
+  mixPair: ChannelPair
+  output: GainNode
+}
+export interface MixMinusTap {
+  stream: MediaStream
+  output: AudioNode
+  dispose(): void
+}
+
+const levelOf = ({ roomAudible, gain }: AudioSinkPlan) => (roomAudible ? Math.min(1, Math.max(0, gain)) : 1)
+
+/** A page's one sound graph: all that the page plays is tapped once, and goes where the plan says. It decides nothing. */
+export class AudioEngine {
+  readonly available = typeof AudioContext !== 'undefined'
+  private ctx: AudioContext | null = null
+  private plan: WindowAudioPlan = { sinks: [] }
+  private readonly taps = new Map<Tapped, Tap>()
+  /** Each sink that is fed from the mix has a bus of its own, which holds only the sources that it carries. */
+  private readonly sinks = new Map<string, { sink: Sink; bus: Bus | null; plan: AudioSinkPlan }>()
+  private readonly mixMinusTaps = new Set<MixMinus>()
+  private readonly tones = new Map<AudioNode, number>()
+  private readonly mixChannelMutes: boolean[] = []
+  private readonly bay = new PatchBay()
+  private programBus: Bus | null = null
+
+  context(): AudioContext | null {
+    // Longer blocks outlast a busy moment, and a picture takes longer than that to reach its wire.
+    const latencyHint: AudioContextOptions['latencyHint'] = currentWindowRole().role === 'osr' ? 0.04 : 'interactive'
+    for (const options of [{ sampleRate: wireAudio.sampleRate, latencyHint }, {}]) {
+      try {
+        return (this.ctx ??= new AudioContext(options))
+      } catch {
+        // Then at the device's own rate, or not at all.
+      }
+    }
+    return null
+  }
+  contextState = (): string => this.ctx?.state ?? 'none'
+
+  /** Until something is tapped no device is opened. */
+  configure(plan: WindowAudioPlan): void {
+    this.plan = plan
+    this.rewire()
+  }
+
+  attach = (element: HTMLMediaElement, sourceId: string): boolean =>
+    this.registerTap(element, sourceId, (context) => context.createMediaElementSource(element))
+  attachStream = (stream: MediaStream, sourceId: string): boolean =>
+    this.registerTap(stream, sourceId, (context) => context.createMediaStreamSource(stream))
+  release(tapped: Tapped): void {
+    const tap = this.taps.get(tapped)
+    if (!tap) return
+    this.taps.delete(tapped)
+    this.rewire()
+    for (const node of [tap.node, tap.head]) node.disconnect()
+  }
+
+  peakDbfs(sinkId: string): number {
+    const analyser = this.sinks.get(sinkId)?.sink.analyser
+    return analyser ? readPeak(analyser) : -Infinity
+  }
+  sinkPeaksDbfs = (): Map<string, number> =>
+    new Map(Array.from(this.sinks.keys(), (sinkId) => [sinkId, this.peakDbfs(sinkId)]))
+  sourcePeakDbfs = (sourceId: string): number =>
+    Math.max(
+      ...Array.from(this.taps.values(), (tap) => (tap.sourceId === sourceId ? readPeak(tap.analyser) : -Infinity)),
+    )
+  mixChannelPeaksDbfs = (): number[] =>
+    this.programBus?.meters.map(readPeak) ?? Array.from({ length: this.plan.mixChannelCount ?? 0 }, () => -Infinity)
+  health = (): SinkHealth[] => Array.from(this.sinks.values(), ({ sink }) => sink.health())
+  wireSinkIds = (): string[] => this.plan.sinks.filter(({ roomAudible }) => !roomAudible).map(({ id }) => id)
+  /** What goes where, and how loud, whether or not it passes through the mix. */
+  routedElements = (): { sourceId: string; sinkId: string; gain: number }[] =>
+    Array.from(this.taps.values()).flatMap(({ sourceId }) =>
+      this.plan.sinks
+        .filter(({ sourceIds, channelMaps }) => sourceIds.includes(sourceId) && channelMaps?.[sourceId]?.length !== 0)
+        .map((sink) => ({ sourceId, sinkId: sink.id, gain: levelOf(sink) })),
+    )
+
+  mixChannelMuted = (channel: number): boolean => this.mixChannelMutes[channel] ?? false
+  setMixChannelMuted(channel: number, isMuted: boolean): void {
+    if (channel < 0) return
+    this.mixChannelMutes[channel] = isMuted
+    for (const bus of this.allBuses()) bus.setMuted(channel, isMuted)
+    this.rewire()
+  }
+
+  /** Through that channel's mute to its meter and to every sink that is fed from the mix. */
+  playTestTone(channel: number): void {
+    const context = this.context()
+    if (!context || channel < 0 || channel >= this.mixSize()) return
+    const oscillator = new OscillatorNode(context, { frequency: testTone.hertz })
+    const tone = oscillator.connect(new GainNode(context, { gain: testTone.level }))
+    this.tones.set(tone, channel)
+    this.rewire()
+    oscillator.addEventListener('ended', () => {
+      this.tones.delete(tone)
+      this.rewire()
+    })
+    oscillator.start()
+    oscillator.stop(context.currentTime + testTone.lengthMs / 1000)
+  }
+
+  /** One pair of the mix without one source, whatever the outputs' levels are. */
+  createMixMinusTap(excludeSourceId: string | null, mixPair: ChannelPair): MixMinusTap | null {
+    const context = this.context()
+    if (!context) return null
+    const own = { excludeSourceId, mixPair, output: new GainNode(context) }
+    const destination = context.createMediaStreamDestination()
+    own.output.connect(destination)
+    this.mixMinusTaps.add(own)
+    this.rewire()
+    const dispose = () => {
+      if (!this.mixMinusTaps.delete(own)) return
+      this.rewire()
+      own.output.disconnect(destination)
+    }
+    return { stream: destination.stream, output: own.output, dispose }
+  }
+
+  dispose(): void {
+    this.mixMinusTaps.clear()
+    this.tones.clear()
+    for (const tapped of this.taps.keys()) this.release(tapped)
+    this.bay.set([])
+    for (const { sink } of this.sinks.values()) sink.destroy()
+    this.sinks.clear()
+    this.ctx?.close().catch(() => {})
+    this.ctx = this.programBus = null
+  }
+
+  private registerTap(tapped: Tapped, sourceId: string, makeNode: (context: AudioContext) => AudioNode): boolean {
+    if (this.taps.has(tapped)) return true
+    const context = this.context()
+    if (!context) return false
+    let node: AudioNode
+    try {
+      node = makeNode(context)
+    } catch {
+      return false
+    }
+    const channels = tapped instanceof MediaStream ? (tapped.getAudioTracks()[0]?.getSettings().channelCount ?? 2) : 2
+    // A mono clip sounds on both sides and a surround one loses no voice; an interface keeps its channels apart.
+    const head =
+      channels > 2
+        ? createJunction(context, channels)
+        : new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' })
+    const analyser = node.connect(head).connect(createMeter(context)) as AnalyserNode
+    // A clip whose sound leads nowhere would stand still.
+    head.connect(new GainNode(context, { gain: 0 })).connect(context.destination)
+    this.taps.set(tapped, { sourceId, node, head, analyser })
+    this.rewire()
+    return true
+  }
+
+  private mixSize = () => Math.max(1, this.plan.mixChannelCount ?? 2)
+  private allBuses = (): Bus[] =>
+    [this.programBus, ...Array.from(this.sinks.values(), ({ bus }) => bus)].filter((bus) => bus !== null)
+  private mixPairsOf = ({ sourceId }: Tap): ChannelPair[] =>
+    (this.plan.sourceToMix?.[sourceId] ?? []).map(([from, to]) => [from, Math.min(to, this.mixSize() - 1)])
+
+  private rewire(): void {
+    const { ctx, plan } = this
+    if (!ctx) return
+    const before = this.allBuses()
+    const busOf = (bus: Bus | null, hasMeters: boolean) =>
+      bus?.size === this.mixSize() ? bus : new Bus(ctx, this.mixSize(), { mutes: this.mixChannelMutes, hasMeters })
+    this.programBus = plan.sourceToMix || this.tones.size ? busOf(this.programBus, true) : null
+    const gone = new Map(this.sinks)
+    this.sinks.clear()
+    for (const own of plan.sinks) {
+      const known = gone.get(own.id)
+      gone.delete(own.id)
+      const sink = known?.sink ?? (own.roomAudible ? createDeviceSink : createWireSink)(ctx, own.id)
+      this.sinks.set(own.id, {
+        sink,
+        plan: own,
+        bus: this.programBus && own.outputFromMix ? busOf(known?.bus ?? null, false) : null,
+      })
+    }
+    this.bay.set([
+      ...(this.programBus ? this.feedsOf(this.programBus, Array.from(this.taps.values())) : []),
+      ...Array.from(this.sinks.values()).flatMap((one) => this.patchSink(one.sink, one.plan, one.bus)),
+      ...Array.from(this.mixMinusTaps).flatMap((one) => this.patchMixMinus(one)),
+    ])
+    for (const { sink } of gone.values()) sink.destroy()
+    for (const bus of before) if (!this.allBuses().includes(bus)) bus.dispose()
+    if (ctx.state === 'suspended') ctx.resume().catch(() => {})
+  }
+
+  private feedsOf({ input: to, size }: Bus, taps: Tap[]): Patch[] {
+    const tones = Array.from(this.tones, ([from, channel]): Patch => ({
+      from,
+      to,
+      pairs: [[0, Math.min(channel, size - 1)]],
+    }))
+    return [...taps.map((tap) => ({ from: tap.head, to, pairs: this.mixPairsOf(tap) })), ...tones]
+  }
+  private patchSink(sink: Sink, plan: AudioSinkPlan, bus: Bus | null): Patch[] {
+    const [to, level] = [sink.analyser, levelOf(plan)]
+    const carried = Array.from(this.taps.values()).filter(({ sourceId }) => plan.sourceIds.includes(sourceId))
+    const feeds = bus
+      ? this.feedsOf(bus, carried)
+      : carried.map(({ head, sourceId }) => ({ from: head, to, level, pairs: plan.channelMaps?.[sourceId] }))
+    sink.follow(
+      plan,
+      feeds.some(({ pairs }) => pairs?.length !== 0),
+    )
+    if (!bus) return feeds
+    const pairs = plan.outputFromMix!.map(([from, channel]): ChannelPair => [Math.min(from, bus.size - 1), channel])
+    return [...feeds, { from: bus.output, to, level, pairs }]
+  }
+  private patchMixMinus({ excludeSourceId, mixPair, output: to }: MixMinus): Patch[] {
+    const sides = ([from, channel]: ChannelPair) =>
+      mixPair.flatMap((wanted, side): ChannelPair[] =>
+        wanted === channel && !this.mixChannelMuted(channel) ? [[from, side]] : [],
+      )
+    return Array.from(this.taps.values())
+      .filter(({ sourceId }) => sourceId !== excludeSourceId)
+      .map((tap) => ({ from: tap.head, to, pairs: this.plan.sourceToMix && this.mixPairsOf(tap).flatMap(sides) }))
+  }
+}
+
+export const audioEngine = new AudioEngine()

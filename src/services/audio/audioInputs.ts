@@ -1,0 +1,72 @@
+import { audioEngine } from './AudioEngine.ts'
+import { inputDeviceSourceId, type AudioInputDevice } from './audioRoutes.ts'
+
+/** What is made for calls ruins music. */
+const untouched = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
+/** The browser's own names for whichever device the system has chosen; that one is in the list anyway. */
+const standIns = ['default', 'communications']
+
+async function listDevices(kind: MediaDeviceKind): Promise<MediaDeviceInfo[]> {
+  const all = (await globalThis.navigator?.mediaDevices?.enumerateDevices().catch(() => [])) ?? []
+  const own = all.filter((device) => device.kind === kind && device.deviceId)
+  const named = own.filter(({ deviceId }) => !standIns.includes(deviceId))
+  return named.length ? named : own
+}
+
+export async function listAudioInputDevices(): Promise<AudioInputDevice[]> {
+  return (await listDevices('audioinput')).map((device, index) => ({
+    deviceId: device.deviceId,
+    label: device.label || `Input ${index + 1}`,
+    channelCount: (device as InputDeviceInfo).getCapabilities?.().channelCount?.max ?? 1,
+  }))
+}
+export async function listAudioOutputDevices(): Promise<{ deviceId: string; label: string }[]> {
+  return (await listDevices('audiooutput')).map(({ deviceId, label }, index) => ({
+    deviceId,
+    label: label || `Output ${index + 1}`,
+  }))
+}
+
+/** Without a stream: reserved, and still being opened. */
+const captures = new Map<string, { stream?: MediaStream }>()
+let wanted: readonly AudioInputDevice[] = []
+let isWatching = false
+
+function closeInputCapture(deviceId: string): void {
+  const { stream } = captures.get(deviceId) ?? {}
+  captures.delete(deviceId)
+  if (!stream) return
+  audioEngine.release(stream)
+  for (const track of stream.getTracks()) track.stop()
+}
+
+async function openInputCapture({ deviceId, label, channelCount }: AudioInputDevice): Promise<void> {
+  if (captures.has(deviceId)) return
+  const own: { stream?: MediaStream } = {}
+  captures.set(deviceId, own)
+  try {
+    const audio = { deviceId: { exact: deviceId }, channelCount, ...untouched }
+    const stream = await navigator.mediaDevices.getUserMedia({ audio })
+    if (captures.get(deviceId) !== own) return stream.getTracks().forEach((track) => track.stop())
+    own.stream = stream
+    audioEngine.attachStream(stream, inputDeviceSourceId(deviceId))
+    // Unplugged: it is opened again when it is back.
+    stream
+      .getAudioTracks()[0]
+      ?.addEventListener('ended', () => captures.get(deviceId) === own && closeInputCapture(deviceId))
+  } catch (error) {
+    if (captures.get(deviceId) === own) captures.delete(deviceId)
+    console.warn(`[audio] The input "${label}" could not be opened:`, error)
+  }
+}
+
+/** Exactly these inputs are open from now on, as far as they are plugged in. */
+export function syncInputCaptures(devices: readonly AudioInputDevice[]): void {
+  wanted = devices
+  for (const deviceId of captures.keys())
+    if (!devices.some((one) => one.deviceId === deviceId)) closeInputCapture(deviceId)
+  for (const device of devices) void openInputCapture(device)
+  if (isWatching || !devices.length) return
+  isWatching = true
+  navigator.mediaDevices.addEventListener('devicechange', () => syncInputCaptures(wanted))
+}

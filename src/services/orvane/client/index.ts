@@ -1,0 +1,7 @@
+export * from './coOperatorCalls.ts'
+export * from './interactionCalls.ts'
+export type * from './records.ts'
+export * from './request.ts'
+export * from './screenCalls.ts'
+export { ServerClock } from './ServerClock.ts'
+export * from './sessionCalls.ts'

@@ -1,0 +1,23 @@
+import type { PcoSongDetails } from './records.ts'
+
+const hints = ['[Lyrics not available - add manually]', '[Add chorus here]']
+const skeleton = [
+  '{start_of_verse: Verse 1}',
+  hints[0],
+  '{end_of_verse}',
+  '',
+  '{start_of_chorus}',
+  hints[1],
+  '{end_of_chorus}',
+]
+
+export function buildNewSongChordPro(song: Omit<PcoSongDetails, 'id' | 'arrangements'>): string {
+  const { title, author, key, bpm: tempo, meter: time, ccliNumber: ccli, copyright, sequence } = song
+  const facts = Object.entries({ title, author, key, tempo, time, ccli, copyright, arrangement: sequence?.join(', ') })
+  const body = [song.chordChart, song.lyrics].find((text) => text?.trim()) ?? skeleton.join('\n')
+  return [...facts.flatMap(([name, value]) => (value ? `{${name}: ${value}}` : [])), '', body].join('\n')
+}
+
+/** In their brackets, the skeleton's two hints would be read as chords. */
+export const withHintsAsWords = (chart: string): string =>
+  hints.reduce((text, hint) => text.replace(hint, hint.slice(1, -1)), chart)

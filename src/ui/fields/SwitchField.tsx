@@ -1,0 +1,31 @@
+import FormControlLabel from '@mui/material/FormControlLabel'
+import Switch from '@mui/material/Switch'
+
+interface Props {
+  label: string
+  /** Where the label says the state and not what is switched. */
+  name?: string
+  title?: string
+  isOn: boolean
+  disabled?: boolean
+  onChange: (isOn: boolean) => void
+}
+
+export const SwitchField = ({ label, name, title, isOn, disabled, onChange }: Props) => (
+  <FormControlLabel
+    label={label}
+    title={title}
+    disabled={disabled}
+    labelPlacement="start"
+    slotProps={{ typography: { sx: { fontSize: 'var(--font-size-sm)' } } }}
+    sx={{ display: 'flex', justifyContent: 'space-between', m: 0, minHeight: 28 }}
+    control={
+      <Switch
+        size="small"
+        checked={isOn}
+        {...(name && { slotProps: { input: { role: 'switch', 'aria-label': name } } })}
+        onChange={(_event, isNowOn) => onChange(isNowOn)}
+      />
+    }
+  />
+)
