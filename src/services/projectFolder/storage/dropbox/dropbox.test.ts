@@ -158,7 +158,8 @@ it("never writes over another computer's edit", async () => {
 
 it('sends a film in parts, and a part again that failed or whose answer was lost', async () => {
   Object.assign(dropboxSettings, { partBytes: 4, retryPauseMs: 1 })
-  let [arrived, troubles] = ['', ['refused', 'answer lost']]
+  const troubles = ['refused', 'answer lost']
+  let arrived = ''
   answers['/2/files/upload_session/start'] = () => ({ body: { session_id: 's' } })
   answers['/2/files/upload_session/append_v2'] = ({ argument: { cursor }, body }) => {
     const trouble = arrived.length >= 4 ? troubles.shift() : undefined
