@@ -195,7 +195,7 @@ export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): 
   const isOnAir = state.ovcLiveSlide?.file.id === state.ovcActivePresentationFile?.id
   if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
   const [load, refresh] = [newestLoad, ++newestRefresh]
-  const read = await materializePresentationAssets(saved, loadedAs.projectId)
+  const read = await materializePresentationAssets(saved, state.ovcActivePresentationProjectPath)
   if (load !== newestLoad || refresh !== newestRefresh || getState().ovcActivePresentationFileId !== fileId) return
   await replaceDeck(inKey(read, loadedAs.transpose ?? 0, loadedAs))
   tellAudience((audience) => audience.contentChanged())
