@@ -100,8 +100,8 @@ async function isServable(path: string, roots: AssetRoots): Promise<boolean> {
   return !(await linksOutOfProject(path))
 }
 
-async function currentPlace(path: string, { moved }: AssetRoots): Promise<string> {
-  const now = moved?.(path) ?? path
+async function currentPlace(path: string, roots: AssetRoots): Promise<string> {
+  const now = roots.moved?.(path) ?? path
   // Another folder may have taken the old name.
   return now === path || (await stat(path).catch(() => null)) ? path : now
 }
