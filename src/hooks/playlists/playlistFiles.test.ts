@@ -78,7 +78,7 @@ test('undo and redo leave alone what another window or computer changed since', 
   const rows = ['A', 'B', 'C'].map((label) => newTimedItem(label))
   await state().setPlaylistItems('/w', id, rows)
   await state().openPlaylistOverlay({ playlistId: id, libraryPath: '/w' })
-  await state().mutatePlaylist('/w', id, ({ items: [a, ...rest], ...playlist }) => ({ ...playlist, items: rest }))
+  await state().mutatePlaylist('/w', id, ({ items, ...playlist }) => ({ ...playlist, items: items.slice(1) }))
   await append(newTimedItem('Mine'))
   const [b, c, mine] = stored().items
   disk.put(path, { ...stored(), items: [b, newTimedItem('Theirs'), { ...c, lengthSec: 90 }, mine] })
