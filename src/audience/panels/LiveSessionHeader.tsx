@@ -137,7 +137,7 @@ function LiveSessionPill({ onOpen }: { onOpen: (anchor: HTMLElement) => void }) 
           <PeopleOutlined sx={{ fontSize: 15 }} />
           {connected}
         </Box>
-        {!word && <TimeOnAir />}
+        {!isPreparing && <TimeOnAir />}
       </ButtonBase>
     </Tooltip>
   )
