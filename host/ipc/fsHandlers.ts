@@ -76,6 +76,11 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
     const metadata = await stat(filePath)
     return { size: metadata.size, mtime: metadata.mtimeMs, isDirectory: metadata.isDirectory() }
   })
+  router.handle(fs.realPath, async (_from, path) => {
+    require(path)
+    await afterChangesAt(path)
+    return realpath(path)
+  })
   router.handle(freeDiskSpace, async (_from, targetPath) => {
     require(targetPath)
     const volume = await statfs((await pathExists(targetPath)) ? targetPath : dirname(targetPath))

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Arrangement, HeskFile } from '../../model/records.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { noteRealFolder } from '../../services/projectFolder/library/realFolders.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
@@ -92,6 +93,27 @@ it('keeps the edit of a file that is opened while the disk still writes it', asy
   getState().updateLayer(getState().layers[0]!.id, { x: 7 })
   await getState().flushAutoSaveNow()
   expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'new', a2: 'two', a3: 'three' })
+})
+
+it('keeps the files of a copied project apart, and knows one folder by all its names', async () => {
+  const original = 'projects/Original'
+  await disk.writeJSON(`${original}/files/a.hesk`, storedFile('a', { a1: 'one' }))
+  const host = globalThis.desktopAPI as unknown as { fs: object }
+  const realPath = async (path: string) => path.replace('linked/', 'projects/')
+  vi.stubGlobal('desktopAPI', { ...host, fs: { ...host.fs, realPath } })
+  await getState().setActiveFile('a')
+  const edit = async (folder: string, mark: string) => {
+    await noteRealFolder(folder)
+    return saveDeckEdit(getState, setStoreSlides, { ...deck('a'), filePath: `${folder}/files/a.hesk` }, rename(mark))
+  }
+  expect(await edit(original, '!')).toBe(true)
+  expect(await namesOnDisk('a')).toEqual(['a1', 'a2', 'a3'])
+  expect((await disk.json<HeskFile>(`${original}/files/a.hesk`)).slides[0]!.name).toBe('a1!')
+  // Straight on the disk, the editor's next save would undo it.
+  expect(await edit('linked/Sunday/', '?')).toBe(true)
+  type('typed')
+  await getState().flushAutoSaveNow()
+  expect(await namesOnDisk('a')).toEqual(['a1?', 'a2?', 'a3?'])
 })
 
 it('adds a slide to a file that the editor holds, open or in the background', async () => {

@@ -12,12 +12,7 @@ import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import { folderKey, scopeStorageBackend } from '../../services/projectFolder/storage/scopeBackend.ts'
-
-/** Without a folder a presentation can only be of what the editor has open. */
-export function isOpenProject(projectPath: string | null | undefined): boolean {
-  const open = getProjectFileService().projectPath
-  return !projectPath || (open !== null && folderKey(open) === folderKey(projectPath))
-}
+import { isOpenProject } from './openProjectFiles.ts'
 
 const valuesByFolder = new Map<string, ResolverContext>()
 /** What the words and colours of a project's slides follow, also while the editor has another one open. */

@@ -39,6 +39,7 @@ import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
 import { S3StorageBackend } from '../../services/projectFolder/storage/s3StorageBackend.ts'
 import { normalizeStoragePath } from '../../services/projectFolder/storage/storageBackend.ts'
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { savingPorts } from '../saving/savingPorts.ts'
 import { applyLocalStorage } from './applyLocalStorage.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
 import { folderState, openProject } from './folderState.ts'
@@ -255,17 +256,22 @@ async function openMoved(path: string, isSyncing: boolean): Promise<void> {
 const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
   inProjectTurn(async () => {
     const { projectPath } = getProjectFileService()
+    const move = async () => {
+      const place = await work()
+      if (place !== null && !isSameFolder(place, path)) savingPorts.presenting.followMovedProject(path, place)
+      return place
+    }
     if (projectPath === null || !isSameFolder(projectPath, path)) {
       const claim = await claimFolder(path)
       if (!claim) throw new Error(inUseMessage(lastSegment(path)))
-      await work().finally(() => claim.release())
+      await move().finally(() => claim.release())
       return
     }
     const isSyncing = openProject.stopAutoSave !== null
     if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
     let place: string | null = path
     try {
-      place = await work()
+      place = await move()
     } finally {
       if (place !== null) await openMoved(place, isSyncing)
     }
