@@ -14,8 +14,11 @@ const watchScript = (pid: number) => `
 export function endProcess(exitCode?: number): never {
   const { pid, execPath } = process
   try {
-    const options = { detached: true, stdio: ['pipe', 'ignore', 'ignore'] } as const
-    spawn(execPath, ['--eval', watchScript(pid)], options).on('error', () => {})
+    const watcher = spawn(execPath, ['--eval', watchScript(pid)], {
+      detached: true,
+      stdio: ['pipe', 'ignore', 'ignore'],
+    })
+    watcher.on('error', () => {})
   } catch {
     // Without memory for another process the exit has to do alone.
   }
