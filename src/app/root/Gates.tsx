@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box'
-import Dialog from '@mui/material/Dialog'
+import Modal from '@mui/material/Modal'
 import { lazy, Suspense, useState, type ReactNode } from 'react'
 import { framePorts } from '../../ui/requests/framePorts.ts'
 import { LoginPage } from '../frame/account/LoginPage.tsx'
@@ -30,9 +30,11 @@ export function Gates({ children }: { children: ReactNode }) {
         {children}
         {/* Over the editor, not in its place: a form that asked for the sign-in, or a running show, must stay. */}
         <Suspense>{isNewcomer && <SetupAssistant variant="boot" onComplete={() => setIsSetUp(true)} />}</Suspense>
-        <Dialog open={screen === 'locked'} fullScreen aria-label="Sign in to continue">
-          <LoginPage />
-        </Dialog>
+        <Modal open={screen === 'locked'}>
+          <Box role="dialog" aria-label="Sign in to continue" sx={{ position: 'fixed', inset: 0, overflow: 'auto' }}>
+            <LoginPage />
+          </Box>
+        </Modal>
       </>
     )
   const open = () => {
