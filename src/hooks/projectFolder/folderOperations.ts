@@ -254,8 +254,14 @@ async function openMoved(path: string, isSyncing: boolean): Promise<void> {
 }
 
 /** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
-const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
+const whileReleased = (path: string, change: () => Promise<string | null>): Promise<void> =>
   inProjectTurn(async () => {
+    const work = async () => {
+      const place = await change()
+      if (place !== null && !isSameFolder(place, path))
+        (await import('../deck/movedProject.ts')).followMovedProject(path, place)
+      return place
+    }
     const { projectPath } = getProjectFileService()
     const move = async () => {
       const place = await work()
