@@ -1,3 +1,4 @@
+import type { DesktopApi } from '../../../bridge/contract.ts'
 import type { CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
@@ -12,6 +13,7 @@ import {
   type CoOperatorIdentity,
 } from '../../services/orvane/client/index.ts'
 import { hashOfBytes } from '../../services/orvane/delivery/uploader.ts'
+import { readLiveSessionPointer } from '../../services/orvane/livePointer.ts'
 import { isViewer, sessionAccess } from '../session/access.ts'
 import { forgetFollowing, showMirror } from './following.ts'
 import { buildHostMirror } from './showState.ts'
@@ -28,18 +30,39 @@ export const refuse = (text: string): void => changeCoOp({ notice: { text, tone:
 export const hostName = (): string => getState().ovCoOp?.control.host.name || 'The host Mac'
 export const driverName = (): string => getState().ovCoOp?.control.driver?.name || hostName()
 
+const newControllerId = (): string => crypto.randomUUID().replaceAll('-', '').slice(0, 24)
+/** Kept in a file, as two computers of a church can have the same name and the same folders. */
+async function readControllerId({ fs }: DesktopApi, name: string, folder: string): Promise<string> {
+  // Of the time before the file: a session that still runs knows its host by it.
+  const earlier = async () => (await hashOfBytes(new TextEncoder().encode(`${name} ${folder}`))).slice(0, 24)
+  const path = `${folder}/controller-id`
+  try {
+    const stored = (await fs.exists(path)) && new TextDecoder().decode((await fs.readFile(path))!).trim()
+    if (stored) return stored
+    const made = (await readLiveSessionPointer()) ? await earlier() : newControllerId()
+    await fs.writeFile(path, new TextEncoder().encode(made))
+    return made
+  } catch (error) {
+    console.warn('[co-operator] could not keep the id of this computer:', error)
+    return earlier()
+  }
+}
+
 let identity: CoOperatorIdentity | null = null
 export const ownControllerId = (): string | undefined => identity?.controllerId
-/** The same at every launch, also after a crash: the service knows its host again by it. */
-export async function machineIdentity(): Promise<CoOperatorIdentity> {
+async function findIdentity(): Promise<CoOperatorIdentity> {
   const host = globalThis.desktopAPI
-  const [name, home] = await Promise.all([host?.recording.getHostname(), host?.getUserDataPath()])
-  const controllerId = (await hashOfBytes(new TextEncoder().encode(`${name} ${home ?? crypto.randomUUID()}`))).slice(
-    0,
-    24,
-  )
-  return (identity ??= { controllerId, name: name?.replace(/\.local$/, '') || 'Another Mac' })
+  const [name = '', folder = ''] = await Promise.all([host?.recording.getHostname(), host?.getUserDataPath()])
+  const controllerId = host ? await readControllerId(host, name, folder) : newControllerId()
+  return (identity = { controllerId, name: name.replace(/\.local$/, '') || 'Another Mac' })
 }
+let finding: Promise<CoOperatorIdentity> | null = null
+/** The same at every launch, also after a crash: the service knows its host again by it. */
+export const machineIdentity = (): Promise<CoOperatorIdentity> =>
+  (finding ??= findIdentity().catch((error: unknown) => {
+    finding = null
+    throw error
+  }))
 
 let stopLoop = () => {}
 let lastCommand: ShowState['lastCommand']

@@ -188,7 +188,13 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   }
   if (pointer.settings) restoreSessionSettings(pointer.settings)
   resetSessionCaches({ leavesAlone: getState().ovcLiveSlide === null })
-  setState({ ovSession: session, ovStatus: 'live', ovError: null, ovBroadcasting: pointer.state === 'broadcasting' })
+  setState({
+    ovSession: session,
+    ovStatus: 'live',
+    ovError: null,
+    ovBroadcasting: pointer.state === 'broadcasting',
+    ovFormDefinitions: pointer.openForms ?? {},
+  })
   if (pointer.state === 'held') void prepareSessionDecks(session.id)
   startSessionServices(session.id, takeSessionEnd)
   // Going live was confirmed before the crash, and the phones follow already.
