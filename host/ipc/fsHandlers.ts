@@ -2,6 +2,7 @@ import { mkdir, readdir, realpath, rm, stat, statfs, unlink } from 'node:fs/prom
 import { basename, dirname, join, resolve } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { ACCESS_DENIED, type AllowedPaths } from '../allowedPaths.ts'
+import type { FileServices } from '../fileServices.ts'
 import { pathExists } from '../files/hostVfs.ts'
 import { copyDirectory, copyFileWhole, moveFile, renameWithoutLoss, writeFileWhole } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
@@ -88,7 +89,7 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
   })
 }
 
-function registerChanging(router: Router, require: Require, allowedPaths: AllowedPaths): void {
+function registerChanging(router: Router, require: Require, { allowedPaths, movedPaths }: FileServices): void {
   const { fs } = desktopApi
   router.handle(fs.writeFile, async (_from, filePath, data) => {
     require(filePath)
@@ -116,6 +117,7 @@ function registerChanging(router: Router, require: Require, allowedPaths: Allowe
     await inPathOrder([oldPath, newPath], async () => {
       await refuseBaseFolder(oldPath, allowedPaths)
       await renameWithoutLoss(oldPath, newPath)
+      movedPaths.note(oldPath, newPath)
     })
   })
   router.handle(fs.moveFile, async (_from, sourcePath, destPath) => {
@@ -180,7 +182,7 @@ export function registerFsHandlers(host: FsHost): void {
   const { allowedPaths, libraryWatchers } = host.files
   const require = requireAllowed(allowedPaths)
   registerReading(router, require, allowedPaths)
-  registerChanging(router, require, allowedPaths)
+  registerChanging(router, require, host.files)
   registerPlainWatchers(host)
   registerLibraryWatchers(router, libraryWatchers)
   atShutdown('watcher', () => libraryWatchers.closeAll())

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Arrangement, HeskFile } from '../../model/records.ts'
+import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { noteRealFolder } from '../../services/projectFolder/library/realFolders.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
@@ -15,6 +16,7 @@ import {
   type,
   wordsOf,
 } from '../saving/savingFixture.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
 import {
   addSlideToOpenFile,
@@ -24,6 +26,8 @@ import {
   saveDeckEdit,
   writeSrcUpgradesToPresentationFile,
 } from './deckWriteBack.ts'
+import { followMovedProject } from './movedProject.ts'
+import { withStoredMedia } from './storedMedia.ts'
 import { findArrangementsInHistory, recoverArrangementsFromHistory, recoverSongFromHistory } from './historyRecovery.ts'
 
 let disk: TroubledBackend
@@ -189,4 +193,25 @@ it('reports what it recovered only once the file holds it', async () => {
   await load()
   expect(toast).toHaveBeenCalledTimes(2)
   expect(await fileOnDisk(disk, 'b')).toMatchObject(old)
+})
+
+it('saves what is changed in a presentation on air at the place to which its project was renamed', () => {
+  const folders = ['/w/Projects/June', '/w/Projects/July', '/w/Projects/Summer']
+  useEditorStore.setState({
+    ovcActivePresentationProjectPath: folders[0]!,
+    ovcActivePresentationFilePath: `${folders[0]}/files/a.hesk`,
+  })
+  followMovedProject('/w/Projects/Other', '/w/Projects/Else')
+  followMovedProject(folders[0]!, folders[1]!)
+  followMovedProject(folders[1]!, folders[2]!)
+  const { ovcActivePresentationProjectPath: project, ovcActivePresentationFilePath: file } = getState()
+  expect([project, file]).toEqual([folders[2], `${folders[2]}/files/a.hesk`])
+  const slide = storedFile('a', { a1: '' }).slides[0]!
+  const at = (folder: string) => ({ id: 'p', image: { src: `hesk-asset://local${folder}/assets/p.png` } })
+  slide.variants['en.hd.main']!.layers = [...folders, '/w/Projects/Other'].map(at) as unknown as Layer[]
+  const layers = withStoredMedia(slide, project).variants['en.hd.main']!.layers
+  expect(layers.map((layer) => (layer as unknown as { image: { src: string } }).image.src)).toEqual([
+    ...Array<string>(3).fill('../assets/p.png'),
+    'hesk-asset://local/w/Projects/Other/assets/p.png',
+  ])
 })

@@ -24,6 +24,10 @@ export function valuesOfProject(projectPath: string | null | undefined): Resolve
   return own ? { ...own, themeSwatches: { ...own.themeSwatches, ...now.themeSwatches } } : now
 }
 
+/** Its presentation may be on air while nobody can read the project. */
+export const moveProjectValues = (from: string, to: string): void =>
+  void valuesByFolder.set(folderKey(to), valuesOfProject(from))
+
 async function reachProject(projectPath: string): Promise<AssetRefSource> {
   const assets = getAssetServiceForProjectPath(projectPath)!
   const folder = scopeStorageBackend(assets.getStorageBackend(), assets.getProjectPath())

@@ -9,6 +9,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
+import { isOneFolder } from '../../services/projectFolder/library/realFolders.ts'
 import {
   createWorkspaceProject,
   getProjectsPath,
@@ -253,15 +254,21 @@ async function openMoved(path: string, isSyncing: boolean): Promise<void> {
 }
 
 /** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
-const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
+const whileReleased = (path: string, change: () => Promise<string | null>): Promise<void> =>
   inProjectTurn(async () => {
+    const work = async () => {
+      const place = await change()
+      if (place !== null && !isSameFolder(place, path))
+        (await import('../deck/movedProject.ts')).followMovedProject(path, place)
+      return place
+    }
     const { projectPath } = getProjectFileService()
     const move = async () => {
       const place = await work()
       if (place !== null && !isSameFolder(place, path)) savingPorts.presenting.followMovedProject(path, place)
       return place
     }
-    if (projectPath === null || !isSameFolder(projectPath, path)) {
+    if (projectPath === null || !isOneFolder(projectPath, path)) {
       const claim = await claimFolder(path)
       if (!claim) throw new Error(inUseMessage(lastSegment(path)))
       await move().finally(() => claim.release())

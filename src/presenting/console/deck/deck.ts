@@ -203,7 +203,7 @@ async function takeNewForm(fileId: string, saved: HeskFile): Promise<void> {
   const isOnAir = state.ovcLiveSlide?.file.id === state.ovcActivePresentationFile?.id
   if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
   const [load, refresh] = [newestLoad, ++newestRefresh]
-  const read = await materializePresentationAssets(saved, loadedAs.projectId)
+  const read = await materializePresentationAssets(saved, state.ovcActivePresentationProjectPath)
   if (load !== newestLoad || refresh !== newestRefresh || getState().ovcActivePresentationFileId !== fileId) return
   await replaceDeck(inKey(read, loadedAs.transpose ?? 0, loadedAs))
   tellAudience((audience) => audience.contentChanged())
