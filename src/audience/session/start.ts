@@ -23,7 +23,8 @@ import {
   type LiveSessionPointer,
 } from '../../services/orvane/livePointer.ts'
 import { ovJoinLiveSession } from '../coOperators/control.ts'
-import { beginHosting, machineIdentity, reclaimHosting } from '../coOperators/roles.ts'
+import { machineIdentity } from '../coOperators/machineIdentity.ts'
+import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
 import { keepFormAnswers } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveRecordOfSession } from '../records/savedRecords.ts'

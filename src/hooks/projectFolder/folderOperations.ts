@@ -9,6 +9,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
+import { isOneFolder } from '../../services/projectFolder/library/realFolders.ts'
 import {
   createWorkspaceProject,
   getProjectsPath,
@@ -267,7 +268,7 @@ const whileReleased = (path: string, change: () => Promise<string | null>): Prom
       if (place !== null && !isSameFolder(place, path)) savingPorts.presenting.followMovedProject(path, place)
       return place
     }
-    if (projectPath === null || !isSameFolder(projectPath, path)) {
+    if (projectPath === null || !isOneFolder(projectPath, path)) {
       const claim = await claimFolder(path)
       if (!claim) throw new Error(inUseMessage(lastSegment(path)))
       await move().finally(() => claim.release())
