@@ -2,6 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { toProtocolUrl } from '../bridge/desktopApi.ts'
 import { answerAssetRequest, assetPathOf, parseRange } from './assetProtocol.ts'
+import { MovedPaths } from './files/movedPaths.ts'
 import { startInTestFolder } from './files/testFolders.ts'
 
 let host: ReturnType<typeof startInTestFolder>
@@ -18,10 +19,16 @@ beforeAll(() => {
 })
 afterAll(() => host.end())
 
+const movedPaths = new MovedPaths()
 async function ask(path: string, range?: string, method = 'GET') {
   const address = toProtocolUrl(path).replace('hesk-asset://local/', '')
   const request = { method, path: address, query: '', headers: { range }, body: (async function* () {})() }
-  const roots = { servable: () => [host.at('ws')], dead: () => [host.at('dead')], mediaOnly: () => [host.at('other')] }
+  const roots = {
+    servable: () => [host.at('ws')],
+    dead: () => [host.at('dead')],
+    mediaOnly: () => [host.at('other')],
+    moved: (from: string) => movedPaths.follow(from),
+  }
   const answer = await answerAssetRequest(request, roots)
   const chunks: Uint8Array[] = []
   if (typeof answer.body === 'string') chunks.push(Buffer.from(answer.body))
@@ -114,4 +121,20 @@ it('serves of a received project only what lies in it, and of other "assets" fol
     'other/assets/a.woff2': 200,
   }
   for (const [name, status] of Object.entries(expected)) expect((await ask(host.at(name))).status, name).toBe(status)
+})
+
+it('finds media at their old address after their project was renamed, until another takes that name', async () => {
+  const put = (project: string, content: string) => {
+    mkdirSync(host.at('ws', project, 'assets'), { recursive: true })
+    writeFileSync(host.at('ws', project, 'assets/a.png'), content)
+  }
+  const shown = async () => (await ask(host.at('ws/June/assets/a.png'))).bytes.toString()
+  put('Summer', 'ours')
+  movedPaths.note(host.at('ws/June'), host.at('ws/July'))
+  movedPaths.note(host.at('ws/July'), host.at('ws/Summer'))
+  expect(await shown()).toBe('ours')
+  movedPaths.note(host.at('ws/pictures'), host.at('private'))
+  expect((await ask(host.at('ws/pictures/me.png'))).status).toBe(403)
+  put('June', 'new')
+  expect(await shown()).toBe('new')
 })

@@ -71,6 +71,8 @@ export interface AssetRoots {
   dead(): string[]
   /** Folders of which pictures, clips and sound alone are served, as the media library lists them. */
   mediaOnly?(): readonly string[]
+  /** Where a path leads after renames. */
+  moved?(path: string): string
 }
 
 const typeOf = (path: string): string | undefined => contentTypes[extname(path).toLowerCase()]
@@ -98,10 +100,16 @@ async function isServable(path: string, roots: AssetRoots): Promise<boolean> {
   return !(await linksOutOfProject(path))
 }
 
+async function currentPlace(path: string, roots: AssetRoots): Promise<string> {
+  const now = roots.moved?.(path) ?? path
+  // Another folder may have taken the old name.
+  return now === path || (await stat(path).catch(() => null)) ? path : now
+}
+
 export async function answerAssetRequest(request: AddressRequest, roots: AssetRoots): Promise<AddressAnswer> {
   let path: string
   try {
-    path = assetPathOf(request.path)
+    path = await currentPlace(assetPathOf(request.path), roots)
   } catch {
     return { status: 404, body: `Asset not found: ${request.path}` }
   }
@@ -135,6 +143,7 @@ export function registerAssetProtocolHandler({ shell, files }: Pick<Host, 'shell
     servable: () => [...workspaceRoot.workspaceRootSpellings(), ...probes.currentAvailableSharedRoots()],
     dead: () => probes.currentUnavailableSharedRoots(),
     mediaOnly: () => files.allowedPaths.chosenDirs(),
+    moved: (path) => files.movedPaths.follow(path),
   }
   shell.serve('/@asset/', (request) => answerAssetRequest(request, roots))
 }

@@ -1,18 +1,26 @@
 import { spawn } from 'node:child_process'
 
-const exitWithinMs = 3000
-/** What runs in threads, for whose end Node waits whatever it is told. */
-const threadWork = /^(FSReq|GetAddrInfo)/
+const exitWithinMs = 5000
+/** Goes when the program does, whose end closes the pipe between them. */
+const watchScript = (pid: number) => `
+  process.stdin.on('error', () => {}).on('close', () => process.exit()).resume()
+  setTimeout(() => process.kill(${pid}, 'SIGKILL'), ${exitWithinMs})`
 
 /**
- * Ends the program at once. A disk call that hangs on a dead network drive would keep an ordinary exit waiting for
- * ever, and with it every later start, which finds the program still running.
+ * Ends the program at once. An ordinary exit waits for all threads, whatever it is told: for a disk call that hangs on
+ * a dead network drive, or for Node's compiler, which can in turn wait for us. It would wait for ever, and with it every
+ * later start, which finds the program still running.
  */
 export function endProcess(exitCode?: number): never {
-  if (process.getActiveResourcesInfo().some((kind) => threadWork.test(kind))) {
-    const { pid, execPath } = process
-    const kill = `setTimeout(() => process.ppid === ${pid} && process.kill(${pid}, 'SIGKILL'), ${exitWithinMs})`
-    spawn(execPath, ['--eval', kill], { detached: true, stdio: 'ignore' }).unref()
+  const { pid, execPath } = process
+  try {
+    const watcher = spawn(execPath, ['--eval', watchScript(pid)], {
+      detached: true,
+      stdio: ['pipe', 'ignore', 'ignore'],
+    })
+    watcher.on('error', () => {})
+  } catch {
+    // Without memory for another process the exit has to do alone.
   }
   process.exit(exitCode)
 }

@@ -1,4 +1,5 @@
 import { createAllowedPaths, type AllowedPaths } from './allowedPaths.ts'
+import { MovedPaths } from './files/movedPaths.ts'
 import { LibraryWatchers } from './libraryWatchers.ts'
 import { createSealer, type Sealer } from './sealer.ts'
 import { createSecretsFile, type SecretsFile } from './secretsFile.ts'
@@ -18,6 +19,7 @@ export interface FileServices {
   sharedProjects: SharedProjectRegistry
   sharedProjectProbes: SharedProjectProbes
   libraryWatchers: LibraryWatchers
+  movedPaths: MovedPaths
 }
 
 export function createFileServices(
@@ -40,5 +42,6 @@ export function createFileServices(
     sharedProjects,
     sharedProjectProbes: new SharedProjectProbes(sharedProjects),
     libraryWatchers: new LibraryWatchers(),
+    movedPaths: new MovedPaths(),
   }
 }

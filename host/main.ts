@@ -42,11 +42,13 @@ async function run(instance: Instance): Promise<void> {
   registerProtocol(launch)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host.quit())
   shell.on('gone', () => {
-    if (host.isQuitting()) return
-    const problem = new Error('The browser that shows the windows has ended.')
-    console.error(problem.message)
-    recordMainProcessFailure(launch.userDataFolder, 'uncaught-exception', problem, true)
-    process.exitCode = 1
+    if (!host.isQuitting()) {
+      const problem = new Error('The browser that shows the windows has ended.')
+      console.error(problem.message)
+      recordMainProcessFailure(launch.userDataFolder, 'uncaught-exception', problem, true)
+      process.exitCode = 1
+    }
+    // Also while the editor is being closed: its window can't say any more that it has gone.
     void host.quit()
   })
 }
@@ -55,11 +57,11 @@ const instance = await takeInstance(launch.userDataFolder, { argv: launch.givenA
 if (instance) {
   await run(instance).catch((error) => {
     console.error(error instanceof Error ? error.message : error)
-    process.exit(1)
+    endProcess(1)
   })
 } else {
   console.log(
     'Hesk Editor already runs and was brought forward. For a second one beside it, add -- --user-data-dir=FOLDER.',
   )
-  process.exit()
+  endProcess()
 }

@@ -59,7 +59,10 @@ export class ProbeProcess {
     this.startProcess = startProcess
   }
 
-  /** Never fails: a folder without an answer in time is false, and all are true when no process can be started. */
+  /**
+   * Never fails. All are true when no process can be started. A folder without an answer in time can't be reached;
+   * whether it takes files stays unknown, and is left out.
+   */
   async postProbeRequest(
     kind: ProbeKind,
     roots: ProbeRoot[],
@@ -87,7 +90,7 @@ export class ProbeProcess {
     })
     this.receivers.delete(requestId)
     if (!inTime) this.kill(worker)
-    for (const id of outstanding) answers.set(id, false)
+    if (kind === 'availability') for (const id of outstanding) answers.set(id, false)
     return answers
   }
 

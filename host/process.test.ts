@@ -8,16 +8,20 @@ const importing = (name: string, file: string) =>
 const run = (script: string, given: string[] = []) =>
   spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '--eval', script, '--', ...given])
 
-// A pipe that nobody writes to answers as a dead network drive does: never.
-it.skipIf(process.platform === 'win32')('ends though a disk call never does', { timeout: 20_000 }, async () => {
+it.skipIf(process.platform === 'win32').each([
+  // A pipe that nobody writes to answers as a dead network drive does: never.
+  ['a disk call never does', (pipe: string) => `void readFile(${JSON.stringify(pipe)})`, [null, 'SIGKILL']],
+  ['a thread holds its exit up', () => `process.on('exit', () => { for (;;); })`, [null, 'SIGKILL']],
+  ['nothing holds it up', () => '', [1, null]],
+])('ends though %s', { timeout: 20_000 }, async (_what, hold, exit) => {
   const folders = startInTestFolder()
   const pipe = folders.at('pipe')
   execFileSync('mkfifo', [pipe])
   const child = run(`${importing('endProcess', 'endProcess.ts')}
     import { readFile } from 'node:fs/promises'
-    void readFile(${JSON.stringify(pipe)})
+    ${hold(pipe)}
     setTimeout(() => endProcess(1), 100)`)
-  expect(await once(child, 'exit')).toEqual([null, 'SIGKILL'])
+  expect(await once(child, 'exit')).toEqual(exit)
   await folders.end()
 })
 

@@ -29,8 +29,9 @@ import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import type { Launch } from './launch.ts'
 import { registerLooseAssetHandlers } from './looseAssets.ts'
 import { registerMenuState } from './menuState.ts'
+import { pause } from './pause.ts'
 import type { Shell } from './shell/shell.ts'
-import { createTeardown, finishWrites, flushEditor } from './shutdown.ts'
+import { createTeardown, finishWrites, flushEditor, shellEndsWithinMs } from './shutdown.ts'
 import { registerLiveInputHandlers } from './liveInputs/liveInputHandlers.ts'
 import { registerCrowdGameIpc } from './crowdGame/crowdGameWindow.ts'
 import { registerGuestHub } from './orvane/guestHubHandlers.ts'
@@ -109,11 +110,16 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   const search = writePageSettings({ automation, outputResolution, isSecondEditor: false, startedAt: Date.now() })
   const pageAddress = (route = '') => `${shell.ownOrigin}/${search}${route && `#${route}`}`
   const finish = async () => {
-    await flushEditor(editor.current())
-    await teardown.run()
-    await finishWrites()
-    await shell.end()
-    end()
+    try {
+      await flushEditor(editor.current())
+      await teardown.run()
+      await finishWrites()
+      await Promise.race([shell.end(), pause(shellEndsWithinMs)])
+    } catch (error) {
+      console.error('[quit] The program could not end in order:', error)
+    } finally {
+      end()
+    }
   }
   const quit = () => (quitting ??= finish())
   const isQuitting = (): boolean => quitting !== null || editor.isGoing()

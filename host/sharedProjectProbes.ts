@@ -50,9 +50,9 @@ export class SharedProjectProbes {
     let changed = false
     for (const { id, path } of roots) {
       const entry = this.registry.find(id)
-      const readOnly = answers.get(id) !== true
-      if (entry?.path !== path || entry.readOnly === readOnly) continue
-      entry.readOnly = readOnly
+      const takesFiles = answers.get(id)
+      if (takesFiles === undefined || entry?.path !== path || entry.readOnly === !takesFiles) continue
+      entry.readOnly = !takesFiles
       changed = true
     }
     if (changed) this.trySave()

@@ -105,6 +105,7 @@ it('comes back from the backup, and says so when both files are lost', async () 
   const lost = open()
   expect(lost.state()).toMatchObject({ projects: [], registryLost: true })
   await lost.registerSharedProject(host.at('nas/A'))
+  expect(readFileSync(`${registryFile()}.damaged`, 'utf8')).toBe('[{"id"')
   expect(open().state()).toMatchObject({ projects: [{ label: 'nas/A' }], registryLost: false })
   writeFileSync(registryFile(), JSON.stringify([{ id: 'x' }, { id: 'y', path: '/shows/Easter' }, 7]))
   expect(open().all()).toMatchObject([{ id: 'y', label: 'shows/Easter', lastSeenAt: 0 }])
@@ -142,12 +143,13 @@ it('marks folders that went away, and serves nothing from them until they are ba
     userDataFolder: host.at('data2'),
     getWorkspaceRoot: () => host.at('ws'),
   })
-  const answers = { availability: true, writability: true }
+  const answers: { availability: boolean; writability?: boolean } = { availability: true, writability: true }
   const asked: string[] = []
   const probes = new SharedProjectProbes(registry, {
     async postProbeRequest(kind, roots) {
       asked.push(kind)
-      return new Map(roots.map(({ id }) => [id, answers[kind]]))
+      const answer = answers[kind]
+      return new Map(answer === undefined ? [] : roots.map(({ id }) => [id, answer]))
     },
     end() {},
   })
@@ -158,10 +160,19 @@ it('marks folders that went away, and serves nothing from them until they are ba
   answers.writability = false
   await probes.refreshWritability()
   expect(registry.all()[0]!.readOnly).toBe(true)
+  // A slow drive that gave no answer in time keeps what was known of it.
+  answers.writability = undefined
+  await probes.refreshWritability()
+  expect(registry.all()[0]!.readOnly).toBe(true)
+  answers.writability = true
+  await probes.refreshWritability()
+  answers.writability = undefined
+  await probes.refreshWritability()
+  expect(registry.all()[0]!.readOnly).toBe(false)
   answers.availability = false
   await probes.refreshAvailability()
   await probes.refreshWritability()
-  expect(asked).toEqual(['writability', 'availability'])
+  expect(asked).toEqual([...Array.from({ length: 4 }, () => 'writability'), 'availability'])
   expect([probes.currentAvailableSharedRoots(), probes.currentUnavailableSharedRoots()]).toEqual([[], [path]])
   answers.availability = true
   await probes.refreshAvailability()

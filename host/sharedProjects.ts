@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
 import * as files from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type {
@@ -93,6 +93,7 @@ export class SharedProjectRegistry {
   }
   save(): void {
     const entries = this.all()
+    if (this.registryLost) this.keepDamaged()
     writeStateFile(`${this.file}.bak`, entries)
     writeStateFile(this.file, entries)
     this.registryLost = false
@@ -207,6 +208,16 @@ export class SharedProjectRegistry {
     this.registryLost = existsSync(this.file)
     if (this.registryLost) console.warn('[sharedProjects] registry and .bak both unreadable — starting empty')
     return []
+  }
+  /** Somebody may still read from them which folders there were. */
+  private keepDamaged(): void {
+    for (const path of [this.file, `${this.file}.bak`]) {
+      try {
+        renameSync(path, `${path}.damaged`)
+      } catch (error) {
+        if (existsSync(path)) console.warn(`[sharedProjects] ${path} could not be kept:`, error)
+      }
+    }
   }
   private noteAvailable(id: string): void {
     this.availability.set(id, { available: true, lastCheckedAt: Date.now() })

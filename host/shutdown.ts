@@ -20,6 +20,8 @@ const endless: ReadonlySet<TeardownStep> = new Set(['encoder', 'update'])
 export const stepWithinMs = 5000
 export const flushWithinMs = 3000
 const writeWithinMs = 10_000
+/** A browser that doesn't end by itself is killed before. */
+export const shellEndsWithinMs = 10_000
 const flushScript = 'window.__heskFlushBeforeQuit ? window.__heskFlushBeforeQuit() : true'
 
 /** The editor's page writes what is unsaved. One that hangs or crashed must not keep the program from ending. */

@@ -68,6 +68,8 @@ export const filesArea = {
     rename: request<(oldPath: string, newPath: string) => void>('fs:rename'),
     readdir: request<(dirPath: string) => FolderEntry[]>('fs:readdir'),
     stat: request<(filePath: string) => FileStat>('fs:stat'),
+    /** Where a path leads once links are followed, in the letter case that the disk has. */
+    realPath: request<(path: string) => string>('fs:realPath'),
     watch: request<(dirPath: string) => void>('fs:watch'),
     unwatch: request<(dirPath: string) => void>('fs:unwatch'),
     addAllowedPath: request<(dirPath: string) => void>('fs:addAllowedPath'),

@@ -51,6 +51,7 @@ it('judges every path before it touches the disk', async () => {
     const outcome = await fs.readFile(path).catch((error: Error) => error.message)
     expect([path, outcome, await fs.exists(path)]).toEqual([path, allowed ? bytes('x') : DENIED, allowed])
   }
+  expect(await fs.realPath(home('link/secret'))).toBe(host.at('outside/secret'))
   const outside = home('../outside/secret')
   const refused = [
     fs.writeFile(outside, new Uint8Array()),
@@ -61,6 +62,7 @@ it('judges every path before it touches the disk', async () => {
     fs.rename(outside, home('b')),
     fs.readdir(outside),
     fs.stat(outside),
+    fs.realPath(outside),
     fs.moveFile(outside, home('b')),
     fs.copyFile(home('a'), outside),
     fs.copyDirectory(home(), outside),

@@ -2,6 +2,7 @@ import { mkdir, readdir, realpath, rm, stat, statfs, unlink } from 'node:fs/prom
 import { basename, dirname, join, resolve } from 'node:path'
 import { desktopApi } from '../../bridge/contract.ts'
 import { ACCESS_DENIED, type AllowedPaths } from '../allowedPaths.ts'
+import type { FileServices } from '../fileServices.ts'
 import { pathExists } from '../files/hostVfs.ts'
 import { copyDirectory, copyFileWhole, moveFile, renameWithoutLoss, writeFileWhole } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
@@ -76,6 +77,11 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
     const metadata = await stat(filePath)
     return { size: metadata.size, mtime: metadata.mtimeMs, isDirectory: metadata.isDirectory() }
   })
+  router.handle(fs.realPath, async (_from, path) => {
+    require(path)
+    await afterChangesAt(path)
+    return realpath(path)
+  })
   router.handle(freeDiskSpace, async (_from, targetPath) => {
     require(targetPath)
     const volume = await statfs((await pathExists(targetPath)) ? targetPath : dirname(targetPath))
@@ -83,7 +89,7 @@ function registerReading(router: Router, require: Require, allowedPaths: Allowed
   })
 }
 
-function registerChanging(router: Router, require: Require, allowedPaths: AllowedPaths): void {
+function registerChanging(router: Router, require: Require, { allowedPaths, movedPaths }: FileServices): void {
   const { fs } = desktopApi
   router.handle(fs.writeFile, async (_from, filePath, data) => {
     require(filePath)
@@ -111,6 +117,7 @@ function registerChanging(router: Router, require: Require, allowedPaths: Allowe
     await inPathOrder([oldPath, newPath], async () => {
       await refuseBaseFolder(oldPath, allowedPaths)
       await renameWithoutLoss(oldPath, newPath)
+      movedPaths.note(oldPath, newPath)
     })
   })
   router.handle(fs.moveFile, async (_from, sourcePath, destPath) => {
@@ -175,7 +182,7 @@ export function registerFsHandlers(host: FsHost): void {
   const { allowedPaths, libraryWatchers } = host.files
   const require = requireAllowed(allowedPaths)
   registerReading(router, require, allowedPaths)
-  registerChanging(router, require, allowedPaths)
+  registerChanging(router, require, host.files)
   registerPlainWatchers(host)
   registerLibraryWatchers(router, libraryWatchers)
   atShutdown('watcher', () => libraryWatchers.closeAll())

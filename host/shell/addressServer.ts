@@ -64,6 +64,7 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
   const expected = Buffer.from(`${cookieName}=${secret}`)
   const handlers = new Map<string, AddressHandler>([['/', pages]])
   const socketHandlers = new Map<string, SocketHandler>()
+  const openSockets = new Set<Duplex>()
   let tellStranger = () => {}
 
   const hasSecret = (request: IncomingMessage) =>
@@ -107,6 +108,8 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
     const { path } = splitAddress(request.url ?? '/')
     const found = longestPrefix(socketHandlers, path)
     socket.on('error', () => socket.destroy())
+    openSockets.add(socket)
+    socket.once('close', () => openSockets.delete(socket))
     const isOurs = request.headers.origin === ownOrigin
     if (isOurs && !hasSecret(request)) tellStranger()
     if (!found || !isOurs || !hasSecret(request)) socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
@@ -132,6 +135,8 @@ export async function startAddressServer(pages: AddressHandler): Promise<Address
       new Promise((resolve) => {
         server.close(() => resolve())
         server.closeAllConnections()
+        // The server waits for these too, but no longer counts them among its own.
+        for (const socket of openSockets) socket.destroy()
       }),
   }
 }

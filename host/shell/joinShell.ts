@@ -67,6 +67,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
   const stopWatching = [watchHangs(windows.all, options.pageAnswersWithinMs ?? 5000), watchPower(events, extension)]
   void cdp.ended.then(() => {
     if (!ending) events.emit('gone')
+    windows.lose()
   })
 
   const shortcuts = createShortcuts(desktop)

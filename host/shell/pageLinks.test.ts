@@ -27,3 +27,14 @@ it('drops a page that sends more than a message may hold, and nothing else', asy
   expect(next.page.readyState).toBe(WebSocket.OPEN)
   next.page.terminate()
 })
+
+it('ends though a page left before its socket was answered', async () => {
+  const server = await startAddressServer(() => ({ status: 404 }))
+  const asked = new Promise<void>((resolve) => server.acceptSockets('/slow/', () => resolve()))
+  const headers = { cookie: `${server.cookie.name}=${server.cookie.value}` }
+  const page = new WebSocket(`ws://127.0.0.1:${server.port}/slow/`, { origin: ownOrigin, headers })
+  page.on('error', () => {})
+  await asked
+  page.terminate()
+  await server.end()
+}, 10_000)

@@ -175,6 +175,12 @@ export function createWindows(ground: WindowsGround) {
       else win.load(options.url).catch((error) => win.destroyed || console.error('[shell]', error))
       return win
     },
+    /** The browser has ended without a word about its windows, and somebody may wait for one to close. */
+    lose(): void {
+      const lost = Array.from(bySession.values())
+      bySession.clear()
+      for (const win of lost) win.gone()
+    },
     end: () => links.end(),
   }
 }

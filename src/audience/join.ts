@@ -50,7 +50,7 @@ import {
   ovRoomReadyFor,
   tellOverlay,
 } from './session/broadcast.ts'
-import { ovSignOut } from './session/lifecycle.ts'
+import { ovSignOut, rememberSession } from './session/lifecycle.ts'
 import { ovRetryMediaUpload, redeliverLiveMedia } from './session/liveMedia.ts'
 import { onClipArrival } from './session/media.ts'
 import { runPlaylistPrewarm } from './session/preload.ts'
@@ -137,6 +137,7 @@ function followStore(): void {
     if (hasChanged('ovFormDefinitions')) offerForms()
     if (state.ovToken && hasChanged('brandSnapshots', 'activeBrandId')) void syncActiveOrgIdentity()
     if (!isSessionLive(state)) return
+    if (isSessionLive(before) && hasChanged('ovFormDefinitions')) void rememberSession()
     const [live, was] = [state.ovcLiveSlide, before.ovcLiveSlide]
     // The same slide in a new form: edited, in another key, or in another theme.
     const isRedressed =

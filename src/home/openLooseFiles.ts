@@ -40,18 +40,11 @@ async function openSingleFile(bytes: Uint8Array): Promise<Opened | null> {
   return isOpened ? { projectPath: getProjectFileService().requireProject() } : null
 }
 
-function tellMissing(projectPath: string, missing: string[]): void {
-  const names = [...new Set(missing)]
-  if (!names.length) return
-  const rest = names.length > 3 ? ` and ${names.length - 3} more` : ''
-  const text = `Opened in ${lastSegment(projectPath)}. Couldn't find ${names.slice(0, 3).join(', ')}${rest} — shown as placeholders.`
-  toastService.info(text, 8000)
-}
-
 /** Brings project files that travelled alone into a project, and opens the last of them there. */
 export async function handleLooseFileOpen(paths: string[], request: LooseOpenRequest = {}): Promise<void> {
   const { pickLooseHeskDestination } = await import('../projects/looseFiles/looseHeskImport.ts')
   const { importLooseHeskBytes, isZipBytes, readLooseHesk } = await import('../projects/looseFiles/openLooseHesks.ts')
+  const { tellMissing } = await import('../projects/looseFiles/missingMedia.ts')
   await ensureLibraryReady()
   const libraryProjectPath = await ensureLibraryProject()
   const isChoosing = useEditorStore.getState().editorMode === 'projects'
@@ -100,5 +93,5 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
   }
   if (!opened) return
   await selectFile(opened)
-  tellMissing(opened.projectPath, missing)
+  tellMissing(`Opened in ${lastSegment(opened.projectPath)}.`, missing)
 }

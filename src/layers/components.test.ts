@@ -75,8 +75,8 @@ it('takes what was grouped inside an instance away with it, and knows its layers
     layer('photo', { parentId: 'source' }),
   ]
   const ids = new Map<string, string>()
-  const english = refreshComponentInstances(instance, component, ids).layers
-  const german = refreshComponentInstances(instance, component, ids).layers
+  const english = refreshComponentInstances(instance, component, { rebuiltIds: ids }).layers
+  const german = refreshComponentInstances(instance, component, { rebuiltIds: ids }).layers
   expect(english.map((one) => one.name)).toEqual(['copy', 'photo', 'star', 'source', 'photo', 'star'])
   expect(german.map((one) => one.id)).toEqual(english.map((one) => one.id))
   expect(new Set(english.map((one) => one.id)).size).toBe(6)
@@ -110,6 +110,20 @@ it('puts a new instance into the middle, smaller where it would not fit', () => 
   const [root, child] = instantiateComponentSwatch(component, { width: 200, height: 300 })
   expect(root).toMatchObject({ x: 0, y: 75, width: 200, height: 150, group: { componentSwatchId: 'comp' } })
   expect(child).toMatchObject({ x: 0, y: 75, width: 20, parentId: root!.id })
+})
+
+it('keeps an instance that was shrunk to fit as small as it is', () => {
+  const component = define(group('g', { width: 400, height: 300 }), [
+    layer('a', { x: 140, y: 90 }),
+    { ...createTextLayer(100, 50, 'Hi'), name: 'words' },
+  ])
+  const shrunk = instantiateComponentSwatch(component, { width: 200, height: 1000 })
+  const [, small, words] = refreshComponentInstances(shrunk, component).layers
+  expect(small).toMatchObject({ x: 20, y: 445, width: 20, height: 15 })
+  expect(words!.text!.fontSize).toBe(shrunk[2]!.text!.fontSize)
+  // A component that got another line has not made its instances smaller.
+  const taller = { ...component, height: 500 }
+  expect(refreshComponentInstances(shrunk, taller, { former: component }).layers[1]).toMatchObject({ width: 20 })
 })
 
 it.each([

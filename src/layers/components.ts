@@ -140,15 +140,24 @@ function refreshInstance(instance: Layer, root: Layer | null, id: string): Layer
 /** Ids of rebuilt layers, by instance and component layer: the variants of a slide know a layer by the same id. */
 export type RebuiltIds = Map<string, string>
 
-/** Builds every instance of a component anew, in its place. */
+/**
+ * An instance that was made smaller or larger as a whole stays so. One of another shape than the component now or before
+ * was given more room, and its content keeps its size.
+ */
+function scaleOf(instance: Layer, sizes: readonly Size[]): number {
+  const scales = sizes.map(({ width, height }) => [instance.width / width, instance.height / height] as const)
+  return scales.find(([x, y]) => x && Math.abs(x / y - 1) < 0.01)?.[0] ?? 1
+}
+
+/** Builds every instance of a component anew, in its place. `former`: how large the component was until now. */
 export function refreshComponentInstances(
   layers: Layer[],
   component: ComponentDefinition,
-  rebuiltIds: RebuiltIds = new Map(),
+  { rebuiltIds = new Map<string, string>(), former }: { rebuiltIds?: RebuiltIds; former?: Size } = {},
 ): { layers: Layer[]; changed: number } {
   const instances = new Set(layers.filter((layer) => componentIdOf(layer) === component.id).map((layer) => layer.id))
   if (!instances.size) return { layers, changed: 0 }
-  const root = componentFrame(component)
+  const sizes = former ? [component, former] : [component]
   const tree = createLayerTree(layers)
   // With what was put into groups there: it would lie on the slide without its holder.
   const replaced = new Set(tree.descendantsOf([...instances]))
@@ -163,8 +172,12 @@ export function refreshComponentInstances(
   const next = layers.flatMap((layer) => {
     if (replaced.has(layer)) return []
     if (!instances.has(layer.id)) return [layer]
-    const instance = refreshInstance(layer, root, component.id)
-    return [instance, ...instantiateContent(component, instance, idOf(instance))]
+    const scale = scaleOf(layer, sizes)
+    const children =
+      scale === 1 ? component.children : scaleLayers(component.children, { scaleX: scale, scaleY: scale })
+    const sized = { ...component, children }
+    const instance = refreshInstance(layer, componentFrame(sized), component.id)
+    return [instance, ...instantiateContent(sized, instance, idOf(instance))]
   })
   return { layers: next, changed: instances.size }
 }

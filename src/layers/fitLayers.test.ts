@@ -20,3 +20,15 @@ it('fits a wide design into a tall canvas: words in the middle, the background o
     [40 * scale, 20 * scale, 150 * scale, 150 * scale],
   ])
 })
+
+it('crops a stretched background in another shape, in place of stretching it further', () => {
+  const wide = { width: 1920, height: 1080 }
+  const picture = createImageLayer('a.jpg', wide, wide)
+  const [fill] = picture.shape!.fills!
+  const { transform: _placed, ...image } = fill!.image!
+  const fills = [{ ...fill!, image: { ...image, fit: 'fill' } }]
+  const stretched = { ...picture, shape: { ...picture.shape!, fills } }
+  const fitIn = (width: number, height: number) =>
+    fitLayersIntoCanvas([stretched], wide, { width, height })[0]!.shape!.fills![0]!.image!.fit
+  expect([fitIn(1080, 1920), fitIn(1280, 720)]).toEqual(['cover', 'fill'])
+})

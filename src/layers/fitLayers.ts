@@ -15,15 +15,35 @@ export const coversCanvas = (layer: Layer, { width, height }: Size): boolean =>
   layer.x + layer.width >= width &&
   layer.y + layer.height >= height
 
-/** Over the whole canvas; its pictures fill their new box by themselves. */
+type Fitted = { fit?: string | undefined }
+const asCover = <Media extends Fitted>(media: Media): Media =>
+  media.fit === 'fill' ? { ...media, fit: 'cover' } : media
+
+/** Over the whole canvas; its pictures fill their new box by themselves, and none is stretched into another shape. */
 export function coverCanvas(layer: Layer, { width, height }: Size): Layer {
   const { originalBounds: _bounds, cropOrigin: _crop, ...copy } = layer
+  const isOtherShape = Math.abs((layer.width * height) / (layer.height * width) - 1) > 0.01
   const fills = layer.shape?.fills?.map((fill) => {
-    if (!fill.image?.transform) return fill
-    const { transform: _placed, ...image } = fill.image
-    return { ...fill, image: { ...image, fit: 'cover' } }
+    if (fill.image?.transform) {
+      const { transform: _placed, ...image } = fill.image
+      return { ...fill, image: { ...image, fit: 'cover' } }
+    }
+    if (!isOtherShape) return fill
+    return {
+      ...fill,
+      ...(fill.image && { image: asCover(fill.image) }),
+      ...(fill.video && { video: asCover(fill.video) }),
+    }
   })
-  return { ...copy, x: 0, y: 0, width, height, ...(fills && { shape: { ...layer.shape!, fills } }) }
+  return {
+    ...copy,
+    x: 0,
+    y: 0,
+    width,
+    height,
+    ...(fills && { shape: { ...layer.shape!, fills } }),
+    ...(isOtherShape && layer.image && { image: asCover({ ...layer.image, fit: layer.image.fit ?? 'fill' }) }),
+  }
 }
 
 /** The design as large as another canvas holds it, in its middle. What covered the old canvas covers the new one. */

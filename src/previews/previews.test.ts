@@ -18,6 +18,7 @@ let count = 0
 let files: Map<string, Uint8Array>
 let slides: HeskSlide[]
 let drawn: string[]
+let isFolderThere: boolean
 let release: (() => void) | null
 const stored = () => [...files.keys()].filter((name) => name.endsWith('.webp')).sort()
 const tileOf = (slideId: string) => stillPath({ fileId: 'f', slideId, formatId: 'hd' }, 'tile')
@@ -27,8 +28,10 @@ beforeEach(() => {
   files = new Map()
   slides = ['a', 'b', 'c'].map((id) => createPicturedSlide(id))
   drawn = []
+  isFolderThere = true
   release = null
   vi.stubGlobal('desktopAPI', {
+    fs: { exists: async () => isFolderThere },
     preview: {
       read: async (_root: string, name: string) => files.get(name) ?? null,
       write: async (_root: string, name: string, bytes: Uint8Array) => void files.set(name, bytes),
@@ -61,6 +64,17 @@ const finish = async (total: number) => {
     end()
   }
 }
+
+it('does not bring back the folder of a project that was renamed meanwhile', async () => {
+  const stills = new SlideStills()
+  stills.request('f', 'a', 'hd')
+  await vi.waitFor(() => expect(drawn).toEqual(['a']), 10_000)
+  isFolderThere = false
+  await finish(1)
+  await vi.waitFor(() => expect(stills.get('f', 'a', 'hd').fresh).toBe(true), 10_000)
+  await flushLivePreviewIndexes()
+  expect([...files.keys()]).toEqual([])
+})
 
 it('draws one slide at a time, the newest wish first, and shows stored pictures after a restart', async () => {
   const stills = new SlideStills()

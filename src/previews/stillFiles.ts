@@ -56,12 +56,15 @@ export async function previewFilesOf(projectPath: string): Promise<PreviewFiles 
       write: open.writeThumbnail,
       list: async () => (await open.listPreviews()) ?? [],
     }
-  const preview = globalThis.desktopAPI?.preview
-  if (!preview) return null
+  if (!globalThis.desktopAPI?.preview) return null
+  const { preview, fs } = globalThis.desktopAPI
   const root = await previewsRootFor(projectPath)
   return {
     read: (path) => preview.read(root, path),
-    write: (path, bytes) => preview.write(root, path, bytes),
+    async write(path, bytes) {
+      // The folder of a project that was renamed meanwhile must not come back.
+      if (await fs.exists(projectPath)) await preview.write(root, path, bytes)
+    },
     list: () => preview.list(root),
   }
 }

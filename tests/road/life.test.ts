@@ -59,6 +59,17 @@ it('ends though the page never says that it has saved', async () => {
   expect(await app.processesLeft()).toEqual([])
 })
 
+it('ends though its browser goes while the closed window still saves', async () => {
+  const home = emptyFolder()
+  const app = await start({ home })
+  await ask(app, 'globalThis.__heskFlushBeforeQuit = () => new Promise(() => {})')
+  await app.closeByHand((await app.windows())[0]!.title)
+  const browser = Number(execFileSync('pgrep', ['--oldest', '--full', `user-data-dir=${home}`], { encoding: 'utf8' }))
+  process.kill(browser, 'SIGKILL')
+  await app.quit()
+  expect(await app.processesLeft()).toEqual([])
+})
+
 it('turns the outputs on, and ends, though the last project lies on a drive that never answers', async () => {
   const machine = { home: emptyFolder(), displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 }
   const app = await start(machine)

@@ -14,6 +14,7 @@ import { getProjectListing } from '../../services/projectFolder/library/projectL
 import type { HeskFile, StoreFile } from '../../model/records.ts'
 import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { tellMissing, withoutLoadable } from '../../projects/looseFiles/missingMedia.ts'
 import { openProjectFile } from '../../projects/files/openProjectFile.ts'
 import { writeIntoProject } from '../../projects/files/writeIntoProject.ts'
 import { promptFileNameConflict } from './fileNameConflict.ts'
@@ -67,21 +68,28 @@ async function settleName(folder: string, name: string): Promise<Choice | null> 
   return answer.action === 'replace' ? { name, replaced: taken } : { name: answer.filename }
 }
 
+interface Placed {
+  id: string
+  /** Media that stayed behind. */
+  missing: string[]
+}
 /** Written there before it leaves the editor: whatever fails on the way, the draft is somewhere. */
-async function moveDraft(draft: StoreFile, name: string, folder: string): Promise<string | null> {
+async function moveDraft(draft: StoreFile, name: string, folder: string): Promise<Placed | null> {
   get().saveCurrentLayersToVariant()
   const built = await buildFileContent(get(), draft, getProjectFileService())
-  const made = await writeIntoProject({ ...(built!.content as HeskFile), name }, folder)
+  const content = { ...(built!.content as HeskFile), name }
+  const made = await writeIntoProject(content, folder)
+  const missing = await withoutLoadable(content, made.missing)
   get().deleteFile(draft.id)
   const file = await openProjectFile(folder, `${folder}/files/${made.filename}`)
-  return file ? file.id : null
+  return file ? { id: file.id, missing } : null
 }
 
-async function placeDraft(draft: StoreFile, name: string, folder: string): Promise<string | null> {
+async function placeDraft(draft: StoreFile, name: string, folder: string): Promise<Placed | null> {
   const { projectPath } = getProjectFileService()
   if (projectPath === null || !isSameFolder(projectPath, folder)) return moveDraft(draft, name, folder)
   await keepDraft(store, draft.id, name)
-  return draft.id
+  return { id: draft.id, missing: [] }
 }
 
 /** Only now, with the new file on the disk, the old one goes. */
@@ -100,15 +108,19 @@ export async function savePresentation({ fileId, name, location }: SavePresentat
   const folder = await resolveSaveLocation(location)
   const choice = folder && (await settleName(folder, name))
   if (!choice) return false
+  let missing: string[] = []
   try {
-    const savedId = await placeDraft(draft, choice.name, folder)
-    if (!savedId) return failed('Could not open the target project.')
+    const placed = await placeDraft(draft, choice.name, folder)
+    if (!placed) return failed('Could not open the target project.')
+    const { id: savedId } = placed
+    missing = placed.missing
     await get().flushAutoSaveNow()
     if (saveState.isDirty(savedId)) return failed(describeUnsaved() ?? 'The presentation was not saved.')
     if (choice.replaced) await takePlaceOf(choice.replaced, savedId, choice.name)
   } catch (error) {
     return failed(`The presentation was not saved: ${error instanceof Error ? error.message : String(error)}`)
   }
-  toastService.success(`Saved "${choice.name}"`)
+  if (missing.length) tellMissing(`Saved "${choice.name}".`, missing)
+  else toastService.success(`Saved "${choice.name}"`)
   return true
 }

@@ -10,6 +10,9 @@ it.each([
   ['editor', { ...nobody, isLoading: true }, {}],
   ['sign-in', { ...nobody, hasEntered: true }, { requiresSignIn: true }],
   ['editor', { ...nobody, isSignedIn: true }, { requiresSignIn: true }],
+  ['locked', { ...nobody, wasOpen: true }, { requiresSignIn: true }],
+  ['editor', { ...nobody, wasOpen: true, isLoading: true }, { requiresSignIn: true }],
+  ['editor', { ...nobody, wasOpen: true, isShowing: true }, { requiresSignIn: true }],
   // Who comes by the web may look around before signing in.
   ['landing', nobody, { requiresSignIn: true, isForWeb: true }],
   ['editor', { ...nobody, hasEntered: true }, { isForWeb: true }],

@@ -17,12 +17,18 @@ interface Facts {
   isLoading: boolean
   isSignedIn: boolean
   hasEntered: boolean
+  /** The editor was open already, with somebody's work in it. */
+  wasOpen?: boolean
+  /** An output is on. */
+  isShowing?: boolean
 }
-/** What the window shows; the first that holds. */
+/** What the window shows; the first that holds. "locked" is the editor with the sign-in page over it. */
 export function chooseRootScreen(
-  { isLoading, isSignedIn, hasEntered }: Facts,
+  { isLoading, isSignedIn, hasEntered, wasOpen, isShowing }: Facts,
   { requiresSignIn, isForWeb } = edition,
-): 'waiting' | 'sign-in' | 'landing' | 'editor' {
+): 'waiting' | 'sign-in' | 'locked' | 'landing' | 'editor' {
+  // A sign-in that runs out in the middle of a service must not take the controls away.
+  if (requiresSignIn && !isForWeb && wasOpen) return isLoading || isSignedIn || isShowing ? 'editor' : 'locked'
   if (requiresSignIn && isLoading) return 'waiting'
   if (requiresSignIn && !isForWeb && !isSignedIn) return 'sign-in'
   return isForWeb && !hasHost() && !isSignedIn && !hasEntered ? 'landing' : 'editor'

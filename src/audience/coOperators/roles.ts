@@ -11,9 +11,9 @@ import {
   statusOf,
   type CoOperatorIdentity,
 } from '../../services/orvane/client/index.ts'
-import { hashOfBytes } from '../../services/orvane/delivery/uploader.ts'
 import { isViewer, sessionAccess } from '../session/access.ts'
 import { forgetFollowing, showMirror } from './following.ts'
+import { machineIdentity } from './machineIdentity.ts'
 import { buildHostMirror } from './showState.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -27,19 +27,6 @@ export const inform = (text: string): void => changeCoOp({ notice: { text, tone:
 export const refuse = (text: string): void => changeCoOp({ notice: { text, tone: 'refused' } })
 export const hostName = (): string => getState().ovCoOp?.control.host.name || 'The host Mac'
 export const driverName = (): string => getState().ovCoOp?.control.driver?.name || hostName()
-
-let identity: CoOperatorIdentity | null = null
-export const ownControllerId = (): string | undefined => identity?.controllerId
-/** The same at every launch, also after a crash: the service knows its host again by it. */
-export async function machineIdentity(): Promise<CoOperatorIdentity> {
-  const host = globalThis.desktopAPI
-  const [name, home] = await Promise.all([host?.recording.getHostname(), host?.getUserDataPath()])
-  const controllerId = (await hashOfBytes(new TextEncoder().encode(`${name} ${home ?? crypto.randomUUID()}`))).slice(
-    0,
-    24,
-  )
-  return (identity ??= { controllerId, name: name?.replace(/\.local$/, '') || 'Another Mac' })
-}
 
 let stopLoop = () => {}
 let lastCommand: ShowState['lastCommand']

@@ -106,7 +106,8 @@ function LiveSessionPill({ onOpen }: { onOpen: (anchor: HTMLElement) => void }) 
         sx={{
           ...inRow,
           height: 30,
-          px: 1.25,
+          // "PAUSED" and the time of a long service have to fit beside the buttons.
+          ...(word ? { px: 0.75, gap: 0.5 } : { px: 1.25 }),
           fontSize: 13,
           whiteSpace: 'nowrap',
           overflow: 'hidden',
@@ -120,7 +121,7 @@ function LiveSessionPill({ onOpen }: { onOpen: (anchor: HTMLElement) => void }) 
           component="span"
           sx={
             word
-              ? { color: tone, fontSize: 11, fontWeight: 700 }
+              ? { color: tone, fontSize: 10, fontWeight: 700 }
               : { width: 8, height: 8, borderRadius: '50%', bgcolor: tone, flex: 'none' }
           }
         >
@@ -137,7 +138,7 @@ function LiveSessionPill({ onOpen }: { onOpen: (anchor: HTMLElement) => void }) 
           <PeopleOutlined sx={{ fontSize: 15 }} />
           {connected}
         </Box>
-        {!word && <TimeOnAir />}
+        {!isPreparing && <TimeOnAir />}
       </ButtonBase>
     </Tooltip>
   )

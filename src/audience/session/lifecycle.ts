@@ -40,6 +40,7 @@ export async function rememberSession(given?: LiveSessionPointer['state']): Prom
     playlistId: runningPlaylist(getState())?.id,
     state,
     settings: getState().ovSessionSettings,
+    openForms: getState().ovFormDefinitions,
     ...place,
   })
 }

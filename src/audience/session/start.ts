@@ -23,7 +23,8 @@ import {
   type LiveSessionPointer,
 } from '../../services/orvane/livePointer.ts'
 import { ovJoinLiveSession } from '../coOperators/control.ts'
-import { beginHosting, machineIdentity, reclaimHosting } from '../coOperators/roles.ts'
+import { machineIdentity } from '../coOperators/machineIdentity.ts'
+import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
 import { keepFormAnswers } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveRecordOfSession } from '../records/savedRecords.ts'
@@ -188,7 +189,13 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   }
   if (pointer.settings) restoreSessionSettings(pointer.settings)
   resetSessionCaches({ leavesAlone: getState().ovcLiveSlide === null })
-  setState({ ovSession: session, ovStatus: 'live', ovError: null, ovBroadcasting: pointer.state === 'broadcasting' })
+  setState({
+    ovSession: session,
+    ovStatus: 'live',
+    ovError: null,
+    ovBroadcasting: pointer.state === 'broadcasting',
+    ovFormDefinitions: pointer.openForms ?? {},
+  })
   if (pointer.state === 'held') void prepareSessionDecks(session.id)
   startSessionServices(session.id, takeSessionEnd)
   // Going live was confirmed before the crash, and the phones follow already.

@@ -9,6 +9,7 @@ import { useState } from 'react'
 import { keysLike } from '../../content/songs/keys.ts'
 import { playOrderOf } from '../../content/songs/rebindArrangements.ts'
 import { isSongPresentationId, songOf, withSequence } from '../../hooks/documents/songHolders.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { useDocumentView } from '../documentView.ts'
 import type { SongSession } from '../session/SongSession.ts'
 import { keepFocus, ToolbarGap, ToolbarRow, ToolButton, ToolChoice } from '../toolbar/toolbarParts.tsx'
@@ -62,7 +63,10 @@ function SongTools({ session }: { session: SongSession }) {
   const hasSlides = isSongPresentationId(documentId)
   const cut = (lines: number) => {
     show({ linesPerSlide: lines })
-    void session.cutIntoSlides(lines)
+    session.cutIntoSlides(lines).catch((error: Error) => {
+      show({ linesPerSlide })
+      toastService.error(error.message)
+    })
   }
   const add = (id: (typeof additions)[number][0]) => {
     if (id === 'chord') show({ showChords: true })

@@ -90,6 +90,12 @@ export function SlideMenu({ place, onClose, onRename }: Props) {
       >
         {item('Rename', onRename)}
         {item('Duplicate', (slideId) => getState().duplicateSlide(slideId))}
+        {item('Copy slide', (slideId) =>
+          getState()
+            .setActiveSlide(slideId)
+            .then(() => getState().copySlideToClipboard()),
+        )}
+        {item('Paste slide', () => getState().pasteSlideFromClipboard())}
         {goesOn &&
           item('Merge with previous slide', async (slideId) => (await loadBreaks()).mergeWithPreviousSlide(slideId))}
         {goesOn &&

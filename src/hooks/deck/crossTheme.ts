@@ -6,7 +6,7 @@ import { changeSwatches } from '../../services/projectFolder/project/swatchesFil
 import { crossThemeAssetBoundaryForSlides } from '../../services/themes/themeBoundary.ts'
 import { loadThemeSwatches, themeFolder } from '../../services/themes/themeContent.ts'
 import { lendThemeSwatches } from '../../services/themes/themeSwatches.ts'
-import { isOpenProject } from './deckMedia.ts'
+import { isOpenProject } from './openProjectFiles.ts'
 
 async function intoClosedProject(slides: readonly StoreSlide[], source: string, target: string) {
   const theirs = await loadThemeSwatches(source)

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Arrangement, HeskFile } from '../../model/records.ts'
+import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { noteRealFolder } from '../../services/projectFolder/library/realFolders.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
@@ -14,6 +16,7 @@ import {
   type,
   wordsOf,
 } from '../saving/savingFixture.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
 import {
   addSlideToOpenFile,
@@ -23,6 +26,8 @@ import {
   saveDeckEdit,
   writeSrcUpgradesToPresentationFile,
 } from './deckWriteBack.ts'
+import { followMovedProject } from './movedProject.ts'
+import { withStoredMedia } from './storedMedia.ts'
 import { findArrangementsInHistory, recoverArrangementsFromHistory, recoverSongFromHistory } from './historyRecovery.ts'
 
 let disk: TroubledBackend
@@ -92,6 +97,27 @@ it('keeps the edit of a file that is opened while the disk still writes it', asy
   getState().updateLayer(getState().layers[0]!.id, { x: 7 })
   await getState().flushAutoSaveNow()
   expect(wordsOf(await fileOnDisk(disk, 'a'))).toEqual({ a1: 'new', a2: 'two', a3: 'three' })
+})
+
+it('keeps the files of a copied project apart, and knows one folder by all its names', async () => {
+  const original = 'projects/Original'
+  await disk.writeJSON(`${original}/files/a.hesk`, storedFile('a', { a1: 'one' }))
+  const host = globalThis.desktopAPI as unknown as { fs: object }
+  const realPath = async (path: string) => path.replace('linked/', 'projects/')
+  vi.stubGlobal('desktopAPI', { ...host, fs: { ...host.fs, realPath } })
+  await getState().setActiveFile('a')
+  const edit = async (folder: string, mark: string) => {
+    await noteRealFolder(folder)
+    return saveDeckEdit(getState, setStoreSlides, { ...deck('a'), filePath: `${folder}/files/a.hesk` }, rename(mark))
+  }
+  expect(await edit(original, '!')).toBe(true)
+  expect(await namesOnDisk('a')).toEqual(['a1', 'a2', 'a3'])
+  expect((await disk.json<HeskFile>(`${original}/files/a.hesk`)).slides[0]!.name).toBe('a1!')
+  // Straight on the disk, the editor's next save would undo it.
+  expect(await edit('linked/Sunday/', '?')).toBe(true)
+  type('typed')
+  await getState().flushAutoSaveNow()
+  expect(await namesOnDisk('a')).toEqual(['a1?', 'a2?', 'a3?'])
 })
 
 it('adds a slide to a file that the editor holds, open or in the background', async () => {
@@ -167,4 +193,25 @@ it('reports what it recovered only once the file holds it', async () => {
   await load()
   expect(toast).toHaveBeenCalledTimes(2)
   expect(await fileOnDisk(disk, 'b')).toMatchObject(old)
+})
+
+it('saves what is changed in a presentation on air at the place to which its project was renamed', () => {
+  const folders = ['/w/Projects/June', '/w/Projects/July', '/w/Projects/Summer']
+  useEditorStore.setState({
+    ovcActivePresentationProjectPath: folders[0]!,
+    ovcActivePresentationFilePath: `${folders[0]}/files/a.hesk`,
+  })
+  followMovedProject('/w/Projects/Other', '/w/Projects/Else')
+  followMovedProject(folders[0]!, folders[1]!)
+  followMovedProject(folders[1]!, folders[2]!)
+  const { ovcActivePresentationProjectPath: project, ovcActivePresentationFilePath: file } = getState()
+  expect([project, file]).toEqual([folders[2], `${folders[2]}/files/a.hesk`])
+  const slide = storedFile('a', { a1: '' }).slides[0]!
+  const at = (folder: string) => ({ id: 'p', image: { src: `hesk-asset://local${folder}/assets/p.png` } })
+  slide.variants['en.hd.main']!.layers = [...folders, '/w/Projects/Other'].map(at) as unknown as Layer[]
+  const layers = withStoredMedia(slide, project).variants['en.hd.main']!.layers
+  expect(layers.map((layer) => (layer as unknown as { image: { src: string } }).image.src)).toEqual([
+    ...Array<string>(3).fill('../assets/p.png'),
+    'hesk-asset://local/w/Projects/Other/assets/p.png',
+  ])
 })

@@ -12,12 +12,7 @@ import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
 import { folderKey, scopeStorageBackend } from '../../services/projectFolder/storage/scopeBackend.ts'
-
-/** Without a folder a presentation can only be of what the editor has open. */
-export function isOpenProject(projectPath: string | null | undefined): boolean {
-  const open = getProjectFileService().projectPath
-  return !projectPath || (open !== null && folderKey(open) === folderKey(projectPath))
-}
+import { isOpenProject } from './openProjectFiles.ts'
 
 const valuesByFolder = new Map<string, ResolverContext>()
 /** What the words and colours of a project's slides follow, also while the editor has another one open. */
@@ -28,6 +23,10 @@ export function valuesOfProject(projectPath: string | null | undefined): Resolve
   const own = valuesByFolder.get(folderKey(projectPath))
   return own ? { ...own, themeSwatches: { ...own.themeSwatches, ...now.themeSwatches } } : now
 }
+
+/** Its presentation may be on air while nobody can read the project. */
+export const moveProjectValues = (from: string, to: string): void =>
+  void valuesByFolder.set(folderKey(to), valuesOfProject(from))
 
 async function reachProject(projectPath: string): Promise<AssetRefSource> {
   const assets = getAssetServiceForProjectPath(projectPath)!

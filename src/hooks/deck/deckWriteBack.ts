@@ -4,7 +4,8 @@ import {
   type SourceReplacement,
 } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
-import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { foldName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type {
   HeskFile,
   HeskSlide,
@@ -22,6 +23,7 @@ import { patchFile } from '../saving/fileActions.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { applyDeckEditToOpenFile, applyDeckEditToStoreSlides, type DeckEdit } from './deckEdits.ts'
+import { isInOpenProject } from './openProjectFiles.ts'
 
 /** A presentation as its file holds it. */
 export type Presentation = Partial<HeskFile>
@@ -33,13 +35,9 @@ const isRecord = (value: unknown): value is Presentation => typeof value === 'ob
 
 /** The file at this path as the editor's list has it, when its content is in the store. */
 function findHeldFile(filePath: string): StoreFile | undefined {
-  const { projectPath } = getProjectFileService()
-  if (projectPath === null) return undefined
-  const key = fileWriteKey(filePath)
-  return get().files.find(
-    (file) =>
-      isFileContentConfirmed(file.id) && fileWriteKey(`${projectPath}/files/${storeFileFilename(file)}`) === key,
-  )
+  if (getProjectFileService().projectPath === null || !isInOpenProject(filePath)) return undefined
+  const name = foldName(lastSegment(filePath))
+  return get().files.find((file) => isFileContentConfirmed(file.id) && foldName(storeFileFilename(file)) === name)
 }
 const isSaved = (fileId: string) => !saveState.isDirty(fileId) && !saveState.hasFailed(fileId)
 async function flushFile(fileId: string): Promise<boolean> {
@@ -170,7 +168,7 @@ export async function saveDeckEdit(
   edit: DeckEdit,
   applyOwn?: () => void,
 ): Promise<boolean> {
-  const isHeld = () => Boolean(fileId) && isFileContentConfirmed(fileId!)
+  const isHeld = () => Boolean(fileId) && isFileContentConfirmed(fileId!) && isInOpenProject(filePath)
   const isOpen = () => isHeld() && getState().activeFileId === fileId
   const applyToOpenFile = applyOwn ?? (() => void applyDeckEditToOpenFile(getState, fileId!, edit))
   if (isOpen()) {
@@ -178,7 +176,7 @@ export async function saveDeckEdit(
     return flushFile(fileId!)
   }
   // Its older edits first: the disk gets the new one on top of them.
-  if (fileId && saveState.isDirty(fileId) && !(await flushFile(fileId))) return false
+  if (fileId && isInOpenProject(filePath) && saveState.isDirty(fileId) && !(await flushFile(fileId))) return false
   if (!filePath) {
     console.warn('[deck-save] deck edit has no file to save into — deck has no path')
     return false

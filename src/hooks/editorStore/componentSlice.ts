@@ -14,14 +14,17 @@ import {
 } from '../../layers/components.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { Size } from '../../layers/mask.ts'
 import { getSlideTrivia, isInteractiveQuestionGroup } from '../../layers/questionGroups.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import type { StoreSlide } from '../../model/records.ts'
 import { filterVariantKeys } from '../../model/variantKeys.ts'
 import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import { endLayerStep } from './layerSlice.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { writeSlidesOfFiles } from './swatchFills.ts'
+import { withFileMutation } from './withFileMutation.ts'
 import { writeLayers, writeLayersQuietly } from './write.ts'
 
 type QuestionChange = (group: Layer, children: Layer[]) => Layer[]
@@ -127,19 +130,17 @@ function saveSelection(set: EditorSet, get: EditorGet, name?: string): string {
   return swatch.id
 }
 
-/** In all slides as one step: whoever changed an instance elsewhere gets it back by undo. */
-function refreshSlides(set: EditorSet, get: EditorGet, component: ComponentDefinition): void {
+/** The slides whose instances are no longer as the component is, built anew. */
+function slidesWithInstances(get: EditorGet, component: ComponentDefinition, former: Size): StoreSlide[] {
   const ids: RebuiltIds = new Map()
-  // The canvas is ahead of its slide's record.
-  get().saveCurrentLayersToVariant()
-  const changed = get().slides.flatMap((slide) => {
+  return get().slides.flatMap((slide) => {
     const next = Object.keys(slide.variants).reduce((current, key) => {
-      const { layers, changed: count } = refreshComponentInstances(getVariantLayers(slide, key), component, ids)
-      return count ? withVariantLayers(current, key, layers) : current
+      const layers = getVariantLayers(slide, key)
+      const refreshed = refreshComponentInstances(layers, component, { rebuiltIds: ids, former })
+      return refreshed.changed ? withVariantLayers(current, key, refreshed.layers) : current
     }, slide)
     return next === slide ? [] : [next]
   })
-  writeSlidesOfFiles(set, get, `Update ${component.name}`, changed)
 }
 
 function updateFromSelection(set: EditorSet, get: EditorGet): void {
@@ -153,8 +154,24 @@ function updateFromSelection(set: EditorSet, get: EditorGet): void {
     return
   }
   const value = { version: stored.version + 1, ...captureComponent(source, children) }
-  get().updateSwatch(stored.id, { value })
-  refreshSlides(set, get, { ...value, id: stored.id, name: stored.name })
+  // The canvas is ahead of its slide's record.
+  get().saveCurrentLayersToVariant()
+  const changed = slidesWithInstances(get, { ...value, id: stored.id, name: stored.name }, stored)
+  const label = `Update ${stored.name}`
+  const { activeFileId } = get()
+  const isOpen = ({ fileId }: StoreSlide) => !fileId || fileId === activeFileId
+  // One step for both: an undo of the instances alone would leave the new look to the next one that is inserted.
+  withFileMutation(get, activeFileId, label, () => {
+    get().updateSwatch(stored.id, { value })
+    writeSlidesOfFiles(set, get, label, changed.filter(isOpen))
+  })
+  // Whoever changed an instance in another file gets it back by undo there.
+  writeSlidesOfFiles(
+    set,
+    get,
+    label,
+    changed.filter((slide) => !isOpen(slide)),
+  )
   set({ selectedLayerIds: [source.id] })
   get().markCurrentThumbnailDirty()
 }

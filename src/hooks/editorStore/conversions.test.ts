@@ -144,6 +144,8 @@ it.each([true, false])('saves a group as a component, and brings its changes to 
   expect(getState().selectedLayerIds).toEqual(['g'])
   getState().undo()
   getState().undo()
+  const value = getState().swatches[card]!.value as { version: number; children: Layer[] }
+  expect([value.version, value.children[0]!.name]).toEqual([1, 'a'])
   expect(inside(getState().slides[1]!.layers, 'far')).toEqual(['old'])
   expect(inside(getState().layers, copy)).toEqual(['a'])
 })

@@ -1,6 +1,7 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
 import type { StoreFile, StoreSlide } from '../../model/records.ts'
-import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
+import { mergeChange } from '../../model/mergeChange.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
 import type { FileLists } from './fileLists.ts'
 
@@ -71,28 +72,6 @@ const contentOf = (slide: StoreSlide) => ({
 })
 const isSameButForOrder = (a: StoreSlide, b: StoreSlide) => jsonValuesEqual(contentOf(a), contentOf(b))
 
-const idsOf = (value: unknown): string[] | null =>
-  Array.isArray(value) && value.every((item) => isRecord(item) && typeof item.id === 'string')
-    ? value.map((item: { id: string }) => item.id)
-    : null
-const byId = (list: unknown, id: string) => (list as { id: string }[]).find((item) => item.id === id)
-
-/** What `now` becomes when the change from one value to the other is made on it; whatever else it holds stays. */
-function withChange(now: unknown, from: unknown, to: unknown): unknown {
-  if (jsonValuesEqual(now, from)) return to
-  if (jsonValuesEqual(from, to)) return now
-  if (isRecord(now) && isRecord(from) && isRecord(to)) {
-    const keys = Object.keys({ ...now, ...to })
-    const changed = keys.map((key) => [key, withChange(now[key], from[key], to[key])] as const)
-    return Object.fromEntries(changed.filter(([, value]) => value !== undefined))
-  }
-  const [idsNow, idsFrom, idsTo] = [now, from, to].map(idsOf)
-  if (!idsNow || !idsFrom || !idsTo) return to
-  const stayed = idsTo.filter((id) => idsNow.includes(id) || !idsFrom.includes(id))
-  const added = idsNow.filter((id) => !idsFrom.includes(id) && !idsTo.includes(id))
-  return [...stayed, ...added].map((id) => withChange(byId(now, id), byId(from, id), byId(to, id)))
-}
-
 /**
  * The slides of one side, as they are to be put back: a name, notes or others' edits that came since are no part of the
  * mutation and stay.
@@ -105,7 +84,7 @@ export function sideToRestore(
   return to.map((slide) => {
     const [now, known] = [present, from].map((slides) => slides.find((one) => one.id === slide.id))
     if (!now || !known || now === known) return slide
-    const next = withChange(now, known, slide) as StoreSlide
+    const next = mergeChange(now, known, slide) as StoreSlide
     const variants = Object.entries(next.variants).map(([key, variant]) => {
       const isOld = variant.thumbnail && variant.layers !== now.variants[key]?.layers
       return [key, isOld ? { ...variant, thumbnailDirty: true } : variant] as const

@@ -10,11 +10,16 @@ export interface PlaylistOverlay {
   /** The screen that opened it. */
   source: string
 }
+/** The rows before and after a step. Made on the list as it is then, it leaves alone what others changed since. */
+export interface PlaylistStep {
+  from: PlaylistItem[]
+  to: PlaylistItem[]
+}
 export interface PlaylistHistory {
   playlistId: string
-  /** Whole lists, the newest last. */
-  past: PlaylistItem[][]
-  future: PlaylistItem[][]
+  /** The newest last. */
+  past: PlaylistStep[]
+  future: PlaylistStep[]
 }
 export interface NewPlaylist {
   name: string

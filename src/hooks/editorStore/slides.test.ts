@@ -67,6 +67,17 @@ it.each([false, true])('shows and saves the layers of the slide that was opened,
   expect(slide('2').layers.map((layer) => layer.id)).toEqual(['2a'])
 })
 
+it('lays a slide out anew for a format that it lacks, so that nothing stands outside', () => {
+  openSlides([
+    slideOf('1', { 'en.hd': [box('back', { width: 1920, height: 1080 }), box('right', { x: 1500, width: 300 })] }),
+  ])
+  void getState().setActiveFormatId('vertical')
+  expect(getState().baseCanvasSize).toEqual({ width: 1080, height: 1920 })
+  const [back, right] = getState().layers
+  expect(back).toMatchObject({ x: 0, y: 0, width: 1080, height: 1920 })
+  expect(right!.x + right!.width).toBeLessThanOrEqual(1080)
+})
+
 it('never shows listeners the layers of one slide under the address of another', () => {
   openSlides(three())
   const seen = new Set<string>()

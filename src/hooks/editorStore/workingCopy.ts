@@ -1,5 +1,6 @@
 import type { Layer } from '../../layers/layer.ts'
-import { sameFormat } from '../../model/canvasFormats.ts'
+import { getCanvasFormat, sameFormat } from '../../model/canvasFormats.ts'
+import { normalizeCanvasFormat } from '../../model/formatLists.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
 import { findVariantKey, placeKey, type VariantPlace } from '../../model/variantPlaces.ts'
@@ -10,30 +11,38 @@ import { rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { formatSize } from './canvasSize.ts'
 import { fileIdOf, mirrorSlides } from './documentMirror.ts'
-import { backgroundOf } from './formatVariants.ts'
+import { withFormat } from './formatVariants.ts'
 import { currentPlace, leaveHistory, samePlace } from './historyPlaces.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 import { withoutTextEditing } from './textEditing.ts'
 
 /**
- * The main variant that a slide lacks: the same language's layers as they are, since words must not get lost, on the same
- * background, since dark words would vanish on black.
+ * The slide with the main variant that it lacks: the same language's design, laid out as for every new format, since on a
+ * narrow canvas words would stand outside, where nobody finds them.
  */
-function createMissingVariant(state: EditorState, slide: StoreSlide, place: VariantPlace): StoreVariant {
-  const variants = Object.entries(slide.variants)
-  const donor = variants.find(([, variant]) => variant.languageCode === place.languageCode)
-  if (!donor) {
-    const languages = variants.map(([, variant]) => variant.languageCode)
-    console.warn(
-      '[loadVariantLayers] No same-language variant found for',
-      place.languageCode,
-      '- creating empty variant. Available variants:',
-      languages,
-    )
+function withMissingVariant(state: EditorState, slide: StoreSlide, place: VariantPlace): StoreSlide {
+  const { languageCode, formatId } = place
+  const languages = Object.values(slide.variants).map((variant) => variant.languageCode)
+  if (languages.includes(languageCode)) {
+    const format = normalizeCanvasFormat({ ...getCanvasFormat(formatId, state.availableFormats), id: formatId })
+    return withFormat(slide, {
+      format,
+      fromFormatId: slide.primaryFormatId,
+      languageCodes: [languageCode],
+      applyToAllSnapshots: false,
+      reflow: { type: 'reflow', reflowOptions: { role: null } },
+      linkText: false,
+    })
   }
-  const layers = donor ? getVariantLayers(slide, donor[0]) : []
-  const variant = createMainVariant(place.languageCode, place.formatId, layers, formatSize(state, place.formatId))
-  return donor ? { ...variant, ...backgroundOf(donor[1]) } : variant
+  console.warn(
+    '[loadVariantLayers] No same-language variant found for',
+    languageCode,
+    '- creating empty variant. Available variants:',
+    languages,
+  )
+  const key = placeKey({ ...place, snapshotId: 'main' })
+  const variant = createMainVariant(languageCode, formatId, [], formatSize(state, formatId))
+  return withVariantLayers({ ...slide, variants: { ...slide.variants, [key]: variant } }, key, [])
 }
 
 function reportMissingSources(layers: readonly Layer[]): void {
@@ -51,14 +60,11 @@ function findOrCreateVariant(set: EditorSet, get: EditorGet, slide: StoreSlide, 
   const key =
     findVariantKey(slide, placeKey(place)) ?? findVariantKey(slide, placeKey({ ...place, snapshotId: 'main' }))
   if (key) return { slide, key }
-  const variant = createMissingVariant(get(), slide, place)
-  const newKey = placeKey({ ...place, snapshotId: 'main' })
-  const withVariant = { ...slide, variants: { ...slide.variants, [newKey]: variant } }
-  const next = withVariantLayers(withVariant, newKey, variant.layers)
+  const next = withMissingVariant(get(), slide, place)
   set((state) => ({ slides: state.slides.map((one) => (one.id === slide.id ? next : one)) }))
   // Nobody made this as a step, so no undo may remove it under the layers that are being edited.
   mirrorSlides(get, [slide.id], [slide], storeSyncOrigin)
-  return { slide: next, key: newKey }
+  return { slide: next, key: placeKey({ ...place, snapshotId: 'main' }) }
 }
 
 /** The parts of the address as the chosen key spells them: the next save must find the same variant. */

@@ -74,6 +74,26 @@ test('undo reaches back to the opening of the overlay, and a failed write costs 
   expect(await state().redoPlaylistOverlay('/w')).toBe(false)
 })
 
+test('undo and redo leave alone what another window or computer changed since', async () => {
+  const rows = ['A', 'B', 'C'].map((label) => newTimedItem(label))
+  await state().setPlaylistItems('/w', id, rows)
+  await state().openPlaylistOverlay({ playlistId: id, libraryPath: '/w' })
+  await state().mutatePlaylist('/w', id, ({ items, ...playlist }) => ({ ...playlist, items: items.slice(1) }))
+  await append(newTimedItem('Mine'))
+  const [b, c, mine] = stored().items
+  disk.put(path, { ...stored(), items: [b, newTimedItem('Theirs'), { ...c, lengthSec: 90 }, mine] })
+  for (const [step, expected] of [
+    ['undo', ['B', 'Theirs', 'C']],
+    ['undo', ['A', 'B', 'Theirs', 'C']],
+    ['redo', ['B', 'Theirs', 'C']],
+    ['redo', ['B', 'Theirs', 'C', 'Mine']],
+  ] as const) {
+    await state()[`${step}PlaylistOverlay`]('/w')
+    expect(labels()).toEqual(expected)
+  }
+  expect(stored().items[2]).toMatchObject({ lengthSec: 90 })
+})
+
 test('a header takes a presentation in its place; a row that has one needs an answer first', async () => {
   const header = { ...newSectionHeader('Sermon'), pcoItemId: '7', lengthSec: 60 }
   await append(header)

@@ -3,12 +3,14 @@ import { attachRef, insertAfter, newPresentationItem, updateItemById } from '../
 import { getPlaylistFileStore, type PlaylistFileStore } from '../../services/playlists/PlaylistFileStore.ts'
 import type { HeskRef, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
+import { mergeChange } from '../../model/mergeChange.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import {
   initialPlaylistFields,
   type AttachResolution,
   type AttachResult,
   type NewPlaylist,
+  type PlaylistStep,
 } from '../editorStore/playlistSlice.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
@@ -83,10 +85,16 @@ async function rewrite(files: PlaylistFileStore, id: string, change: (playlist: 
   return { before, after: takeIn(after) }
 }
 
-function recordStep(playlistId: string, items: PlaylistItem[]): void {
+/** As the way back from a change. */
+const wayBack = ({ before, after }: Record<'before' | 'after', Playlist>): PlaylistStep => ({
+  from: after.items,
+  to: before.items,
+})
+
+function recordStep(playlistId: string, step: PlaylistStep): void {
   const { playlistOverlay: overlay, playlistOverlayHistory: history } = getState()
   if (overlay?.playlistId !== playlistId) return
-  const past = [...(history?.playlistId === playlistId ? history.past : []), items].slice(-maxUndoSteps)
+  const past = [...(history?.playlistId === playlistId ? history.past : []), step].slice(-maxUndoSteps)
   setState({ playlistOverlayHistory: { playlistId, past, future: [] } })
 }
 
@@ -94,7 +102,7 @@ export const mutatePlaylist = (root: string, id: string, change: (playlist: Play
   inTurn(root, async (files) => {
     const written = await rewrite(files, id, change)
     if (!written) return null
-    if (!jsonValuesEqual(written.before.items, written.after.items)) recordStep(id, written.before.items)
+    if (!jsonValuesEqual(written.before.items, written.after.items)) recordStep(id, wayBack(written))
     return written.after
   })
 
@@ -104,10 +112,14 @@ export const stepHistory = (root: string, direction: 'undo' | 'redo'): Promise<b
     const { playlistOverlay: overlay, playlistOverlayHistory: history } = getState()
     if (!history || history.playlistId !== overlay?.playlistId) return false
     const [from, to] = direction === 'undo' ? (['past', 'future'] as const) : (['future', 'past'] as const)
-    const items = history[from].at(-1)
-    const written = items && (await rewrite(files, history.playlistId, (playlist) => ({ ...playlist, items })))
+    const step = history[from].at(-1)
+    if (!step) return false
+    const written = await rewrite(files, history.playlistId, (playlist) => ({
+      ...playlist,
+      items: mergeChange(playlist.items, step.from, step.to) as PlaylistItem[],
+    }))
     if (!written) return false
-    const moved = { ...history, [from]: history[from].slice(0, -1), [to]: [...history[to], written.before.items] }
+    const moved = { ...history, [from]: history[from].slice(0, -1), [to]: [...history[to], wayBack(written)] }
     if (getState().playlistOverlayHistory === history) setState({ playlistOverlayHistory: moved })
     return true
   })

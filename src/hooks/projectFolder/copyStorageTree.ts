@@ -20,10 +20,10 @@ export async function copyStorageTree(
         copied += below
         continue
       }
-      const bytes = await source.readFile(from)
-      if (!bytes && (await source.fileExists(from))) throw new Error(`${from} can't be read right now`)
-      if (!bytes) continue
-      await target.writeFile(to, bytes)
+      const content = (await source.openLargeFile?.(from).catch(() => null)) ?? (await source.readFile(from))
+      if (!content && (await source.fileExists(from))) throw new Error(`${from} can't be read right now`)
+      if (!content) continue
+      await target.writeFile(to, content)
       copied++
     }
   }

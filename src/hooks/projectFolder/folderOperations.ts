@@ -9,6 +9,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { joinAssetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { findProjectFolder } from '../../services/projectFolder/library/libraryReady.ts'
+import { isOneFolder } from '../../services/projectFolder/library/realFolders.ts'
 import {
   createWorkspaceProject,
   getProjectsPath,
@@ -39,6 +40,7 @@ import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
 import { S3StorageBackend } from '../../services/projectFolder/storage/s3StorageBackend.ts'
 import { normalizeStoragePath } from '../../services/projectFolder/storage/storageBackend.ts'
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
+import { savingPorts } from '../saving/savingPorts.ts'
 import { applyLocalStorage } from './applyLocalStorage.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
 import { folderState, openProject } from './folderState.ts'
@@ -252,20 +254,31 @@ async function openMoved(path: string, isSyncing: boolean): Promise<void> {
 }
 
 /** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
-const whileReleased = (path: string, work: () => Promise<string | null>): Promise<void> =>
+const whileReleased = (path: string, change: () => Promise<string | null>): Promise<void> =>
   inProjectTurn(async () => {
+    const work = async () => {
+      const place = await change()
+      if (place !== null && !isSameFolder(place, path))
+        (await import('../deck/movedProject.ts')).followMovedProject(path, place)
+      return place
+    }
     const { projectPath } = getProjectFileService()
-    if (projectPath === null || !isSameFolder(projectPath, path)) {
+    const move = async () => {
+      const place = await work()
+      if (place !== null && !isSameFolder(place, path)) savingPorts.presenting.followMovedProject(path, place)
+      return place
+    }
+    if (projectPath === null || !isOneFolder(projectPath, path)) {
       const claim = await claimFolder(path)
       if (!claim) throw new Error(inUseMessage(lastSegment(path)))
-      await work().finally(() => claim.release())
+      await move().finally(() => claim.release())
       return
     }
     const isSyncing = openProject.stopAutoSave !== null
     if (!(await leaveOpenProject())) throw new Error('The project has unsaved changes')
     let place: string | null = path
     try {
-      place = await work()
+      place = await move()
     } finally {
       if (place !== null) await openMoved(place, isSyncing)
     }

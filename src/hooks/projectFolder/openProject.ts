@@ -10,6 +10,7 @@ import { registerProjectFonts } from '../../services/projectFolder/packages/embe
 import { scheduleExportCacheSweep } from '../../services/projectFolder/previews/exportCacheReaper.ts'
 import { PreviewManager } from '../../services/projectFolder/previews/PreviewManager.ts'
 import { ContentsService } from '../../services/projectFolder/project/ContentsService.ts'
+import { noteRealFolder } from '../../services/projectFolder/library/realFolders.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { claimProject, inUseMessage, type ProjectClaim } from '../../services/projectFolder/project/projectClaim.ts'
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
@@ -163,6 +164,7 @@ async function openClaimed(place: ProjectPlace): Promise<ProjectService> {
   }
   setCurrentProjectService(project)
   Object.assign(openProject, { backend, sync: new EditorProjectSync(project) })
+  if (hostPath) void noteRealFolder(hostPath)
   const projectPath = hostPath ?? path
   const listed = found ? await listStoreFiles(files, found) : []
   const languages = toLanguageOptions((manifest.settings as Partial<ProjectSettings> | undefined) ?? {})

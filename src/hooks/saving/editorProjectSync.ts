@@ -13,6 +13,7 @@ import { usualThemeId } from '../../services/themes/themeRecords.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
+import { projectFormats } from './projectFormats.ts'
 import { loadProjectSwatches, saveProjectSwatches } from './projectSwatches.ts'
 import { projectTarget, saveState } from './saveState.ts'
 
@@ -144,10 +145,10 @@ export class EditorProjectSync {
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
-    const formats = state.availableFormats as unknown as ProjectSettings['availableFormats']
+    const listed = (await service.getSettings())?.availableFormats
     await service.updateSettings({
       // Until a file is open the store knows none; the project still has its own.
-      ...(formats.length && { availableFormats: formats }),
+      ...(state.availableFormats.length && { availableFormats: projectFormats(state, listed) }),
       availableLanguages: state.availableLanguages.map((language) => ({ ...language, label: language.name })),
       ...(state.defaultLanguageCode && { defaultLanguage: state.defaultLanguageCode }),
       guides: state.guidesByFormat ?? {},

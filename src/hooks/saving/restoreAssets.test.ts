@@ -40,3 +40,25 @@ it('keeps the addresses that the canvas shows while the project is saved', async
   await new EditorProjectSync(project).syncToProjectFolder({ activeOnly: true })
   expect(await (await fetch(address!)).text()).toBe('bytes')
 })
+
+it('lists the formats of all its files, whichever was opened last', async () => {
+  const disk = new TroubledBackend()
+  const tall = { 'en.story.main': { canvasSize: { width: 1080, height: 1920 }, layers: [] } }
+  const story = storedFile('b', { b1: '' }, { formats: ['story'] })
+  story.slides[0] = { ...story.slides[0]!, primaryFormatId: 'story', variants: tall }
+  await openProject(disk, [storedFile('a', { a1: 'one' }), story])
+  const project = new ProjectService(projectPath, disk)
+  const formatsWith = async (fileId: string) => {
+    await getState().setActiveFile(fileId)
+    await new EditorProjectSync(project).syncToProjectFolder({ activeOnly: true })
+    return (await project.getSettings())!.availableFormats.map(({ id }) => id).toSorted()
+  }
+  const both = [...(await formatsWith('a')), 'story'].toSorted()
+  expect(await formatsWith('b')).toEqual(both)
+  expect(await formatsWith('a')).toEqual(both)
+  getState().addFormat({ ...getState().availableFormats[0]!, id: 'custom_1', label: 'Wall', width: 900, height: 900 })
+  expect(await formatsWith('b')).toContain('custom_1')
+  await getState().setActiveFile('a')
+  getState().removeFormat('custom_1')
+  expect(await formatsWith('b')).toEqual(both)
+})

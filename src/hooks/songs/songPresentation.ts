@@ -20,6 +20,7 @@ import { slidesOfFile } from '../saving/fileContent.ts'
 import { filesPlaced } from '../saving/fileTurns.ts'
 import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { versionedPathOf } from '../saving/restoreVersion.ts'
+import { saveState } from '../saving/saveState.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
 import { currentProjectPath } from '../themes/currentProject.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -123,7 +124,7 @@ export async function flushPresentationToDisk(): Promise<void> {
 
 /**
  * Makes a song's slides anew from their own words. What was designed on single slides goes, so the file is kept as a
- * version first. False when the file is no song.
+ * version first, and left alone when that fails. False when the file is no song.
  */
 export async function regenerateSongSlides({
   fileId,
@@ -140,12 +141,11 @@ export async function regenerateSongSlides({
     console.info('[regenerateSongSlides] file is not a song-presentation', { fileId })
     return false
   }
-  const path = versionedPathOf(fileId)
   await flushPresentationToDisk()
-  if (path)
-    await fileVersions
-      .snapshot(path)
-      .catch((error: unknown) => console.warn('[regenerateSongSlides] no version was kept:', error))
+  const path = versionedPathOf(fileId)
+  if (!path) throw new Error('Save the song first: its slides are made anew, and the old ones are kept as a version.')
+  const isKept = !saveState.isDirty(fileId) && (await fileVersions.snapshot(path).catch(() => false))
+  if (!isKept) throw new Error('The slides were left as they are: no version of them could be kept.')
   const song = { source: { kind: 'chordpro' as const }, ...file.song, ...(key && { key }), title: file.name }
   const chordProSource = buildChordProFromSlides({ ...song, slides: toSongLineSlides(slides) })
   const sequence = file.arrangements?.[0] && playOrderOf(file.arrangements[0], slides)

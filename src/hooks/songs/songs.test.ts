@@ -8,14 +8,18 @@ import { _resetCache, setConfigPath } from '../../services/app/config.ts'
 import type { StoreFile } from '../../model/records.ts'
 import { applySongDocumentToSlides } from '../../services/document/song/applySongDocument.ts'
 import { segmentsOfSlides, type SongSegment } from '../../services/document/song/songSheet.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
 import { holderOfSong } from '../documents/songHolders.ts'
 import { openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { loadTemplates } from '../themes/applyTheme.ts'
+import { confirmFileLoaded } from '../saving/loadedFiles.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { buildSongHeskFile, buildSongPresentationFile } from './songFile.ts'
-import { buildSongPresentationInMemory } from './songPresentation.ts'
+import { buildSongPresentationInMemory, regenerateSongSlides } from './songPresentation.ts'
 
 const { getState, setState } = useEditorStore
 const chordProSource = `{key: G}
@@ -188,4 +192,30 @@ it('pours a song without a theme in the program’s look, which is missing nowhe
     true,
     false,
   ])
+})
+
+it('makes slides anew only once the old ones are kept as a version', async () => {
+  const disk = new TroubledBackend()
+  const entry = { id: 'f', filename: 'f.hesk', type: 'presentation', order: 0 }
+  await disk.writeJSON('p/project.hesk', { type: 'project', id: 'p', name: 'p', files: [entry] })
+  setCurrentStorageBackend(disk)
+  await getProjectFileService().openProject('p', disk)
+  setState({ files: [{ ...file(), filename: 'f.hesk' }] })
+  confirmFileLoaded('f')
+  const ids = () => getState().slides.map(({ id }) => id)
+  try {
+    await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource })
+    const designed = ids()
+    disk.failingWrites = [/hesk-versions/]
+    await expect(regenerateSongSlides({ fileId: 'f' })).rejects.toThrow('left as they are')
+    expect(ids()).toEqual(designed)
+    disk.failingWrites = []
+    expect(await regenerateSongSlides({ fileId: 'f' })).toBe(true)
+    expect(ids()).not.toContain(designed[0])
+    const version = disk.getAllPaths().find((path) => path.includes('hesk-versions/f.hesk/'))
+    expect(await disk.textOf(version!)).toContain(designed[0])
+  } finally {
+    getProjectFileService().closeProject()
+    setCurrentStorageBackend(null)
+  }
 })

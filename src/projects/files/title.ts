@@ -1,10 +1,13 @@
+import { isInOpenProject } from '../../hooks/deck/openProjectFiles.ts'
 import type { EditorGet, EditorState } from '../../hooks/editorStore/state.ts'
 
 type TitleState = Pick<
   EditorState,
   'editorMode' | 'files' | 'activeFileId' | 'currentProjectName' | 'documents' | 'activeDocumentId'
 > &
-  Partial<Pick<EditorState, 'ovcActivePresentationFile' | 'ovcActivePresentationFileId'>>
+  Partial<
+    Pick<EditorState, 'ovcActivePresentationFile' | 'ovcActivePresentationFileId' | 'ovcActivePresentationFilePath'>
+  >
 
 const activeDocument = ({ documents, activeDocumentId }: TitleState) =>
   documents.find(({ id }) => id === activeDocumentId) ?? documents[0]
@@ -13,7 +16,9 @@ const activeFile = ({ files, activeFileId }: TitleState) => files.find(({ id }) 
 /** What is being edited: `isNamed` when its name can be changed in the title. */
 export function titleOf(state: TitleState): { title: string; isNamed: boolean } {
   const shown = state.editorMode === 'control' ? state.ovcActivePresentationFile : null
-  if (shown && state.ovcActivePresentationFileId !== state.activeFileId) return { title: shown.name, isNamed: false }
+  const isEdited =
+    state.ovcActivePresentationFileId === state.activeFileId && isInOpenProject(state.ovcActivePresentationFilePath)
+  if (shown && !isEdited) return { title: shown.name, isNamed: false }
   const edited = state.editorMode === 'document' ? activeDocument(state) : activeFile(state)
   if (edited) return { title: edited.name || 'Untitled', isNamed: true }
   return { title: state.currentProjectName || 'Hesk Editor', isNamed: false }

@@ -72,8 +72,10 @@ type MediaRecord = Record<string, unknown> & { src?: unknown; assetHash?: unknow
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : null)
 const nameOf = ({ src }: MediaRecord) => assetPathFromSrc(textOf(src))
 const hashOf = ({ assetHash }: MediaRecord) => textOf(assetHash)
+/** Under which it is reported missing. */
+export const keyOfMedium = (medium: MediaRecord): string | null => nameOf(medium) ?? hashOf(medium)
 
-function listMedia(value: unknown, found: MediaRecord[] = []): MediaRecord[] {
+export function listMedia(value: unknown, found: MediaRecord[] = []): MediaRecord[] {
   if (Array.isArray(value)) for (const item of value) listMedia(item, found)
   else if (isRecord(value)) {
     if (typeof value['src'] === 'string' || typeof value['assetHash'] === 'string') found.push(value)
@@ -123,7 +125,7 @@ function pointAtCopies(document: unknown, brought: ReadonlyMap<string, StoredAss
     const [name, hash] = [nameOf(record), hashOf(record)]
     const stored = brought.get(name ?? '') ?? brought.get(hash ?? '')
     if (!stored) {
-      const known = name ?? hash
+      const known = keyOfMedium(record)
       if (known) missing.push(known)
       continue
     }

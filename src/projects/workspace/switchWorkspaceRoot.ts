@@ -1,4 +1,5 @@
 import { describeUnsaved, saveBeforeLeaving } from '../../hooks/saving/leaveProject.ts'
+import { isShowRunning } from '../../hooks/showRunning.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { projectFolder } from '../projectFolder.ts'
@@ -12,9 +13,8 @@ const isLiveText =
 /** Why the workspace must stay now, in words for the user. */
 export function workspaceSwitchBlockReason(): string | null {
   const state = useEditorStore.getState()
-  const isShowing = state.ovcWorkspace?.destinations.some(({ status }) => status === 'armed' || status === 'arming')
   const isSessionLive = (state as { ovStatus?: string }).ovStatus === 'live'
-  return isShowing || isSessionLive ? isLiveText : null
+  return isShowRunning(state) || isSessionLive ? isLiveText : null
 }
 
 /** Moves the running editor to another folder. Rejects with a sentence when the folder can't be used. */

@@ -1,4 +1,5 @@
 import { isRecord } from '../../model/equality.ts'
+import type { OpenForm } from './client/index.ts'
 
 /** Names the session that this computer runs, so that a restart takes it up again. */
 export interface LiveSessionPointer {
@@ -13,6 +14,8 @@ export interface LiveSessionPointer {
   state: 'broadcasting' | 'paused' | 'held' | 'ending'
   /** Of its chat and its end card, as the store has them. */
   settings?: object
+  /** Those on the phones, by their ids. */
+  openForms?: Record<string, OpenForm>
 }
 
 /** A file of the host's: what a page keeps in its own storage is written seconds later, and a crash loses it. */

@@ -1,7 +1,9 @@
 import type { ProjectFileRecord } from '../../../bridge/areas/project.ts'
 import { currentStorageBackend } from './storage/currentStorageBackend.ts'
 import { parseJson } from './storage/readRecord.ts'
+import { toVersionedFs } from './storage/versionedFs.ts'
 import { createWebProjectApi } from './storage/webProjectApi.ts'
+import { snapshotFileNow } from './versionedFileWriter.ts'
 
 const host = () => (globalThis.desktopAPI?.heskfile ? globalThis.desktopAPI : null)
 const versions = () => host()?.heskfile ?? createWebProjectApi().heskfile
@@ -16,7 +18,8 @@ export const fileVersions = {
   /** The state from before is kept as a version of its own. */
   restore: (path: string, versionId: string) => versions().restoreVersion(path, versionId),
   /** Keeps the file as it is on the disk now. */
-  snapshot: async (path: string) => (await host()?.heskfile.snapshot(path)) ?? false,
+  snapshot: (path: string): Promise<boolean> =>
+    host()?.heskfile.snapshot(path) ?? snapshotFileNow(toVersionedFs(currentStorageBackend()), path),
   sizeOf: async (path: string): Promise<number | null> => {
     const api = host()
     const size = api ? (await api.fs.stat(path).catch(() => null))?.size : (await readBytes(path))?.length

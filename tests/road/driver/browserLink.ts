@@ -14,6 +14,9 @@ interface Message {
 }
 type Listener = (params: Values) => void
 
+/** No call takes so long, and a test that waits for ever tells nobody where. */
+const answersWithinMs = 200_000
+
 /** The driver's own line to the browser, beside that of the program: it presses and looks, and sets nothing up. */
 export class BrowserLink {
   private lastId = 0
@@ -67,7 +70,14 @@ export class BrowserLink {
     const id = ++this.lastId
     return new Promise<Answer>((resolve, reject) => {
       if (this.socket.readyState !== WebSocket.OPEN) return reject(new Error('The program has ended.'))
-      this.waiting.set(id, { resolve: (value) => resolve(value as Answer), reject })
+      const limit = setTimeout(() => reject(new Error(`The browser never answered ${method}.`)), answersWithinMs)
+      const settled = <Value>(settle: (value: Value) => void) => {
+        return (value: Value) => {
+          clearTimeout(limit)
+          settle(value)
+        }
+      }
+      this.waiting.set(id, { resolve: settled((value) => resolve(value as Answer)), reject: settled(reject) })
       this.socket.send(JSON.stringify({ id, method, params, sessionId }))
     })
   }

@@ -9,7 +9,7 @@ import { readJson } from './files.ts'
 import { evaluate, Page } from './page.ts'
 import type { Picture } from './picture.ts'
 import { endHome, familyOf, killAll, remember, stillRunning, type Family } from './processes.ts'
-import { within } from './within.ts'
+import { sleep, within } from './within.ts'
 
 export interface StartOptions {
   /** The person's home folder: everything that the program keeps lies in it. */
@@ -59,11 +59,14 @@ function launch({ home, displays = ['1920x1080'], outputResolution = 1, open = [
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => (log.text += data))
   return { child, log }
 }
+const hasEnded = (child: ChildProcess) => child.exitCode !== null || child.signalCode !== null
 const exitOf = (child: ChildProcess) =>
   new Promise<number | null>((resolve) => {
-    if (child.exitCode !== null || child.signalCode !== null) resolve(child.exitCode)
+    if (hasEnded(child)) resolve(child.exitCode)
     else child.once('exit', (code) => resolve(code))
   })
+/** Far beyond what saving and the end of every recording take. */
+const endsWithin = 100
 
 /** The running program. What it takes over from `Page` acts on the editor's window. */
 export class Program extends Page {
@@ -174,7 +177,7 @@ export class Program extends Page {
     const windows = await Promise.all(there.map(async ({ page, area }) => ({ area, picture: await page.picture() })))
     return pictureOf(display, windows)
   }
-  private async pageCovering(number: number): Promise<Page | null> {
+  async pageCovering(number: number): Promise<Page | null> {
     const covering = (await this.placedPages()).filter(({ area }) => coversArea(area, this.areas[number - 1]!))
     return covering.at(-1)?.page ?? null
   }
@@ -225,6 +228,10 @@ export class Program extends Page {
   /** A second launch by the same person; answers how it ended. */
   async startAgain(open: string[] = []): Promise<{ code: number | null; log: string }> {
     const { child, log } = launch({ ...this.options, open })
+    await within(endsWithin, () => hasEnded(child)).catch((error: unknown) => {
+      killAll(familyOf(child.pid!))
+      throw new Error(`The second start never ended.\n${log.text}`, { cause: error })
+    })
     return { code: await exitOf(child), log: log.text }
   }
   private rememberFamily(): void {
@@ -233,15 +240,22 @@ export class Program extends Page {
   /** Closes the editor's window, and gives the answer when the program asks first. */
   async quit(answer?: string): Promise<void> {
     this.rememberFamily()
-    const closing = this.send('Page.close').catch(() => {})
+    this.send('Page.close').catch(() => {})
     // The program may be gone before the key is up again.
     const endsThere = (error: unknown) => {
       if (this.child.exitCode === null && !String(error).includes('The program has ended')) throw error
     }
     if (answer) await (await this.question()).press(answer).catch(endsThere)
-    await closing
-    await exitOf(this.child)
+    await within(endsWithin, () => hasEnded(this.child)).catch(async (error: unknown) => {
+      throw new Error(`The program never ended. ${await this.whatHoldsIt()}`, { cause: error })
+    })
     this.link.close()
+  }
+  /** For the error of a test: where it hung can rarely be provoked again. */
+  private async whatHoldsIt(): Promise<string> {
+    const windows = await Promise.race([Program.allTargets(this.link).catch(String), sleep(5000)])
+    const commands = stillRunning(this.family, this.home).map(({ pid, command }) => `${pid} ${command.slice(0, 160)}`)
+    return [`Windows: ${JSON.stringify(windows)}`, ...commands, this.log.slice(-3000)].join('\n')
   }
   /** Runs a script inside the host. */
   async host<Answer>(expression: string): Promise<Answer> {

@@ -2,6 +2,7 @@ import { shownFileId } from '../../../hooks/documents/documentSlides.ts'
 import { command } from '../../../ui/commands/command.ts'
 import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
 import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
+import { hasHost } from '../../../services/app/hasHost.ts'
 import { saveBeforeReload } from '../../../ui/errors/saveBeforeReload.ts'
 
 export default [
@@ -30,7 +31,8 @@ export default [
     id: 'quit',
     whileTyping: true,
     run: async () => {
-      if (await saveBeforeLeaving()) window.close()
+      // The host saves before it closes a window, and asks about what is left: nobody is asked twice.
+      if (hasHost() || (await saveBeforeLeaving())) window.close()
     },
   }),
 ]

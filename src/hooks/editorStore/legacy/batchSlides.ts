@@ -1,3 +1,4 @@
+import { inferSlideKind } from '../../../content/pour/inferRoles.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { normalizeCanvasFormat } from '../../../model/formatLists.ts'
@@ -37,15 +38,26 @@ export interface BatchImportResult {
 const withOwnIds = (layers: readonly Layer[], slideId: string): Layer[] =>
   remapLayerIds(layers, new Map(layers.map(({ id }) => [id, `${slideId}_${id}`])))
 
-function slideOf(name: string, artboards: readonly Artboard[], assetBaseUrl: string, primary?: string): StoreSlide {
+interface SlideOptions {
+  languageCode: string
+  assetBaseUrl: string
+  /** The format that leads, where the file has it. */
+  primary?: string | undefined
+}
+function slideOf(
+  name: string,
+  artboards: readonly Artboard[],
+  { languageCode, assetBaseUrl, primary }: SlideOptions,
+): StoreSlide {
   const now = Date.now()
   const id = `slide_${now}_${randomBase36(9)}`
   const variants = artboards.map(({ format, design }): StoreVariant => {
     const layers = withOwnIds(adaptManifestLayers(design, { assetBaseUrl }), id)
     const { width, height } = design.dimensions ?? format
-    return createMainVariant('en', format.id, layers, { width, height })
+    return createMainVariant(languageCode, format.id, layers, { width, height })
   })
   const lead = variants.find((variant) => variant.formatId === primary) ?? variants[0]!
+  const designRole = inferSlideKind(variants[0]!.layers)
   return {
     id,
     name,
@@ -53,13 +65,16 @@ function slideOf(name: string, artboards: readonly Artboard[], assetBaseUrl: str
     createdAt: now,
     layers: lead.layers,
     primaryFormatId: lead.formatId,
-    primaryLanguage: 'en',
-    variants: Object.fromEntries(variants.map((variant) => [getVariantKey('en', variant.formatId, 'main'), variant])),
+    primaryLanguage: languageCode,
+    variants: Object.fromEntries(
+      variants.map((variant) => [getVariantKey(languageCode, variant.formatId, 'main'), variant]),
+    ),
+    ...(designRole && { designRole }),
   }
 }
 
 /** One slide for each file with a variant in each format, and one for every further artboard of a format. */
-export function slidesFromBatch({ psdResults, detectedFormats }: BatchImportResult): MadeSlides {
+export function slidesFromBatch({ psdResults, detectedFormats }: BatchImportResult, languageCode: string): MadeSlides {
   const primary = detectedFormats[0]?.id
   const slides = psdResults.flatMap(({ success, manifest, fileName, formats, assetBaseUrl = '' }) => {
     if (!success || !manifest || !formats.length) return []
@@ -68,15 +83,14 @@ export function slidesFromBatch({ psdResults, detectedFormats }: BatchImportResu
     const byFormat = ids.map((id) => formats.filter(({ format }) => format.id === id))
     const further = byFormat.flatMap((artboards) =>
       artboards.slice(1).map((artboard, index) => {
-        return slideOf(artboard.design.name || `${name} ${index + 2}`, [artboard], assetBaseUrl)
+        return slideOf(artboard.design.name || `${name} ${index + 2}`, [artboard], { languageCode, assetBaseUrl })
       }),
     )
     return [
       slideOf(
         name,
         byFormat.map(([first]) => first!),
-        assetBaseUrl,
-        primary,
+        { languageCode, assetBaseUrl, primary },
       ),
       ...further,
     ]

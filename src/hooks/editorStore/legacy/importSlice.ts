@@ -68,7 +68,7 @@ function openDraft(set: EditorSet, get: EditorGet, { name, made, song }: Import)
     name,
     type: 'presentation',
     slides: lines?.slides ?? slides,
-    languages: ['en'],
+    languages: [slides[0]!.primaryLanguage],
     formats: made.availableFormats.map((format) => format.id),
     availableFormats: made.availableFormats,
     defaultSize,
@@ -103,7 +103,7 @@ export const createImportSlice: SliceCreator<ImportSlice> = (set, get) => ({
       console.error('[loadBatchImport] No successful PSDs to import')
       return
     }
-    const made = slidesFromBatch(result)
+    const made = slidesFromBatch(result, get().activeLanguageCode || 'en')
     if (made.slides.length) openDraft(set, get, { name: result.projectName || made.slides[0]!.name, made })
     else console.error('[loadBatchImport] No slides created from batch import')
   },

@@ -92,7 +92,7 @@ it('makes slides of several layered files at once, one more for each further art
     design: {
       layers: [
         { id: 'g', name: 'Group', type: 'group' },
-        { id: 't', name: 'T', type: 'text', parentId: 'Group' },
+        { id: 't', name: 'T', type: 'text', parentId: 'Group', content: { text: 'John 3:16' } },
       ],
     },
   })
@@ -103,6 +103,7 @@ it('makes slides of several layered files at once, one more for each further art
     formats: [artboard(1), artboard(0), artboard(0)],
   }
   const failed = { success: false, fileName: 'broken.psd', formats: [] }
+  useEditorStore.setState({ activeLanguageCode: 'de' })
   getState().loadBatchImport({
     success: true,
     projectName: 'Batch',
@@ -111,7 +112,9 @@ it('makes slides of several layered files at once, one more for each further art
   })
   const [first, second] = getState().slides
   expect([first!.name, second!.name, first!.primaryFormatId]).toEqual(['Sunday Service', 'Sunday Service 2', 'hd'])
-  expect(Object.keys(first!.variants)).toEqual(['en.square.main', 'en.hd.main'])
+  expect(Object.keys(first!.variants)).toEqual(['de.square.main', 'de.hd.main'])
+  expect([first!.primaryLanguage, first!.designRole, second!.designRole]).toEqual(['de', 'scripture', 'scripture'])
+  expect(getState().activeLanguageCode).toBe('de')
   expect(first!.layers[1]!.parentId).toBe(first!.layers[0]!.id)
   expect(second!.layers[0]!.id).not.toBe(first!.layers[0]!.id)
 })

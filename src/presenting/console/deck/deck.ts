@@ -1,5 +1,6 @@
 import { parseKey, prefersFlats, transposeKey } from '../../../content/songs/keys.ts'
 import { transposeSlide } from '../../../content/songs/transpose.ts'
+import { isInOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
 import type { ConsoleFormat, LiveSlide, PlayOrderEntry } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
@@ -8,6 +9,8 @@ import { jsonValuesEqual } from '../../../model/equality.ts'
 import { normalizeFormatId, sameFormat } from '../../../model/canvasFormats.ts'
 import { defaultFormatIdOf } from '../../../model/formatLists.ts'
 import type { Arrangement, HeskFile } from '../../../model/records.ts'
+import { pathBelow } from '../../../services/projectFolder/library/folderPaths.ts'
+import { isOneFolder, noteRealFolder } from '../../../services/projectFolder/library/realFolders.ts'
 import { repaintOverlaysOnOutputs } from '../air/posting.ts'
 import { backgroundOf, slideOfLive } from '../air/renderStates.ts'
 import { ovcRerenderLiveSlide, prewarmLoadedDeck } from '../air/repost.ts'
@@ -77,10 +80,15 @@ function orderOf(deck: HeskFile): PlayOrderEntry[] {
 export const noteAddedSlides = (slideIds: string[], at: number): void =>
   slideIds.forEach((slideId, index) => added.set(slideId, at + index))
 
+/** The presentations of a copied project have the ids of the originals. */
+const isOfOneProject = (folder: string | null | undefined, other: string | null | undefined): boolean =>
+  !folder || !other || isOneFolder(folder, other)
+
 /** A playlist can hold one song twice, in two keys: to look at the second must not change the first. */
 function isDeckOnAir(deck: HeskFile): boolean {
-  const { ovcLiveSlide: live, ovcSelectedItemId: selected, ovcActiveItemId: active } = getState()
-  return live?.file.id === deck.id && (selected ?? active) === active
+  const { ovcLiveSlide: live, ovcSelectedItemId: selected, ovcActiveItemId: active, ...state } = getState()
+  if (live?.file.id !== deck.id || (selected ?? active) !== active) return false
+  return isOfOneProject(live.projectPath, state.ovcActivePresentationProjectPath)
 }
 
 /** The slide on air goes on in the presentation's new form. One that was deleted stays as it was shown. */
@@ -147,6 +155,7 @@ export async function ovcLoadActivePresentation(
   { isPrepared = false } = {},
 ): Promise<void> {
   const load = ++newestLoad
+  if (options.projectId) void noteRealFolder(options.projectId)
   const trace = currentLoadTrace() ?? startPresentationLoadTrace(options.fileId ?? null)
   const read =
     presentation && !isPrepared ? await materializePresentationAssets(presentation, options.projectId) : presentation
@@ -155,7 +164,8 @@ export async function ovcLoadActivePresentation(
   const deck = read && inKey(read, options.transpose ?? 0, options)
   trace.phase('prepare')
   const fileId = deck ? (options.fileId ?? deck.id) : null
-  const isSame = getState().ovcActivePresentationFileId === fileId
+  const { ovcActivePresentationFileId: former, ovcActivePresentationProjectPath: formerProject } = getState()
+  const isSame = former === fileId && isOfOneProject(formerProject, options.projectId)
   loadedAs = options
   added.clear()
   setState({
@@ -186,19 +196,39 @@ function chooseFormat(deck: HeskFile | null, current: string | null): string {
   return normalizeFormatId(primary ?? offered[0]?.id)
 }
 
-/** After the editor saved a file: new slides get their place, deleted ones lose it, edits of the live one go on air. */
-export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): Promise<void> {
+async function takeNewForm(fileId: string, saved: HeskFile): Promise<void> {
   const state = getState()
-  const isShown = state.ovcActivePresentationFileId === fileId
-  if (!isShown || (saved.type && saved.type !== 'presentation')) return
+  if (state.ovcActivePresentationFileId !== fileId || (saved.type && saved.type !== 'presentation')) return
   // The console reads it anyway when it opens: no need to hold up who edits.
   const isOnAir = state.ovcLiveSlide?.file.id === state.ovcActivePresentationFile?.id
   if (state.editorMode !== 'control' && !isOnAir && !isRunningPlaylist(state)) return
   const [load, refresh] = [newestLoad, ++newestRefresh]
-  const read = await materializePresentationAssets(saved, loadedAs.projectId)
+  const read = await materializePresentationAssets(saved, state.ovcActivePresentationProjectPath)
   if (load !== newestLoad || refresh !== newestRefresh || getState().ovcActivePresentationFileId !== fileId) return
   await replaceDeck(inKey(read, loadedAs.transpose ?? 0, loadedAs))
   tellAudience((audience) => audience.contentChanged())
+}
+
+/** After the editor saved a file: new slides get their place, deleted ones lose it, edits of the live one go on air. */
+export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): Promise<void> {
+  if (isInOpenProject(getState().ovcActivePresentationFilePath)) await takeNewForm(fileId, saved)
+}
+
+/** After a project's folder was renamed: from now on edits go there, and media load from there. */
+export async function ovcFollowMovedProject(from: string, to: string): Promise<void> {
+  const { ovcActivePresentationFilePath: path, ovcActivePresentationFileId: fileId, ovcLiveSlide: live } = getState()
+  const inside = path && pathBelow(from, path)
+  if (!inside || !fileId) return
+  const filePath = `${to}/${inside}`
+  loadedAs = { ...loadedAs, projectId: to, filePath }
+  const isLive = live?.projectPath && isOneFolder(live.projectPath, from)
+  setState({
+    ovcActivePresentationFilePath: filePath,
+    ovcActivePresentationProjectPath: to,
+    ...(isLive && { ovcLiveSlide: { ...live, projectPath: to } }),
+  })
+  const stored = (await globalThis.desktopAPI?.heskfile.read(filePath)) as HeskFile | null | undefined
+  if (stored) await takeNewForm(fileId, stored)
 }
 
 export async function ovcSetActiveFormatId(formatId: string): Promise<void> {

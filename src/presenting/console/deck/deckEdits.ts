@@ -4,6 +4,7 @@ import { mapLayerFills } from '../../../layers/fillLists.ts'
 import { findLeadVideoFill } from '../../../layers/leadVideo.ts'
 import { relinkTexts } from '../../../layers/textBinding.ts'
 import { applySlideOpToPresentationFile, type Presentation } from '../../../hooks/deck/deckWriteBack.ts'
+import { isInOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { freshIds } from '../../../layers/templates/lendTemplate.ts'
 import { placeMediaOnSlide } from '../../../services/projectFolder/assets/mediaLayers.ts'
@@ -206,7 +207,7 @@ export async function storeInFile(
     filePath: getState().ovcActivePresentationFilePath,
   },
 ): Promise<boolean> {
-  if (fileId === null || fileId !== getState().activeFileId)
+  if (fileId === null || fileId !== getState().activeFileId || !isInOpenProject(filePath))
     return (
       filePath !== null && applySlideOpToPresentationFile(filePath, {}, (file) => (file.slides ? change(file) : null))
     )

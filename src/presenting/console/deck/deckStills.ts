@@ -9,7 +9,8 @@ import type { HeskSlide } from '../../../model/records.ts'
 import { getVariantKey } from '../../../model/variantKeys.ts'
 import { authoredVariant, resolveShownVariant, type ShownVariant, type VariantRequest } from '../air/shownVariant.ts'
 import { onProjectSlidesChanged } from '../../../services/projectFolder/project/folderReaders.ts'
-import { isOpenProject, valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
+import { valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
+import { isOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
 
 const { getState } = useEditorStore
 

@@ -1,5 +1,6 @@
 import { applyDeckEditToOpenFile, setStoreSlides, type DeckEdit } from '../../../hooks/deck/deckEdits.ts'
 import { saveDeckEdit } from '../../../hooks/deck/deckWriteBack.ts'
+import { isInOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
@@ -15,7 +16,9 @@ const { getState } = useEditorStore
 export type SlidesEdit = (slides: HeskSlide[]) => HeskSlide[] | null
 
 export const isDeckInEditor = (state: EditorState): boolean =>
-  state.activeFileId !== null && state.activeFileId === state.ovcActivePresentationFileId
+  state.activeFileId !== null &&
+  state.activeFileId === state.ovcActivePresentationFileId &&
+  isInOpenProject(state.ovcActivePresentationFilePath)
 /** One that another program holds can be shown, but not changed. */
 export const canEditDeck = (state: EditorState): boolean =>
   isDeckInEditor(state) ||

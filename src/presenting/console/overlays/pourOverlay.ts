@@ -1,5 +1,6 @@
 import { hasContent } from '../../../content/quickCreate/submission.ts'
-import { isOpenProject, materializePresentationAssets, valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
+import { materializePresentationAssets, valuesOfProject } from '../../../hooks/deck/deckMedia.ts'
+import { isOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
 import { addSlideToOpenFile } from '../../../hooks/deck/deckWriteBack.ts'
 import type { PourSpec } from '../../../hooks/editorStore/controlPagesSlice.ts'
 import { pourEmptyRole, pourSubmission } from '../../../hooks/quickCreate/submissionSlides.ts'

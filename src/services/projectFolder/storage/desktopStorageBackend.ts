@@ -4,6 +4,7 @@ import { parseJson } from './readRecord.ts'
 import { jsonBlob, toBytes, type StorageBackend, type StorageEntry } from './storageBackend.ts'
 
 type HostFiles = DesktopApi['fs']
+const largeFileBytes = 32 * 2 ** 20
 
 function hostFiles(): HostFiles {
   const files = globalThis.desktopAPI?.fs
@@ -56,6 +57,14 @@ export class DesktopStorageBackend implements StorageBackend {
       .readFile(this.getFullPath(path))
       .catch(() => null)
     return bytes && (await toBytes(bytes))
+  }
+  async openLargeFile(path: string) {
+    const full = this.getFullPath(path)
+    const { size } = await hostFiles().stat(full)
+    const address = size > largeFileBytes && globalThis.desktopAPI?.asset?.toProtocolUrl?.(full)
+    if (!address) return null
+    const answer = await fetch(address)
+    return answer.ok ? answer.blob() : null
   }
   async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
     const [target, bytes] = [this.getFullPath(path), await toBytes(data)]

@@ -10,6 +10,8 @@ export interface StorageEntry {
 export interface StorageBackend {
   /** Null when the file does not exist. */
   readFile(path: string): Promise<Uint8Array<ArrayBuffer> | null>
+  /** A film, say, without all of it in memory; null where `readFile` does as well. */
+  openLargeFile?(path: string): Promise<Blob | null>
   /** Creates missing parent folders. */
   writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob): Promise<void>
   /** A missing file is no error. */
@@ -25,6 +27,8 @@ export interface StorageBackend {
   listDirectory?(path: string): Promise<StorageEntry[]>
   /** The path as the host's file system knows it. */
   getAbsolutePath?(path: string): string
+  /** True when what was read last is another computer's, written since this one read or wrote the file. */
+  isForeign?(path: string): boolean
   watch?(path: string): Promise<void>
   unwatch?(path: string): Promise<void>
 }

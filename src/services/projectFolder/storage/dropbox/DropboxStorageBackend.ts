@@ -23,16 +23,20 @@ export class DropboxStorageBackend implements StorageBackend {
   private readonly cache = new Map<string, Uint8Array<ArrayBuffer>>()
   /** Of each file, the state that was last seen here: only that one may be written over. */
   private readonly revisions = new Map<string, string | undefined>()
+  private readonly foreign = new Set<string>()
   constructor(basePath = dropboxSettings.rootFolder) {
     this.basePath = basePath.replace(/\/$/, '') || '/'
   }
   private at(path: string): string {
     return `${this.basePath === '/' ? '' : this.basePath}/${path.replace(/^\//, '')}`
   }
-  private remember(path: string, bytes: Uint8Array<ArrayBuffer>, revision: string | undefined): void {
+  private async remember(path: string, content: Blob | Uint8Array<ArrayBuffer>, revision: string | undefined) {
+    const size = content instanceof Blob ? content.size : content.length
+    // Films would fill the memory.
+    const bytes = size <= dropboxSettings.partBytes && (await toBytes(content))
     this.revisions.set(path, revision)
     this.cache.delete(path)
-    this.cache.set(path, bytes)
+    if (bytes) this.cache.set(path, bytes)
     if (this.cache.size > CACHE_MAX) this.cache.delete(this.cache.keys().next().value!)
   }
 
@@ -47,7 +51,9 @@ export class DropboxStorageBackend implements StorageBackend {
     if (cached) return cached
     try {
       const { bytes, revision } = await readDropboxFile(full)
-      this.remember(full, bytes, revision)
+      const known = this.revisions.get(full)
+      if (known && known !== revision) this.foreign.add(full)
+      await this.remember(full, bytes, revision)
       return bytes
     } catch (error) {
       if (says(error, 'not_found')) return null
@@ -55,18 +61,23 @@ export class DropboxStorageBackend implements StorageBackend {
     }
   }
   async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
-    const [full, bytes] = [this.at(path), await toBytes(data)]
+    const full = this.at(path)
+    const content = data instanceof Blob ? data : new Blob([await toBytes(data)])
     // One after the other: each starts from the revision that the one before made.
     await withKeyLock(`dropbox ${full}`, async () => {
       const known = this.revisions.get(full)
       try {
-        this.remember(full, bytes, await uploadDropboxFile(full, bytes, known))
+        await this.remember(full, content, await uploadDropboxFile(full, content, known))
+        this.foreign.delete(full)
       } catch (error) {
         if (!known || !says(error, 'conflict')) throw error
         this.forget(full)
         throw new ChangedElsewhereError(path)
       }
     })
+  }
+  isForeign(path: string) {
+    return this.foreign.has(this.at(path))
   }
   async deleteFile(path: string) {
     this.forget(this.at(path))

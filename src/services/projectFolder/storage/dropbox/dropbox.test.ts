@@ -15,7 +15,12 @@ type Call = {
   path: string
   token: string
   body: string
-  argument: { path?: string; mode?: string | { update: string } }
+  argument: {
+    path?: string
+    mode?: string | { update: string }
+    cursor?: { session_id: string; offset: number }
+    commit?: { path: string }
+  }
 }
 const defaults = { ...dropboxSettings }
 const files = new Map<string, string>()
@@ -148,7 +153,46 @@ it("never writes over another computer's edit", async () => {
   await expect(save(here, 'third')).rejects.toThrow('changed on another computer')
   await save(here, 'third')
   expect(files.get('/Apps/files/a.hesk')).toContain('third')
-  expect([...files].filter(([path]) => path.includes('.hesk-versions')).join()).toContain('theirs, longer')
+  const versions = () => [...files].filter(([path]) => path.includes('.hesk-versions')).join()
+  expect(versions()).toContain('theirs, longer')
+  // Read meanwhile by somebody who doesn't write it.
+  there.clearCache()
+  await there.readFile('files/a.hesk')
+  await save(there, 'theirs, quickly after')
+  here.clearCache()
+  await here.readFile('files/a.hesk')
+  await save(here, 'fourth')
+  expect(versions()).toContain('theirs, quickly after')
+})
+
+it('sends a film in parts, and a part again that failed or whose answer was lost', async () => {
+  Object.assign(dropboxSettings, { partBytes: 4, retryPauseMs: 1 })
+  const troubles = ['refused', 'answer lost']
+  let arrived = ''
+  answers['/2/files/upload_session/start'] = () => ({ body: { session_id: 's' } })
+  answers['/2/files/upload_session/append_v2'] = ({ argument: { cursor }, body }) => {
+    const trouble = arrived.length >= 4 ? troubles.shift() : undefined
+    if (trouble === 'refused') return { status: 503 }
+    if (cursor!.session_id !== 's' || cursor!.offset !== arrived.length) {
+      const error = { '.tag': 'incorrect_offset', correct_offset: arrived.length }
+      return { status: 409, body: { error_summary: 'incorrect_offset/..', error } }
+    }
+    arrived += body
+    return trouble ? { status: 502 } : { body: 'null' }
+  }
+  answers['/2/files/upload_session/finish'] = ({ argument: { cursor, commit } }) => {
+    if (cursor!.offset !== arrived.length) return { status: 409 }
+    files.set(commit!.path, arrived)
+    return { body: { rev: '1' } }
+  }
+  await new DropboxStorageBackend('/Apps').writeFile('assets/film.mp4', new TextEncoder().encode('the whole film'))
+  expect([files.get('/Apps/assets/film.mp4'), troubles]).toEqual(['the whole film', []])
+
+  answers['/2/files/upload_session/append_v2'] = () => ({
+    status: 409,
+    body: { error_summary: 'not_found/..', error: { '.tag': 'not_found' } },
+  })
+  await expect(new DropboxStorageBackend('/Apps').writeFile('b.mp4', new Uint8Array(9))).rejects.toThrow('not_found')
 })
 
 it('finishes a sign-in only for the state and verifier that it started with', async () => {

@@ -36,7 +36,10 @@ const headerJson = (value: unknown): string =>
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
   )
 
-type FailureBody = { error_summary?: string; error?: { '.tag'?: string; path?: { '.tag'?: string } } }
+type FailureBody = {
+  error_summary?: string
+  error?: { '.tag'?: string; path?: { '.tag'?: string }; correct_offset?: number }
+}
 async function failureOf(answer: Response, fallback: string) {
   const text = await answer.text()
   const body = parseJson<FailureBody>(new TextEncoder().encode(text))
@@ -63,18 +66,51 @@ export async function readDropboxFile(
 }
 export const downloadDropboxFile = async (path: string): Promise<Uint8Array<ArrayBuffer>> =>
   (await readDropboxFile(path)).bytes
-/** With a revision, it fails with a "conflict" when the file has another one by now. */
-export async function uploadDropboxFile(
-  path: string,
-  data: Uint8Array<ArrayBuffer>,
-  revision?: string,
-): Promise<string | undefined> {
-  const mode = revision ? { '.tag': 'update', update: revision } : 'overwrite'
-  const headers = {
-    'Dropbox-API-Arg': headerJson({ path, mode, mute: true }),
-    'Content-Type': 'application/octet-stream',
+const repeats = 3
+/** A busy or unreachable service gets the same once more, after a pause. */
+async function sendContent(path: string, argument: object, body: BodyInit): Promise<Response> {
+  const headers = { 'Dropbox-API-Arg': headerJson(argument), 'Content-Type': 'application/octet-stream' }
+  for (let [left, pause] = [repeats, dropboxSettings.retryPauseMs]; ; left--, pause *= 2) {
+    const answer = await dropboxRequest(path, { method: 'POST', headers, body }, true).catch((error: unknown) => {
+      // Of the network; a connection that was refused stays so.
+      if (left && error instanceof TypeError) return null
+      throw error
+    })
+    if (answer && (!left || (answer.status !== 429 && answer.status < 500))) return answer
+    const asked = Number(answer?.headers.get('Retry-After')) * 1000
+    await new Promise((resolve) => setTimeout(resolve, Math.max(pause, asked || 0)))
   }
-  const sent = await dropboxRequest('/files/upload', { method: 'POST', headers, body: data }, true)
+}
+
+/** Answers where the parts lie; they become a file when that is committed. */
+async function sendParts(data: Blob): Promise<{ session_id: string; offset: number }> {
+  const started = await orFail(await sendContent('/files/upload_session/start', { close: false }, ''), 'upload')
+  const { session_id } = (await started.json()) as { session_id: string }
+  for (let offset = 0; offset < data.size;) {
+    const part = data.slice(offset, offset + dropboxSettings.partBytes)
+    const argument = { cursor: { session_id, offset }, close: false }
+    const answer = await sendContent('/files/upload_session/append_v2', argument, part)
+    if (answer.ok) {
+      offset += part.size
+      continue
+    }
+    const { body, message } = await failureOf(answer, `Dropbox upload failed: ${answer.status}`)
+    const arrived = body?.error?.correct_offset ?? 0
+    // The part was there already: only the answer to it was lost.
+    if (arrived <= offset) throw new Error(message)
+    offset = arrived
+  }
+  return { session_id, offset: data.size }
+}
+
+/** With a revision, it fails with a "conflict" when the file has another one by now. */
+export async function uploadDropboxFile(path: string, data: Blob, revision?: string): Promise<string | undefined> {
+  const mode = revision ? { '.tag': 'update', update: revision } : 'overwrite'
+  const commit = { path, mode, mute: true }
+  const sent =
+    data.size > dropboxSettings.partBytes
+      ? await sendContent('/files/upload_session/finish', { cursor: await sendParts(data), commit }, '')
+      : await sendContent('/files/upload', commit, data)
   const answer = await orFail(sent, 'upload')
   return parseJson<Revised>(new Uint8Array(await answer.arrayBuffer()))?.rev
 }

@@ -8,6 +8,10 @@ export const dropboxSettings = {
   callbackPath: '/auth/dropbox/callback',
   rootFolder: '/Hesk Editor',
   signInTimeoutMs: 300_000,
+  /** Files above this size go in parts: one call takes 150 MB at most. */
+  partBytes: 32 * 2 ** 20,
+  /** Before the first repeat of a failed upload; each further one waits twice as long. */
+  retryPauseMs: 1000,
 }
 /** A build without a key of its own can sign nobody in. */
 export const isDropboxOffered = (): boolean => dropboxSettings.appKey !== ''

@@ -1,0 +1,13 @@
+import { isOneFolder } from '../../services/projectFolder/library/realFolders.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { folderKey } from '../../services/projectFolder/storage/scopeBackend.ts'
+
+/** Without a folder a presentation can only be of what the editor has open. */
+export function isOpenProject(projectPath: string | null | undefined): boolean {
+  const open = getProjectFileService().projectPath
+  return !projectPath || (open !== null && isOneFolder(open, projectPath))
+}
+
+/** Ids don't tell: a copied project has those of the original. */
+export const isInOpenProject = (filePath: string | null | undefined): boolean =>
+  isOpenProject(filePath && folderKey(filePath).replace(/\/files\/[^/]*$/, ''))
