@@ -77,11 +77,11 @@ export class BrowserLink {
 
   /** The browser answers nothing more for a window that has closed, not even the press that closed it. */
   private endCallsOf(closedSession: string): void {
-    for (const [id, { method, sessionId, resolve, reject }] of this.waiting) {
-      if (sessionId !== closedSession) continue
+    for (const [id, call] of this.waiting) {
+      if (call.sessionId !== closedSession) continue
       this.waiting.delete(id)
-      if (method.startsWith('Input.')) resolve({})
-      else reject(new Error(`The window closed before it answered ${method}.`))
+      if (call.method.startsWith('Input.')) call.resolve({})
+      else call.reject(new Error(`The window closed before it answered ${call.method}.`))
     }
   }
 
