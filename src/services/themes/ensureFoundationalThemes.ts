@@ -21,11 +21,11 @@ export const foundationalThemesToReseed = (found: readonly FoundTheme[], specs: 
     return spec && version < newest ? [{ spec, projectPath }] : []
   })
 
-const buildForSpec = ({ name, brand, build }: Spec) => ({
-  name,
-  brand,
+const buildForSpec = (spec: Spec) => ({
+  name: spec.name,
+  brand: spec.brand,
   foundationalVersion: builtInThemesVersion,
-  ...build(),
+  ...spec.build(),
 })
 
 /** Gives a workspace the built-in themes that it lacks, and newer templates to those it has. */
