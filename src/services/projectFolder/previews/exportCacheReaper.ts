@@ -40,7 +40,7 @@ export interface ExportNaming {
   ): string
   exportNamePrefix(projectName: string): string
   /** Whether the writer makes names of this form: "Easter_Slide1_HD01_retouched.png" is somebody's own. */
-  isExportName(name: string): boolean
+  isExportName: (name: string) => boolean
   variants: readonly string[]
   extensions: readonly string[]
   previewSizes: readonly string[]
