@@ -12,7 +12,8 @@ const script = `
     const gl = canvas.getContext('webgl2', { antialias: false })
     let isWanted = true
     const capture = new BandCapture(road, band, () => (isWanted = true))
-    setInterval(() => {
+    const paint = () => {
+      scheduler.postTask(paint, { delay: 1 })
       if (!isWanted || !capture.mayPaint()) return
       isWanted = location.hash === '#moving'
       gl.disable(gl.SCISSOR_TEST)
@@ -23,7 +24,8 @@ const script = `
       gl.clearColor(0, 0, 0.4, 0.4)
       gl.clear(gl.COLOR_BUFFER_BIT)
       capture.read(canvas)
-    }, 1)
+    }
+    paint()
   }`
 
 /** A page that uses the real sending end of the paint road. At "/without-file" its worker gets no file. */

@@ -69,12 +69,18 @@ function renderScene(engine: RenderEngine, state: EditorState): Promise<void> {
   const transform = state.transformInProgress as Transform | null
   engine.resolverCtx = buildResolverContext(state)
   const stroke = maskStrokeOverlay.get()
-  const layers = triedTemplate.get() ?? withPreviews(dragOverlay.applyToAll(state.layers), state)
+  const tried = triedTemplate.get()
+  const layers = tried?.layers ?? withPreviews(dragOverlay.applyToAll(state.layers), state)
   return engine.render(withPendingMaskStroke(layers, stroke), {
     ...(stroke && { embeddedMaskStroke: true }),
     backgroundColor: state.backgroundColor,
     backgroundEnabled: state.backgroundEnabled,
     backgroundUrl: state.backgroundUrl,
+    ...(tried?.backgroundColor && {
+      backgroundColor: tried.backgroundColor,
+      backgroundEnabled: tried.backgroundColor !== 'transparent',
+      backgroundUrl: null,
+    }),
     editingLayerIds: state.editingLayerIds,
     resizingLayerIds: transform?.kind === 'resize' ? new Set(transform.layerIds) : nobody,
     buildStep: state.previewBuildStep,

@@ -5,7 +5,7 @@ import { openUnderPointer } from './openLayer.ts'
 import { watchHeldKeys, type HeldKeys } from './heldKeys.ts'
 import { pressOf, pressPan } from './tools/index.ts'
 import { followPen, isPenDrawing } from './tools/penTool.ts'
-import { pressSelect } from './tools/selectTool.ts'
+import { pressedLayer, pressSelect } from './tools/selectTool.ts'
 import { wheelFactor, zoomAt } from './wheelZoom.ts'
 
 const state = () => useEditorStore.getState()
@@ -73,7 +73,9 @@ function onRightClick(input: CanvasInput, event: MouseEvent): void {
   if (isOwnSurface(event.target)) return
   event.preventDefault()
   const hit = layerUnder(input, event, { skipLocked: false })
-  if (hit && !state().selectedLayerIds.includes(hit.id)) state().selectLayer(hit.id, false, false)
+  // The menu is for what a left press would choose, or "Delete" would take one part out of a group.
+  const { id } = (hit && !hit.locked ? pressedLayer(hit) : hit) ?? {}
+  if (id && !state().selectedLayerIds.includes(id)) state().selectLayer(id, false, false)
   input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(hit?.locked && { lockedLayerId: hit.id }) })
 }
 

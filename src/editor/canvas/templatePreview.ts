@@ -1,5 +1,6 @@
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import type { LibraryTemplate } from '../../hooks/templates/templateLibraryStore.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { copyLayersInto, withFreshFillIds } from '../../layers/copies.ts'
@@ -10,8 +11,12 @@ import { createSideStore } from './sideStore.ts'
 
 const { getState } = useEditorStore
 
-/** The layers of a template that is being tried out. The canvas shows them in place of the slide's own. */
-export const triedTemplate = createSideStore<Layer[]>('triedTemplate')
+interface Look {
+  layers: Layer[]
+  backgroundColor?: string | undefined
+}
+/** The look of a template that is being tried out. The canvas shows it in place of the slide's own. */
+export const triedTemplate = createSideStore<Look>('triedTemplate')
 
 export function endTemplatePreview(): void {
   triedTemplate.clear()
@@ -37,19 +42,24 @@ export function tryTemplate(template: LibraryTemplate): void {
     endTemplatePreview()
     act()
   }
-  triedTemplate.set(layers)
+  const { backgroundColor } = template
   begin('live', {
+    layers,
+    backgroundColor,
     onCancel: endTemplatePreview,
     onAddAsNew: ending(() => {
       const { activeLanguageCode, activeFormatId, activeFileId } = getState()
-      const { backgroundColor } = template
       const variant = { layers, canvasSize, ...(backgroundColor && { backgroundColor }) }
       const variants = { [getVariantKey(activeLanguageCode, activeFormatId, 'main')]: variant }
       getState().createSlide({ name: template.name, variants, ...(activeFileId && { fileId: activeFileId }) })
     }),
-    onApplyToCurrent: ending(() => {
-      getState().setLayers(layers)
-      getState().pushHistory(true)
-    }),
+    onApplyToCurrent: ending(() =>
+      // With the background as one step: its words may be dark.
+      withFileMutation(getState, getState().activeFileId, 'Apply template', () => {
+        getState().setLayers(layers)
+        getState().saveCurrentLayersToVariant()
+        if (backgroundColor) getState().updateDesignBackground(backgroundColor)
+      }),
+    ),
   })
 }

@@ -14,6 +14,8 @@ export interface EditFocusFields {
   templatePreviewApplyContext: {
     /** Shown in place of the slide's own. */
     layers?: Layer[]
+    /** Behind them; absent for that of the slide. */
+    backgroundColor?: string | undefined
     onAddAsNew(): void
     onApplyToCurrent(): void
     onCancel(): void

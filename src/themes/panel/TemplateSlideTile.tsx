@@ -37,6 +37,7 @@ async function tryOut(theme: Theme, template: StoreSlide): Promise<void> {
     templatePreviewMode: 'apply',
     templatePreviewApplyContext: {
       layers,
+      backgroundColor: shown?.backgroundColor,
       onAddAsNew: taking('new'),
       onApplyToCurrent: taking('current'),
       onCancel: endPreview,

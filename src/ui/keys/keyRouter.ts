@@ -21,7 +21,12 @@ export function onKeys(place: KeyPlace, handler: KeyHandler): () => void {
 function routeKey(event: KeyboardEvent): void {
   // The half-typed letter of an input method is no command.
   if (event.isComposing) return
-  if (!places.some((place) => handlers.get(place)!.some((handler) => handler(event)))) return
+  if (!places.some((place) => handlers.get(place)!.some((handler) => handler(event)))) {
+    const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a'
+    // The browser would mark every word of the window, as on a page.
+    if (isSelectAll && !isTyping(event.target)) event.preventDefault()
+    return
+  }
   event.preventDefault()
   event.stopImmediatePropagation()
 }

@@ -177,7 +177,7 @@ export class Program extends Page {
     const windows = await Promise.all(there.map(async ({ page, area }) => ({ area, picture: await page.picture() })))
     return pictureOf(display, windows)
   }
-  private async pageCovering(number: number): Promise<Page | null> {
+  async pageCovering(number: number): Promise<Page | null> {
     const covering = (await this.placedPages()).filter(({ area }) => coversArea(area, this.areas[number - 1]!))
     return covering.at(-1)?.page ?? null
   }

@@ -1,6 +1,7 @@
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { componentIdOf } from '../../../layers/components.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import { command, isOnCanvas, type CommandContext } from '../../../ui/commands/command.ts'
 
 const chosen = (state: EditorState): Layer | undefined =>
@@ -43,7 +44,10 @@ export default [
     title: 'Save as Component',
     menuAfter: 'edit:convert',
     when: isChosen('group', 'frame'),
-    run: ({ getState }) => getState().saveSelectionAsComponent(),
+    run({ getState }) {
+      const id = getState().saveSelectionAsComponent()
+      if (id) toastService.success(`“${getState().swatches[id]!.name}” is now in Quick Add, under Components.`)
+    },
   }),
   command({
     id: 'update-component',

@@ -48,7 +48,7 @@ function Frame({ isSaving }: { isSaving: boolean }) {
   useEndKeys((key) => (key === 'Escape' ? endTemplatePreview() : act()))
   useEffect(() => {
     if (!context?.layers) return undefined
-    triedTemplate.set(context.layers)
+    triedTemplate.set({ layers: context.layers, backgroundColor: context.backgroundColor })
     return () => triedTemplate.clear()
   }, [context])
   useEffect(() => {

@@ -48,6 +48,12 @@ function isInOpenGroup(hit: Layer, layers: readonly Layer[], chosenIds: readonly
   )
 }
 
+/** The layer that a press on this one means. */
+export function pressedLayer(hit: Layer): Layer {
+  const { layers, selectedLayerIds } = useEditorStore.getState()
+  return isInOpenGroup(hit, layers, selectedLayerIds) ? hit : chosenFor(hit, layers)
+}
+
 const overlap = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 
@@ -108,12 +114,10 @@ const pressHandle: HandlePress = (input, event, id) => {
 export const pressSelect: Press = (input, event) => {
   const handle = (event.target as Element).closest('[data-handle-id]')?.getAttribute('data-handle-id')
   if (handle) return pressHandle(input, event, handle)
-  const { layers, selectedLayerIds } = useEditorStore.getState()
   const hit = layerUnder(input, event)
   if (!hit) return startMarquee(input, event)
-  const { id } =
-    event.metaKey || event.ctrlKey || isInOpenGroup(hit, layers, selectedLayerIds) ? hit : chosenFor(hit, layers)
-  const isHeld = selectedLayerIds.includes(id)
+  const { id } = event.metaKey || event.ctrlKey ? hit : pressedLayer(hit)
+  const isHeld = useEditorStore.getState().selectedLayerIds.includes(id)
   if (event.shiftKey || !isHeld) useEditorStore.getState().selectLayer(id, event.shiftKey, false)
   // One of several that are held together: only a click without a move means it alone.
   return startMove(input, event, () => {

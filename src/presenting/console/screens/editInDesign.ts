@@ -1,6 +1,6 @@
 import { closeProject } from '../../../hooks/projectFolder/openProject.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { openProjectAt } from '../../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../../projects/files/openProject.ts'
 import { openProjectFile } from '../../../projects/files/openProjectFile.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
@@ -19,7 +19,9 @@ function openedNow() {
 function openAgain(before: ReturnType<typeof openedNow>): Promise<unknown> {
   if (!before) return closeProject()
   const { projectPath, filePath } = before
-  return filePath ? openProjectFile(projectPath, filePath) : openProjectAt(projectPath, { suppressEditorMode: true })
+  return filePath
+    ? openProjectFile(projectPath, filePath)
+    : openProjectAtPath(projectPath, { suppressEditorMode: true })
 }
 
 /** Opens a file on the canvas, and remembers the way back. What is on air stays there. False when the person was told why not. */

@@ -1,4 +1,5 @@
-const pause = () => new Promise((resolve) => setTimeout(resolve, 1))
+/** Timers of the usual kind come only every 4 ms when they follow each other: as long as the whole read takes. */
+const pause = () => scheduler.postTask(() => {}, { delay: 1 })
 const packBuffers = new WeakMap<WebGL2RenderingContext, { buffer: WebGLBuffer; bytes: number }>()
 
 /** Asks for the canvas's pixels without waiting for them, and leaves the bindings as PixiJS knows them. */
