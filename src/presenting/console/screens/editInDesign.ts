@@ -37,7 +37,10 @@ export async function openForDesign(
     if (file === null) throw new Error(`${filePath} is not in its project`)
     if (!file) return false
     getState().setEditorMode('design')
-    setState({ ctrlReturnContext: { presentationName: 'Control', openedBefore, fileId: getState().activeFileId } })
+    const { activeFileId: fileId, currentProjectPath } = getState()
+    setState({
+      ctrlReturnContext: { presentationName: 'Control', openedBefore, fileId, projectPath: currentProjectPath },
+    })
     if (slideId) await getState().setActiveSlide(slideId)
     return true
   } catch (error) {
@@ -57,10 +60,10 @@ export async function editSlideInDesign(slideId: string): Promise<unknown> {
 
 /** With the file that was open before, or none: a console without a playlist presents that one. */
 export async function returnToConsole(): Promise<void> {
-  const { ctrlReturnContext: context, activeFileId } = getState()
+  const { ctrlReturnContext: context, activeFileId, currentProjectPath } = getState()
   setState({ ctrlReturnContext: null, ctrlEditingButtonId: null, ctrlEditingButtonPageId: null })
   // Who opened another file meanwhile goes on with that one.
-  if (context && context.fileId === activeFileId)
+  if (context && context.fileId === activeFileId && context.projectPath === currentProjectPath)
     await openAgain(context.openedBefore).catch((error: unknown) =>
       console.warn('[ovc] The file that was open before could not be opened again:', error),
     )
