@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-const exitWithinMs = 3000
+const exitWithinMs = 5000
 /** Goes when the program does, whose end closes the pipe between them. */
 const watchScript = (pid: number) => `
   process.stdin.on('error', () => {}).on('close', () => process.exit()).resume()

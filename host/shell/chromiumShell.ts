@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { findChromium } from '../../scripts/findPrograms.mjs'
 import { startAddressServer } from './addressServer.ts'
 import { startBrowser } from './browserProcess.ts'
+import { fillDiskReserve, openDiskReserve } from './diskReserve.ts'
 import type { OriginFor } from './outsideRelay.ts'
 import { servePageFiles } from './pageFiles.ts'
 import { extensionId, writeExtension } from './privateExtension.ts'
@@ -40,6 +41,8 @@ export interface ChromiumShell extends Shell {
   control(method: string, values?: Record<string, unknown>): Promise<unknown>
 }
 
+const reserveAfterMs = 60_000
+
 async function findDesktop(headless: boolean | undefined): Promise<{ headless: boolean; desktop: X11Desktop | null }> {
   if (headless) return { headless, desktop: null }
   const desktop =
@@ -52,6 +55,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const { userDataFolder, pages } = options
   const browserPath = options.browserPath ?? findChromium()
   if (!browserPath) throw new Error('No browser was found. Install Chromium, Chrome or Edge.')
+  await openDiskReserve(userDataFolder)
   const [{ headless, desktop }, server, extensionFolder] = await Promise.all([
     findDesktop(options.headless),
     startAddressServer(typeof pages === 'string' ? servePageFiles(pages) : pages),
@@ -66,7 +70,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     port: server.port,
     profileFolder,
   })
+  // Later: nothing may compete with the start.
+  const reserving = setTimeout(() => void fillDiskReserve(userDataFolder), reserveAfterMs).unref()
   const endAll = async () => {
+    clearTimeout(reserving)
     desktop?.end()
     await Promise.all([browser.end(), server.end(), options.instance?.release()])
   }

@@ -62,7 +62,14 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
     } void 0`)
 
   let connect = () => {}
-  const awaitWorker = () => new Promise<void>((resolve) => (connect = resolve))
+  let isConnected = false
+  const awaitWorker = () =>
+    new Promise<void>((resolve) => {
+      connect = () => {
+        isConnected = true
+        resolve()
+      }
+    })
   let connected = awaitWorker()
   const load = () => cdp.send('Extensions.loadUnpacked', { path: folder })
   const greet = async () => {
@@ -82,7 +89,9 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
   // It dies with the network's process too. Nobody else starts it again, and no window could open any more.
   cdp.on('Inspector.targetCrashed', (_nothing, from) => {
     if (from !== session) return
-    connected = awaitWorker()
+    // Whoever still waits for the one that died waits for the next.
+    if (isConnected) connected = awaitWorker()
+    isConnected = false
     cdp.failCalls(session, 'The worker for windows has ended.')
     load().catch((error) => console.error('[shell] No windows can be opened:', error))
   })

@@ -94,9 +94,7 @@ export async function showSlide(app: Program, deck: string, tile: number): Promi
   await within(patience, () => names('section[aria-label=Program]'))
 }
 
-/** Signed in, with "Sunday" in the console and the second display switched on. */
-export async function startAtTheDesk(home: string, service: AudienceService): Promise<Program> {
-  const app = await startAt(home, service)
+export async function signIn(app: Program): Promise<void> {
   // Else the first sign-in leads through the setup assistant.
   await app.run(`localStorage.setItem('hesk-editor-setup-assistant', '{"answeredAt": "2026-01-01"}')`)
   await pressInTurn(app, 'Sign In')
@@ -106,6 +104,11 @@ export async function startAtTheDesk(home: string, service: AudienceService): Pr
   await app.type(account.password)
   await app.key('Enter')
   await within(patience, () => app.has('Account: Ann'))
+}
+/** Signed in, with "Sunday" in the console and the second display switched on. */
+export async function startAtTheDesk(home: string, service: AudienceService): Promise<Program> {
+  const app = await startAt(home, service)
+  await signIn(app)
   await openSunday(app)
   await pressInTurn(app, 'Outputs', 'Display 2')
   await app.key('Escape')

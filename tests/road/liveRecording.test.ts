@@ -14,6 +14,7 @@ import {
   putShow,
   statusOf,
   switchOutput,
+  watchPaints,
 } from './driver/liveShow.ts'
 import { isNear, readTake, strengthsOf } from './driver/takes.ts'
 
@@ -25,14 +26,6 @@ const takesIn = (home: string) => {
   const folder = join(home, 'Documents/Hesk Editor/Recordings')
   return readdirSync(folder).map((name) => join(folder, name))
 }
-const watchPaints = `{
-  const [{ handle }] = __e2eOutputBindings.values()
-  handle.addSink(({ width, height, bitmap }) => {
-    const at = ((height >> 1) * width + (width >> 1)) * 4
-    globalThis.painted = Array.from(bitmap().subarray(at, at + 3)).reverse()
-  })
-  0
-}`
 
 it(
   'records slides and a clip in step, through a crash of its page and the end of the program',
@@ -54,7 +47,7 @@ it(
     await pressAll(app, 'Settings of Recording')
     await keepPicture(app, 'record-settings')
     await closeOutputList(app)
-    await app.host(watchPaints)
+    await watchPaints(app)
     for (const [index, color] of [orange!, green!, [0, 0, 255]].entries()) {
       await app.tile(index + 1)
       await paints(color)
@@ -89,7 +82,7 @@ it(
     await app.tile(1)
     await openOutputList(app)
     await switchOutput(app, 'Recording', 'armed')
-    await app.host(watchPaints)
+    await watchPaints(app)
     await paints(orange!)
     await app.host(`void [...__e2eOutputBindings.values()][0].handle.win.send('Page.crash').catch(() => {})`)
     await within(patience, () => app.log.includes('— reloading'))
@@ -121,7 +114,7 @@ it('goes on with its clip while another output joins its window and leaves', { t
   await switchOutput(app, 'Recording', 'armed')
   await closeOutputList(app)
   await app.tile(1)
-  await app.host(watchPaints)
+  await watchPaints(app)
   await within(patience, async () => (await app.host<number[]>('painted'))[0]! > 14)
   await openOutputList(app)
   const [first] = takesIn(home)

@@ -12,7 +12,7 @@ import { inRow, Tag, useTick } from '../panels/parts.tsx'
 import { isSessionLive } from '../session/access.ts'
 import * as control from './control.ts'
 import { useRemoteAttribution } from './peerCommands.ts'
-import { ownControllerId } from './roles.ts'
+import { ownControllerId } from './machineIdentity.ts'
 
 const LOOK_ELSEWHERE_EVERY_MS = 10_000
 const ATTRIBUTION_SHOWN_MS = 4000

@@ -13,13 +13,13 @@ import { sendAllAgain } from '../session/broadcast.ts'
 import { startSessionServices } from '../session/connection.ts'
 import { leaveSession, rememberSession, resetSessionCaches, takeSessionEnd } from '../session/lifecycle.ts'
 import { followPass, forgetFollowing, showMirror } from './following.ts'
+import { machineIdentity } from './machineIdentity.ts'
 import {
   changeCoOp,
   driverName,
   freshCoOp,
   hostName,
   inform,
-  machineIdentity,
   refuse,
   startMirrorLoop,
   startWatchLoop,

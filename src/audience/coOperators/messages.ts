@@ -13,18 +13,9 @@ import { writeLiveSessionPointer } from '../../services/orvane/livePointer.ts'
 import { triviaRunner } from '../interaction/trivia.ts'
 import { isViewer } from '../session/access.ts'
 import { showMirror } from './following.ts'
+import { machineIdentity, ownControllerId } from './machineIdentity.ts'
 import { handleControlCommand, takeCommandResult } from './relay.ts'
-import {
-  changeCoOp,
-  driverName,
-  hostName,
-  inform,
-  machineIdentity,
-  noteHostHeard,
-  ownControllerId,
-  refuse,
-  startWatchLoop,
-} from './roles.ts'
+import { changeCoOp, driverName, hostName, inform, noteHostHeard, refuse, startWatchLoop } from './roles.ts'
 import { parseShowState } from './showState.ts'
 
 const { getState } = useEditorStore

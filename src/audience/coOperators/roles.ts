@@ -1,4 +1,3 @@
-import type { DesktopApi } from '../../../bridge/contract.ts'
 import type { CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
@@ -12,10 +11,9 @@ import {
   statusOf,
   type CoOperatorIdentity,
 } from '../../services/orvane/client/index.ts'
-import { hashOfBytes } from '../../services/orvane/delivery/uploader.ts'
-import { readLiveSessionPointer } from '../../services/orvane/livePointer.ts'
 import { isViewer, sessionAccess } from '../session/access.ts'
 import { forgetFollowing, showMirror } from './following.ts'
+import { machineIdentity } from './machineIdentity.ts'
 import { buildHostMirror } from './showState.ts'
 
 const { getState, setState, subscribe } = useEditorStore
@@ -29,40 +27,6 @@ export const inform = (text: string): void => changeCoOp({ notice: { text, tone:
 export const refuse = (text: string): void => changeCoOp({ notice: { text, tone: 'refused' } })
 export const hostName = (): string => getState().ovCoOp?.control.host.name || 'The host Mac'
 export const driverName = (): string => getState().ovCoOp?.control.driver?.name || hostName()
-
-const newControllerId = (): string => crypto.randomUUID().replaceAll('-', '').slice(0, 24)
-/** Kept in a file, as two computers of a church can have the same name and the same folders. */
-async function readControllerId({ fs }: DesktopApi, name: string, folder: string): Promise<string> {
-  // Of the time before the file: a session that still runs knows its host by it.
-  const earlier = async () => (await hashOfBytes(new TextEncoder().encode(`${name} ${folder}`))).slice(0, 24)
-  const path = `${folder}/controller-id`
-  try {
-    const stored = (await fs.exists(path)) && new TextDecoder().decode((await fs.readFile(path))!).trim()
-    if (stored) return stored
-    const made = (await readLiveSessionPointer()) ? await earlier() : newControllerId()
-    await fs.writeFile(path, new TextEncoder().encode(made))
-    return made
-  } catch (error) {
-    console.warn('[co-operator] could not keep the id of this computer:', error)
-    return earlier()
-  }
-}
-
-let identity: CoOperatorIdentity | null = null
-export const ownControllerId = (): string | undefined => identity?.controllerId
-async function findIdentity(): Promise<CoOperatorIdentity> {
-  const host = globalThis.desktopAPI
-  const [name = '', folder = ''] = await Promise.all([host?.recording.getHostname(), host?.getUserDataPath()])
-  const controllerId = host ? await readControllerId(host, name, folder) : newControllerId()
-  return (identity = { controllerId, name: name.replace(/\.local$/, '') || 'Another Mac' })
-}
-let finding: Promise<CoOperatorIdentity> | null = null
-/** The same at every launch, also after a crash: the service knows its host again by it. */
-export const machineIdentity = (): Promise<CoOperatorIdentity> =>
-  (finding ??= findIdentity().catch((error: unknown) => {
-    finding = null
-    throw error
-  }))
 
 let stopLoop = () => {}
 let lastCommand: ShowState['lastCommand']

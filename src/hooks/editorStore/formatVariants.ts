@@ -57,8 +57,11 @@ function findSource(
   return sameShape ?? designs[0] ?? shown ?? sameLanguage[0] ?? Object.keys(slide.variants)[0]
 }
 
-/** A slide looks the same in every format. */
-export const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> => {
+const motionOf = ({ transition, textBuild }: Partial<StoreVariant> = {}): Partial<StoreVariant> => ({
+  ...(transition && { transition }),
+  ...(textBuild && { textBuild }),
+})
+const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVariant> => {
   const { backgroundColor, backgroundColorRef, backgroundUrl } =
     source ?? ({ backgroundColor: '#000000' } as StoreVariant)
   return {
@@ -67,6 +70,12 @@ export const backgroundOf = (source: StoreVariant | undefined): Partial<StoreVar
     ...(backgroundUrl && { backgroundUrl }),
   }
 }
+
+/** What stands beside the layers: a slide looks and moves the same in every format, language and snapshot. */
+export const lookOf = (source: StoreVariant | undefined): Partial<StoreVariant> => ({
+  ...backgroundOf(source),
+  ...motionOf(source),
+})
 
 function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatRequest): StoreVariant {
   const { format, reflow, mask, linkText } = request
@@ -98,7 +107,7 @@ function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatR
     snapshotName: source?.snapshotName ?? 'Main',
     layers,
     canvasSize,
-    ...(format.intent === 'broadcast' ? { backgroundColor: 'transparent' } : backgroundOf(source)),
+    ...(format.intent === 'broadcast' ? { ...motionOf(source), backgroundColor: 'transparent' } : lookOf(source)),
     createdAt: Date.now(),
   }
 }

@@ -3,7 +3,7 @@ import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { withVariantLayers } from '../../model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import { activePlace, formatSize } from './canvasSize.ts'
-import { backgroundOf } from './formatVariants.ts'
+import { lookOf } from './formatVariants.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { removeVariants } from './variantRemoval.ts'
@@ -50,7 +50,7 @@ function createSnapshot(set: EditorSet, get: EditorGet, name: string): string {
     snapshotName: name,
     layers,
     canvasSize: { ...(source?.canvasSize ?? formatSize(get(), place.formatId)) },
-    ...backgroundOf(source),
+    ...lookOf(source),
     createdAt: Date.now(),
   }
   const key = keyOf(get, slide, snapshotId) ?? placeKey(place)

@@ -9,7 +9,7 @@ import { translateVariantLayers } from '../../services/translation/translateVari
 import { activePlace } from './canvasSize.ts'
 import { editorTuning } from './constants.ts'
 import { mirrorFileLists } from './fileLists.ts'
-import { backgroundOf } from './formatVariants.ts'
+import { lookOf } from './formatVariants.ts'
 import { slidesOfActiveFile } from './slideWrites.ts'
 import type { EditorGet, EditorSet, EditorState } from './state.ts'
 
@@ -72,7 +72,7 @@ async function translateVariant(get: EditorGet, job: Job, known: Map<string, str
     ...target,
     snapshotName: source.snapshotName || 'Main',
     canvasSize: source.canvasSize,
-    ...backgroundOf(source),
+    ...lookOf(source),
   })
 }
 

@@ -4,9 +4,10 @@ const soundRate = 8000
 const decode = (path: string, ...values: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', '-i', path, ...values, '-'], { maxBuffer: 2 ** 30 })
 
-/** A recording as a player shows it: the colour in the middle of every frame, and its sound. */
-export function readTake(path: string, fps = 30) {
-  const pixels = decode(path, '-vf', 'crop=8:8,format=rgb24,scale=1:1', '-vsync', 'passthrough', '-f', 'rawvideo')
+/** A recording as a player shows it: a colour of every frame, from its middle or nearer to a corner, and its sound. */
+export function readTake(path: string, fps = 30, share = 1 / 2) {
+  const crop = `crop=8:8:(iw-8)*${share}:(ih-8)*${share}`
+  const pixels = decode(path, '-vf', `${crop},format=rgb24,scale=1:1`, '-vsync', 'passthrough', '-f', 'rawvideo')
   const colors = Array.from({ length: pixels.length / 3 }, (_, frame) =>
     Array.from(pixels.subarray(frame * 3, frame * 3 + 3)),
   )

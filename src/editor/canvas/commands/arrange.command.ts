@@ -2,6 +2,7 @@ import { command, isOnCanvas, type Command } from '../../../ui/commands/command.
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { findImageBearingSlot } from '../../../layers/imagePlacement.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { alignSelectedLayers } from '../align.ts'
 
 const hasSelection = (state: EditorState) => isOnCanvas(state) && state.selectedLayerIds.length > 0
 const firstChosen = (state: EditorState) => state.layers.find(({ id }) => id === state.selectedLayerIds[0])
@@ -52,6 +53,16 @@ export default [
   onSelection('flip-horizontal', 'Flip Horizontal', (state) => state.flipLayers('horizontal'), 'Mod+Shift+H'),
   // Its keys also paste a slide: the canvas tells the two apart.
   onSelection('flip-vertical', 'Flip Vertical', (state) => state.flipLayers('vertical')),
+  // Several at once have a bar of their own.
+  ...(['center', 'middle'] as const).map((edge) =>
+    command({
+      id: `align-${edge}`,
+      title: edge === 'center' ? 'Align Center' : 'Align Middle',
+      menuAfter: 'edit:arrange',
+      when: (state) => isOnCanvas(state) && state.selectedLayerIds.length === 1,
+      run: () => alignSelectedLayers(edge),
+    }),
+  ),
   command({
     id: 'group',
     title: 'Group',

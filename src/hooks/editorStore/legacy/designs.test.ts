@@ -65,14 +65,23 @@ it('never puts a design on the canvas of a slide', () => {
 })
 
 it('makes slides of snapshots and of words, and templates of slides', () => {
-  openSlides([slideOf('1', { 'en.hd': [box('s')] })])
+  openSlides([slideOf('1', { 'en.hd': [box('s')] }, { displayDurationMs: 8000 })])
+  const transition = { type: 'push-left', durationMs: 500 }
+  getState().updateVariant('1', 'en.hd.main', { transition })
   getState().createSnapshotInVariant('Alt')
   getState().updateLayer('s', { name: 'alternative' })
   const look = { backgroundUrl: 'behind.png', autoAdvance: { enabled: true, afterMs: 500 } }
   getState().updateVariant('1', 'en.hd.alt', look)
   getState().createSlideFromSnapshot('alt')
   expect(getState()).toMatchObject({
-    slides: [{}, { name: '1 - Alt', variants: { 'en.hd.main': { snapshotId: 'main', ...look } } }],
+    slides: [
+      {},
+      {
+        name: '1 - Alt',
+        displayDurationMs: 8000,
+        variants: { 'en.hd.main': { snapshotId: 'main', transition, ...look } },
+      },
+    ],
     layers: [{ name: 'alternative' }],
   })
   // Nothing keeps templates here.

@@ -39,8 +39,11 @@ function createFromSnapshot(get: EditorGet, snapshotId: string | null, name?: st
   const { slide, variant, layers } = found
   // The snapshot's own place, and what a document keeps in it, stay behind.
   const { snapshotId: _place, createdAt: _made, projection: _document, snapshotName, ...look } = variant
+  const { displayDurationMs, autoAdvance } = slide
   get().createSlide({
     name: name || `${slide.name} - ${snapshotName}`,
+    ...(displayDurationMs !== undefined && { displayDurationMs }),
+    ...(autoAdvance !== undefined && { autoAdvance }),
     variants: { [getVariantKey(look.languageCode, look.formatId, 'main')]: { ...look, layers } },
   })
 }

@@ -1,0 +1,37 @@
+import { randomBytes } from 'node:crypto'
+import { rm, stat, statfs } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { writeFileWhole } from '../files/moveAndCopy.ts'
+
+const reserveBytes = 16 * 1024 ** 2
+/** Nobody misses the reserve on a disk with so much room. */
+const plentyBytes = 64 * reserveBytes
+const reserveFile = (folder: string) => join(folder, 'disk-reserve')
+
+async function readFreeBytes(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize
+}
+
+/**
+ * Without a few megabytes the browser opens no window and forgets what its pages have stored. On a full disk it gets
+ * those that an earlier run has put by.
+ */
+export async function openDiskReserve(folder: string, freeBytes = readFreeBytes): Promise<void> {
+  const free = await freeBytes(folder).catch(() => Infinity)
+  if (free >= reserveBytes) return
+  console.warn('[shell] The disk is full. Without some room Hesk Editor may not open, and nothing can be saved.')
+  await rm(reserveFile(folder), { force: true }).catch(() => {})
+}
+
+/** Puts it by for a later start. Random, since some disks store zeros as nothing. */
+export async function fillDiskReserve(folder: string, freeBytes = readFreeBytes): Promise<void> {
+  try {
+    const kept = await stat(reserveFile(folder)).catch(() => null)
+    if (kept?.size === reserveBytes || (await freeBytes(folder)) < plentyBytes) return
+    await writeFileWhole(reserveFile(folder), await promisify(randomBytes)(reserveBytes))
+  } catch (error) {
+    console.warn('[shell] No room was put by for a full disk:', error)
+  }
+}
