@@ -9,6 +9,11 @@ import { createChromiumShell } from './shell/chromiumShell.ts'
 import { createTestSecretStore } from './shell/secretStore.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
+declare global {
+  /** From whoever started the host: until then the pages may be those of an older version. */
+  var pagesAreBuilt: Promise<void> | undefined
+}
+
 const launch = enterLoadPhase()
 const fromAudience = audienceOrigin(process.env)
 
@@ -30,6 +35,7 @@ async function run(instance: Instance): Promise<void> {
     whileStarting: () => (loading = import('./readyPhase.ts')),
   })
   const { startReadyPhase } = await loading!
+  await globalThis.pagesAreBuilt
   if (shell.headless && !launch.isTest) console.log('There is no display: Hesk Editor runs hidden. Ctrl+C ends it.')
 
   const host = await startReadyPhase(shell, launch, endProcess)

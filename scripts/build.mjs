@@ -1,40 +1,47 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { root } from './prepare.mjs'
 
 const out = join(root, '.build')
 
-/** What each half is built from: a change elsewhere leaves it as it is. */
-const halves = {
-  pages: [
-    'index.html',
-    'public',
-    'vite.config.ts',
-    'src',
-    'bridge',
-    'package-lock.json',
-    'scripts/build.mjs',
-    'scripts/firstFrame.mjs',
-    'scripts/pageChunks.mjs',
-    'scripts/pageScripts.mjs',
-    'scripts/paperShaders.mjs',
-    'scripts/shaderModules.mjs',
-  ],
-  host: ['host', 'bridge', 'src', 'package-lock.json', 'scripts/build.mjs'],
-}
+/** What the pages are built from: a change elsewhere leaves them as they are. */
+const pageSources = [
+  'index.html',
+  'public',
+  'vite.config.ts',
+  'src',
+  'bridge',
+  'package-lock.json',
+  'scripts/build.mjs',
+  'scripts/characterMaps.mjs',
+  'scripts/firstFrame.mjs',
+  'scripts/pageChunks.mjs',
+  'scripts/pageScripts.mjs',
+  'scripts/paperShaders.mjs',
+  'scripts/shaderModules.mjs',
+]
+/** The host needs few of these: its build tells which. */
+const hostSources = ['host', 'bridge', 'src', 'scripts']
+const hostTools = ['package-lock.json', 'scripts/build.mjs']
 
-function listFiles(path) {
+function describe(path) {
   const stats = statSync(path, { throwIfNoEntry: false })
-  if (!stats) return []
-  if (!stats.isDirectory()) return path.endsWith('.test.ts') ? [] : [`${path} ${stats.size} ${stats.mtimeMs}`]
-  return readdirSync(path).flatMap((name) => listFiles(join(path, name)))
+  return `${path} ${stats?.size} ${stats?.mtimeMs}`
 }
-const stampOf = (half, list = listFiles) =>
-  createHash('sha256')
-    .update(halves[half].flatMap((path) => list(join(root, path))).join('\n'))
-    .digest('hex')
+function listFiles(path) {
+  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) return [path]
+  return readdirSync(path, { withFileTypes: true }).flatMap((entry) => {
+    const inside = join(path, entry.name)
+    if (entry.isFile()) return entry.name.endsWith('.test.ts') ? [] : [inside]
+    return listFiles(inside)
+  })
+}
+const describeAll = (paths) => paths.flatMap((path) => listFiles(join(root, path))).map(describe)
+
+const describePages = () => createHash('sha256').update(describeAll(pageSources).join('\n')).digest('hex')
+
 const stampFile = (half) => join(out, `${half}.stamp`)
 const readStamp = (half) => {
   try {
@@ -43,16 +50,15 @@ const readStamp = (half) => {
     return null
   }
 }
-
-export function outdatedHalves() {
-  // Both halves are made of the same folders: each is listed once.
-  const listed = new Map()
-  const list = (path) => {
-    if (!listed.has(path)) listed.set(path, listFiles(path))
-    return listed.get(path)
-  }
-  return Object.keys(halves).filter((half) => readStamp(half) !== stampOf(half, list))
+const isCurrent = {
+  pages: () => readStamp('pages') === describePages(),
+  // Only what it was made of: the host is looked at before anything starts.
+  host: () =>
+    readStamp('host')
+      ?.split('\n')
+      .every((line) => line === describe(line.split(' ').slice(0, -2).join(' '))) ?? false,
 }
+export const outdatedHalves = (halves = Object.keys(isCurrent)) => halves.filter((half) => !isCurrent[half]())
 
 /** The host's own programs: `main.ts`, and every `….process.ts` that it starts as a process or thread of its own. */
 function hostEntries(folder = join(root, 'host')) {
@@ -62,10 +68,16 @@ function hostEntries(folder = join(root, 'host')) {
   return Object.fromEntries([['main', join(folder, 'main.ts')], ...entries])
 }
 
+/** Each answers its new stamp. What it holds was read before: a file saved during the build must count as a change. */
 const builders = {
-  pages: (vite) => vite.build({ root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }),
-  host: (vite) =>
-    vite.build({
+  async pages(vite) {
+    const stamp = describePages()
+    await vite.build({ root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn' })
+    return stamp
+  },
+  async host(vite) {
+    const before = new Set(describeAll([...hostSources, ...hostTools]))
+    const { output } = await vite.build({
       root,
       configFile: false,
       logLevel: 'warn',
@@ -79,7 +91,11 @@ const builders = {
         emptyOutDir: false,
         rolldownOptions: { input: hostEntries(), output: { entryFileNames: '[name].js' } },
       },
-    }),
+    })
+    const modules = output.flatMap(({ moduleIds = [] }) => moduleIds).filter((id) => existsSync(id))
+    const lines = [...modules, ...hostTools.map((path) => join(root, path))].map(describe)
+    return lines.map((line) => (before.has(line) ? line : `${line} changed`)).join('\n')
+  },
 }
 
 const keptDays = 7
@@ -101,10 +117,8 @@ export async function build(wanted = outdatedHalves()) {
   mkdirSync(out, { recursive: true })
   await Promise.all(
     wanted.map(async (half) => {
-      // Taken before: a file saved during the build must count as a change.
-      const stamp = stampOf(half)
       rmSync(stampFile(half), { force: true })
-      await builders[half](vite)
+      const stamp = await builders[half](vite)
       removeOldFiles(half)
       writeFileSync(stampFile(half), stamp)
     }),
@@ -113,5 +127,5 @@ export async function build(wanted = outdatedHalves()) {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  await build(process.argv.includes('--all') ? Object.keys(halves) : undefined)
+  await build(process.argv.includes('--all') ? Object.keys(builders) : undefined)
 }

@@ -1,4 +1,5 @@
 // The first thing that runs in a fresh clone: only Node's own modules may be imported here at the top.
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { prepare, root } from './prepare.mjs'
@@ -11,11 +12,24 @@ const asTyped = (argument) => {
   return !argument.startsWith('-') && existsSync(path) ? path : argument
 }
 
+/** Looking at the pages' thousands of sources takes a while: the browser starts meanwhile, and the host opens no window before. */
+function buildBeside() {
+  const child = spawn(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: ['ignore', 'inherit', 'inherit'] })
+  process.once('exit', () => child.kill())
+  const built = new Promise((resolve, reject) => {
+    child.once('error', reject)
+    child.once('exit', (code) => (code === 0 ? resolve() : reject(new Error('The pages could not be built.'))))
+  })
+  built.catch(() => {})
+  return built
+}
+
 async function start() {
   // Taken over from a shell or a test, it would make slow pages, which every later start then uses.
   process.env.NODE_ENV = 'production'
-  const { build } = await import('./build.mjs')
-  await build()
+  const { build, outdatedHalves } = await import('./build.mjs')
+  if (outdatedHalves(['host']).length) await build()
+  else globalThis.pagesAreBuilt = buildBeside()
   const host = join(root, '.build/host/main.js')
   process.argv.splice(1, process.argv.length, host, ...given.map(asTyped))
   // In this same process: one less to keep alive, to signal and to wait for.

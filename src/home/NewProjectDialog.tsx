@@ -8,7 +8,7 @@ import { useState } from 'react'
 import { readLocal, writeLocal } from '../services/app/localValues.ts'
 import { pickFolder } from '../services/app/pickFolder.ts'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../ui/dialogs/buttons.tsx'
 
 const folderKey = 'hesk-editor-new-project-folder'
 const shortLabel = (folder: string) => folder.split(/[\\/]/).findLast(Boolean) ?? folder
@@ -94,14 +94,9 @@ export function NewProjectDialog({ open, onClose, onCreateProject, isCreating = 
       onClose={cancel}
       onSubmit={create}
       actions={
-        <>
-          <QuietButton disabled={isCreating} onClick={cancel}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!wanted || isCreating}>
-            {isCreating ? 'Creating...' : 'Create Project'}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={cancel} isBusy={isCreating} disabled={!wanted || isCreating}>
+          {isCreating ? 'Creating...' : 'Create Project'}
+        </SubmitButtons>
       }
     >
       <TextField

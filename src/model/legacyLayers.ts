@@ -1,5 +1,6 @@
 import type { Fill, MediaSource, Stroke } from '../fills/fill.ts'
 import type { Layer, TextRecord } from '../layers/layer.ts'
+import { createMask } from '../layers/layerMasks.ts'
 import type { GradientMaskSource, LayerMask, Size, TextureMaskSource } from '../layers/mask.ts'
 import { isRecord } from './equality.ts'
 import { legacyTextPaintToFill, migrateOverlayFills, migrateStripesFills } from './legacyFills.ts'
@@ -121,15 +122,7 @@ export function migrateLegacyMask(layer: Layer): boolean {
   const existing = layer.masks ?? []
   const mask = (type: 'texture' | 'gradient', name: string, rest: Partial<LayerMask>): LayerMask => ({
     id: `mask-${type}-${layerKey(layer)}`,
-    type,
-    name,
-    visible: true,
-    opacity: 1,
-    blendMode: 'multiply',
-    feather: 0,
-    invert: false,
-    expand: 0,
-    ...rest,
+    ...createMask(type, name, rest),
   })
   const src = legacy.rasterizedDataUrl || legacy.dataUrl
   const added: LayerMask[] = []

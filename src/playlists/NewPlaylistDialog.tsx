@@ -8,7 +8,7 @@ import { errorText } from '../services/app/errorText.ts'
 import { toastService } from '../services/app/toastService.ts'
 import type { PlaylistType } from '../services/playlists/records.ts'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../ui/dialogs/buttons.tsx'
 
 interface Props {
   initialType: PlaylistType
@@ -47,14 +47,9 @@ export function NewPlaylistDialog({ initialType, onCreate, onClose }: Props) {
       onSubmit={create}
       contentSx={{ display: 'grid', gap: 2 }}
       actions={
-        <>
-          <QuietButton disabled={isBusy} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!isReady}>
-            Create
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isBusy} disabled={!isReady}>
+          Create
+        </SubmitButtons>
       }
     >
       <TextField autoFocus label="Name" value={name} onChange={({ target }) => setName(target.value)} />

@@ -7,7 +7,7 @@ import { deriveArrangementSections, resolveSlideIdsByName, type ArrangedSlide } 
 import { playOrderOf } from '../content/songs/rebindArrangements.ts'
 import type { Arrangement } from '../model/records.ts'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../ui/dialogs/buttons.tsx'
 import { ArrangementColumn } from './ArrangementColumn.tsx'
 import { PlayOrderList, SectionDot } from './PlayOrderList.tsx'
 
@@ -61,12 +61,9 @@ function ArrangementForm({ onClose, slides, initial, existingNames, onSave }: Ar
       onSubmit={save}
       contentSx={{ display: 'grid', gap: 2, gridTemplateColumns: '1fr 1fr' }}
       actions={
-        <>
-          <QuietButton onClick={onClose}>Cancel</QuietButton>
-          <MainButton type="submit" disabled={!canSave}>
-            Save
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} disabled={!canSave}>
+          Save
+        </SubmitButtons>
       }
     >
       <TextField

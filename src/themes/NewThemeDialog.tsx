@@ -6,7 +6,7 @@ import { useState } from 'react'
 import type { Size } from '../layers/mask.ts'
 import { CANVAS_FORMAT_PRESETS, DEFAULT_CANVAS_SIZE } from '../model/canvasFormats.ts'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../ui/dialogs/buttons.tsx'
 
 export interface CreateThemeRequest {
   name: string
@@ -101,14 +101,9 @@ export function NewThemeDialog({ onClose, onSubmit }: Props) {
       onSubmit={submit}
       contentSx={{ display: 'grid', gap: 2 }}
       actions={
-        <>
-          <QuietButton disabled={isBusy} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!isReady}>
-            {isBusy ? 'Creating…' : 'Create Theme'}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isBusy} disabled={!isReady}>
+          {isBusy ? 'Creating…' : 'Create Theme'}
+        </SubmitButtons>
       }
     >
       <TextField

@@ -9,7 +9,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickFolder } from '../../services/app/pickFolder.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 
 const designsOf = (manifest: object): ManifestDesign[] => {
   const { designs } = manifest as { designs?: unknown }
@@ -48,12 +48,9 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
       maxWidth="sm"
       onSubmit={load}
       actions={
-        <>
-          <QuietButton onClick={onClose}>Cancel</QuietButton>
-          <MainButton type="submit" disabled={!designs.length || !place.trim() || isBusy}>
-            Import
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} disabled={!designs.length || !place.trim() || isBusy}>
+          Import
+        </SubmitButtons>
       }
     >
       <DialogContentText sx={{ mb: 2 }}>

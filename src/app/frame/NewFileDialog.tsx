@@ -14,7 +14,7 @@ import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../model/canvasFormats.
 import { createFile, sizesFor, type NewFileKind } from '../../projects/files/newFile.ts'
 import { messageOf } from '../../projects/files/saveProgress.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 
 const kinds = [
   { kind: 'presentation', label: 'Presentation', Icon: SlideshowOutlined },
@@ -78,14 +78,9 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
       maxWidth="sm"
       onSubmit={create}
       actions={
-        <>
-          <QuietButton disabled={isBusy} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={isBusy}>
-            {isBusy ? 'Creating…' : 'Create'}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isBusy} disabled={isBusy}>
+          {isBusy ? 'Creating…' : 'Create'}
+        </SubmitButtons>
       }
     >
       <KindChoice kind={kind} choose={setKind} />

@@ -5,7 +5,7 @@ import type { ModuleField, ModuleInstance } from '../../../bridge/moduleRecords.
 import { errorText } from '../../services/app/errorText.ts'
 import type { OptionValues } from '../../services/providers/index.ts'
 import { ActionOptionFields } from '../../ui/actions/ActionOptionFields.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 
 const isSecret = ({ type }: ModuleField) => type.startsWith('secret')
@@ -28,12 +28,7 @@ export function ModuleInstanceDialog({ instance, onClose }: { instance: ModuleIn
         secrets: typedOf(true),
       })
       .then(onClose, (error: unknown) => setProblem(errorText(error)))
-  const buttons = (
-    <>
-      <QuietButton onClick={onClose}>Cancel</QuietButton>
-      <MainButton type="submit">Save</MainButton>
-    </>
-  )
+  const buttons = <SubmitButtons onCancel={onClose}>Save</SubmitButtons>
   const status = problem && (
     <Box role="alert" sx={{ color: 'error.main' }}>
       {problem}

@@ -7,7 +7,7 @@ import { normalizeHexColor } from '../../model/layerLists.ts'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
 import { ColorPickerPanel } from '../../ui/colors/ColorPickerPanel.tsx'
 import { GradientPicker } from '../../ui/colors/GradientPicker.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import TextField from '@mui/material/TextField'
@@ -48,12 +48,9 @@ function EditFrame({ open, title, widthPx, swatch, value, unnamed, onCancel, onS
       }}
       contentSx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 2 }}
       actions={
-        <>
-          <QuietButton onClick={onCancel}>Cancel</QuietButton>
-          <MainButton type="submit" disabled={value === undefined}>
-            Apply
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onCancel} disabled={value === undefined}>
+          Apply
+        </SubmitButtons>
       }
     >
       {children}

@@ -2,7 +2,7 @@ import Alert from '@mui/material/Alert'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { SaveLocationPicker } from '../../ui/fields/SaveLocationPicker.tsx'
 import { openSaveProject, type QuickCreateLocation } from './createFromQuickCreate.ts'
 
@@ -37,14 +37,9 @@ export function QuickCreateSaveDialog({ initialName, isLibraryFirstContent, onCl
       onSubmit={create}
       contentSx={{ display: 'grid', gap: 2 }}
       actions={
-        <>
-          <QuietButton disabled={isCreating} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!isReady}>
-            {isCreating ? 'Creating...' : 'Create'}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isCreating} disabled={!isReady}>
+          {isCreating ? 'Creating...' : 'Create'}
+        </SubmitButtons>
       }
     >
       <TextField

@@ -9,7 +9,7 @@ import { useState } from 'react'
 import { counted } from '../../services/app/amountTexts.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { imageKind, planImport, type ImportKind } from './importKinds.ts'
 import { advanceSeconds, transitions, type SlideShow } from './slideShow.ts'
@@ -112,12 +112,9 @@ export function DragDropImportSheet({ files, onClose }: { files: readonly File[]
       .catch((error: unknown) => toastService.error(`Import failed: ${errorText(error)}`))
   }
   const actions = (
-    <>
-      <QuietButton onClick={onClose}>Cancel</QuietButton>
-      <MainButton type="submit" autoFocus disabled={!first}>
-        Import
-      </MainButton>
-    </>
+    <SubmitButtons onCancel={onClose} autoFocus disabled={!first}>
+      Import
+    </SubmitButtons>
   )
   const areAllKnown = rows.reduce((sum, row) => sum + row.files.length, 0) === files.length
   return (

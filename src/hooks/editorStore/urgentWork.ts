@@ -1,5 +1,7 @@
 import type { StoreApi } from 'zustand'
 
+/** Longer where the processor also draws: there the console's window would keep the room's screens waiting. */
+export const urgentWork = { lastsMs: 0 }
 let waiting: Set<() => void> | null = null
 
 /**
@@ -13,7 +15,7 @@ export function beginUrgentWork(): void {
     const screens = [...waiting!]
     waiting = null
     for (const update of screens) update()
-  })
+  }, urgentWork.lastsMs)
 }
 
 /** A store's `subscribe` that keeps back what comes during urgent work. */

@@ -226,7 +226,7 @@ it('never saves a project to Dropbox over another one whose name has the same sl
   vi.stubGlobal('fetch', async (address: string, { body, headers }: RequestInit) => {
     const argument = new Headers(headers).get('Dropbox-API-Arg') ?? (body as string)
     const { path } = JSON.parse(argument) as { path: string }
-    if (address.endsWith('/upload')) files.set(path, new TextDecoder().decode(body as Uint8Array))
+    if (address.endsWith('/upload')) files.set(path, await (body as Blob).text())
     if (address.endsWith('/list_folder')) return Response.json({ entries: [], cursor: '', has_more: false })
     return files.has(path) ? new Response(files.get(path)) : new Response('not_found', { status: 409 })
   })

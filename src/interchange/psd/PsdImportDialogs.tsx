@@ -2,7 +2,7 @@ import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import { toHeskFilename } from '../../services/projectFolder/fileNames.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { handleImportPSDBatch } from './importPsds.ts'
 import { psdBaseName } from './readPsd.ts'
 
@@ -24,12 +24,9 @@ function PsdPackNameDialog({ defaultName, psdCount, onCommit, onCancel }: NamePr
       onClose={onCancel}
       onSubmit={submit}
       actions={
-        <>
-          <QuietButton onClick={onCancel}>Cancel</QuietButton>
-          <MainButton type="submit" disabled={!name}>
-            Import
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onCancel} disabled={!name}>
+          Import
+        </SubmitButtons>
       }
     >
       <TextField

@@ -52,7 +52,7 @@ function addMask(part: DesignPart, name: string, picture: MaskPicture | null, { 
     defaultColor,
     ...(part.type !== 'group' && { originalBounds: { width: part.bounds.width, height: part.bounds.height } }),
   }
-  part.masks = [...(part.masks ?? []), newMask(name, { type: 'texture', invert, textureSource })]
+  part.masks = [...(part.masks ?? []), newMask('texture', name, { invert, textureSource })]
 }
 
 async function convertPsdLayer(layer: PsdLayer, parentGroup: string | undefined, walk: Walk) {
@@ -119,7 +119,7 @@ async function resolvePsdClipping(part: DesignPart, target: ClipTarget | null, w
   const { id: layerId, name, shape_data: shape, vector_data: vector } = target.part
   if (part.adjustment_data) part.adjustment_data.isClipped = true
   else if (shape || vector) {
-    const mask = newMask(`Clipped to ${name}`, { type: 'shape', shapeSource: { layerId, useStroke: false } })
+    const mask = newMask('shape', `Clipped to ${name}`, { shapeSource: { layerId, useStroke: false } })
     part.masks = [...(part.masks ?? []), mask]
   } else {
     const silhouette = await silhouetteMask(target.layer)

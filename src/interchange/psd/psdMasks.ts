@@ -1,4 +1,5 @@
 import type { Layer as PsdLayer } from 'ag-psd'
+import { createMask } from '../../layers/layerMasks.ts'
 import type { LayerMask } from '../../layers/mask.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { pixelsToPngBlob, toClampedBytes } from './psdPictures.ts'
@@ -15,16 +16,9 @@ export interface MaskPicture {
   invert?: boolean
 }
 
-export const newMask = (name: string, fields: Pick<LayerMask, 'type'> & Partial<LayerMask>): LayerMask => ({
+export const newMask = (type: LayerMask['type'], name: string, source: Partial<LayerMask>): LayerMask => ({
   id: generateUuid(),
-  name,
-  visible: true,
-  opacity: 1,
-  blendMode: 'multiply',
-  feather: 0,
-  invert: false,
-  expand: 0,
-  ...fields,
+  ...createMask(type, name, source),
 })
 
 export async function paintedMask({ mask, realMask }: PsdLayer): Promise<MaskPicture | null> {

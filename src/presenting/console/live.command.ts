@@ -3,8 +3,9 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 
 const isPresenting = (state: EditorState) => state.editorMode === 'control'
 const showsButtons = (state: EditorState) => state.ovcWorkspace?.ui.showButtonRow !== false
-// The console comes with its screen: the editor starts without it.
-const load = () => import('./index.ts')
+let loaded: typeof import('./index.ts') | undefined
+/** The console comes with its screen: the editor starts without it. Asking again would keep each press waiting. */
+const load = () => loaded ?? import('./index.ts').then((console) => (loaded = console))
 
 export default [
   command({

@@ -46,6 +46,8 @@ it('gives the lead back when it comes after the window has left', async () => {
     () => new Promise(() => {}),
   )
   vi.stubGlobal('navigator', { locks: { request } })
-  keepClipsInStep()()
+  const leave = keepClipsInStep()
+  await vi.waitFor(() => expect(request).toHaveBeenCalled())
+  leave()
   await request.mock.calls[0]![2]()
 })

@@ -120,6 +120,16 @@ function takePart(cueAt: number | undefined): () => void {
   }
 }
 
+/** The picture first: asking for the lock takes longer than drawing many a slide. */
+function takePartSoon(cueAt: number | undefined): () => void {
+  let end = () => {}
+  const timer = setTimeout(() => (end = takePart(cueAt)))
+  return () => {
+    clearTimeout(timer)
+    end()
+  }
+}
+
 let isKept = false
 let leave: (() => void) | null = null
 let shownCueAt: number | undefined
@@ -131,7 +141,7 @@ export function setInStep(isInStep: boolean, cueAt = shownCueAt): void {
     leave = null
   }
   shownCueAt = cueAt
-  if (isInStep) leave ??= isKept ? takePart(cueAt) : null
+  if (isInStep) leave ??= isKept ? takePartSoon(cueAt) : null
 }
 
 /**

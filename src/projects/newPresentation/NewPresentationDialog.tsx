@@ -8,7 +8,7 @@ import { getLibraryService } from '../../services/projectFolder/library/LibraryS
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { openNamedProject } from '../files/workspaceProjects.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import type { CloudMedia } from './CloudMediaButton.tsx'
 import type { NewContentLocation } from './createPresentationFromMedia.ts'
 
@@ -104,14 +104,9 @@ export function NewPresentationDialog(props: Props) {
       onSubmit={confirm}
       contentSx={{ display: 'grid', gap: 2 }}
       actions={
-        <>
-          <QuietButton disabled={isCreating} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!isReady}>
-            {isCreating ? 'Creating…' : 'Create'}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isCreating} disabled={!isReady}>
+          {isCreating ? 'Creating…' : 'Create'}
+        </SubmitButtons>
       }
     >
       <TextField

@@ -15,6 +15,8 @@ export interface VersionedFs {
   /** Ignores failures. */
   deleteFile(path: string): Promise<void>
   fileExists(path: string): Promise<boolean>
+  /** What lies there is another computer's work, which this one never wrote over yet: it is kept, whatever the time. */
+  isForeign?(path: string): boolean
   /** Empty on any failure. */
   listDirectory(path: string): Promise<string[]>
 }
@@ -98,7 +100,7 @@ export async function versionedWrite(fs: VersionedFs, targetPath: string, data: 
   const now = Date.now()
   const last = snapshotTimes(fs).get(targetPath)
   // Also when the clock was set back: it may take long to reach the last one again.
-  if (last === undefined || Math.abs(now - last) >= SNAPSHOT_DEBOUNCE_MS) {
+  if (last === undefined || Math.abs(now - last) >= SNAPSHOT_DEBOUNCE_MS || fs.isForeign?.(targetPath)) {
     try {
       await snapshot(fs, targetPath, now)
     } catch (error) {

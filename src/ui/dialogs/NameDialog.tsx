@@ -1,6 +1,6 @@
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
-import { MainButton, QuietButton } from './buttons.tsx'
+import { SubmitButtons } from './buttons.tsx'
 import { DialogFrame } from './DialogFrame.tsx'
 
 interface Props {
@@ -33,14 +33,9 @@ export function NameDialog({ title, label, submitLabel = 'Create', defaultValue 
       onClose={onClose}
       onSubmit={submit}
       actions={
-        <>
-          <QuietButton disabled={isBusy} onClick={onClose}>
-            Cancel
-          </QuietButton>
-          <MainButton type="submit" disabled={!name.trim() || isBusy}>
-            {isBusy ? 'Working…' : submitLabel}
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} isBusy={isBusy} disabled={!name.trim() || isBusy}>
+          {isBusy ? 'Working…' : submitLabel}
+        </SubmitButtons>
       }
     >
       <TextField

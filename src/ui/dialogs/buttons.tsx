@@ -9,3 +9,18 @@ export const MainButton = ({ isDestructive, ...props }: Props & { isDestructive?
 
 /** Every other button of a dialog's row. */
 export const QuietButton = (props: Props) => <Button color="inherit" {...props} />
+
+interface SubmitButtonsProps extends Props {
+  /** Nothing can be taken back while the work runs. */
+  isBusy?: boolean
+  onCancel: () => void
+}
+/** The row of a dialog that asks for something. The rest belongs to the main button, which Enter presses too. */
+export const SubmitButtons = ({ isBusy = false, onCancel, ...main }: SubmitButtonsProps) => (
+  <>
+    <QuietButton disabled={isBusy} onClick={onCancel}>
+      Cancel
+    </QuietButton>
+    <MainButton type="submit" {...main} />
+  </>
+)

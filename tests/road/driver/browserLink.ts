@@ -12,6 +12,12 @@ interface Message {
   result?: Values
   error?: { message: string }
 }
+interface Call {
+  method: string
+  sessionId: string | undefined
+  resolve(value: Values): void
+  reject(error: Error): void
+}
 type Listener = (params: Values) => void
 
 /** No call takes so long, and a test that waits for ever tells nobody where. */
@@ -20,7 +26,7 @@ const answersWithinMs = 200_000
 /** The driver's own line to the browser, beside that of the program: it presses and looks, and sets nothing up. */
 export class BrowserLink {
   private lastId = 0
-  private readonly waiting = new Map<number, { resolve(value: Values): void; reject(error: Error): void }>()
+  private readonly waiting = new Map<number, Call>()
   private readonly listeners = new Map<string, Set<Listener>>()
 
   private constructor(private readonly socket: WebSocket) {
@@ -63,7 +69,20 @@ export class BrowserLink {
       this.waiting.delete(id)
       if (error) caller?.reject(new Error(error.message))
       else caller?.resolve(result)
-    } else for (const listener of this.listeners.get(`${sessionId} ${method}`) ?? []) listener(params)
+      return
+    }
+    if (method === 'Target.detachedFromTarget') this.endCallsOf(String(params['sessionId']))
+    for (const listener of this.listeners.get(`${sessionId} ${method}`) ?? []) listener(params)
+  }
+
+  /** The browser answers nothing more for a window that has closed, not even the press that closed it. */
+  private endCallsOf(closedSession: string): void {
+    for (const [id, call] of this.waiting) {
+      if (call.sessionId !== closedSession) continue
+      this.waiting.delete(id)
+      if (call.method.startsWith('Input.')) call.resolve({})
+      else call.reject(new Error(`The window closed before it answered ${call.method}.`))
+    }
   }
 
   send<Answer = Values>(method: string, params: Values = {}, sessionId?: string): Promise<Answer> {
@@ -77,7 +96,12 @@ export class BrowserLink {
           settle(value)
         }
       }
-      this.waiting.set(id, { resolve: settled((value) => resolve(value as Answer)), reject: settled(reject) })
+      this.waiting.set(id, {
+        method,
+        sessionId,
+        resolve: settled((value) => resolve(value as Answer)),
+        reject: settled(reject),
+      })
       this.socket.send(JSON.stringify({ id, method, params, sessionId }))
     })
   }

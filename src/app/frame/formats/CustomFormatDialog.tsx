@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { CanvasFormat } from '../../../model/canvasFormats.ts'
 import { formatForCanvasSize } from '../../../model/formatOfSize.ts'
 import { DialogFrame } from '../../../ui/dialogs/DialogFrame.tsx'
-import { MainButton, QuietButton } from '../../../ui/dialogs/buttons.tsx'
+import { SubmitButtons } from '../../../ui/dialogs/buttons.tsx'
 
 /** Beyond it a graphics card draws no slide. */
 const sizeLimits = { least: 16, most: 8192 }
@@ -44,12 +44,9 @@ export function CustomFormatDialog({ onClose, onPick }: CustomFormatDialogProps)
       onSubmit={submit}
       contentSx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2 }}
       actions={
-        <>
-          <QuietButton onClick={onClose}>Cancel</QuietButton>
-          <MainButton type="submit" disabled={!width || !height}>
-            Add
-          </MainButton>
-        </>
+        <SubmitButtons onCancel={onClose} disabled={!width || !height}>
+          Add
+        </SubmitButtons>
       }
     >
       <TextField

@@ -62,7 +62,7 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
 
 const longestFadeSeconds = 5
 const fadeTip =
-  "Fades the video's picture in and out — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
+  "Fades the video's picture opacity — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
 
 function FadeControls({ clipFacts: { duration }, ...props }: Props) {
   const { fadeIn = 0, fadeOut = 0 } = props.fill.video ?? {}

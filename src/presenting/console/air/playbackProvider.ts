@@ -62,7 +62,10 @@ export function startPlaybackProvider(): () => void {
   refresh()
   const ends = [
     useEditorStore.subscribe((state, before) => {
-      if (state.ovcLiveSlide !== before.ovcLiveSlide) refresh()
+      if (state.ovcLiveSlide === before.ovcLiveSlide) return
+      // The room's screens first, unless one of them shows these words.
+      if (outputDemandGate.hasDemand('playback')) refresh()
+      else setTimeout(refresh)
     }),
     outputDemandGate.subscribeGate(refresh),
     ProviderRegistry.register(provider),

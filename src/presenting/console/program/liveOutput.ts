@@ -1,5 +1,7 @@
 import { readPageSettings } from '../../../../bridge/pageSettings.ts'
+import { urgentWork } from '../../../hooks/editorStore/urgentWork.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { lacksGraphicsCard } from '../../../renderer/gpu/driver.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { collectVideoFills } from '../../../renderer/engine/mediaContinuity.ts'
 import { followRoom } from '../../output/clipsInStep.ts'
@@ -9,6 +11,9 @@ import { createLiveRenderer, type LiveRenderer } from '../../output/liveRenderer
 
 /** The console shows the program small: at full size it would take the graphics card's time from the outputs. */
 const CONSOLE_SHARE = 0.5
+
+/** Without a graphics card: about what an output needs for a slide that was prepared. */
+const ROOM_FIRST_MS = 40
 
 /** Thumbnails and exports draw between transitions, but a show that never rests must not hold them up for ever. */
 const givingWay = { stepMs: 50, longestMs: 2000 }
@@ -39,12 +44,28 @@ const programClips = {
   },
 }
 
+/** The room has its picture first. */
+function followProgram(listener: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stop = useEditorStore.subscribe((state, before) => {
+    if (state.ctrlActiveRenderState === before.ctrlActiveRenderState) return
+    timer ??= setTimeout(() => {
+      timer = undefined
+      listener()
+    }, urgentWork.lastsMs)
+  })
+  return () => {
+    stop()
+    clearTimeout(timer)
+  }
+}
+
 function getLiveOutput(): LiveOutput {
   if (liveOutput) return liveOutput
   const frame = document.createElement('div')
   frame.style.cssText = 'position:absolute;inset:0'
   const renderer = createLiveRenderer({
-    states: { get: () => useEditorStore.getState().ctrlActiveRenderState, subscribe: useEditorStore.subscribe },
+    states: { get: () => useEditorStore.getState().ctrlActiveRenderState, subscribe: followProgram },
     element: frame,
     resolution: readPageSettings(location.search).outputResolution * CONSOLE_SHARE,
     fps: 60,
@@ -53,6 +74,7 @@ function getLiveOutput(): LiveOutput {
     onPainted: (canvas) => mirrors.forEach((mirror) => mirror(canvas)),
   })
   liveOutput = { renderer, frame }
+  urgentWork.lastsMs = lacksGraphicsCard() ? ROOM_FIRST_MS : 0
   followRoom(programClips)
   onNextProgram((next) => {
     if (frame.isConnected || watchers.size) renderer.prewarm(next).catch(() => {})

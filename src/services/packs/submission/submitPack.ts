@@ -122,7 +122,8 @@ export async function submitPack(submission: SubmissionPackage, work: Submission
     const { submissionId, message, status, notified = null, error } = await readRecord(response)
     if (!response.ok) throw new Error(firstText(error) ?? 'Failed to create submission record')
     onProgress('Submission complete!', 100)
-    return { success: true, submissionId, message: firstText(message), status: firstText(status), notified }
+    const told = firstText(message) ?? 'Your design has been submitted for review!'
+    return { success: true, submissionId, message: told, status: firstText(status), notified }
   } catch (error) {
     if (!signal?.aborted) console.error('Submission error:', error)
     return { success: false, error: errorText(error, 'Submission failed') }

@@ -15,6 +15,8 @@ function mapBackendPaths(backend: StorageBackend, at: (path: string) => string):
     ...(backend.deleteDirectory && { deleteDirectory: (path) => backend.deleteDirectory!(at(path)) }),
     ...(backend.directoryExists && { directoryExists: (path) => backend.directoryExists!(at(path)) }),
     ...(backend.listDirectory && { listDirectory: (path) => backend.listDirectory!(at(path)) }),
+    ...(backend.openLargeFile && { openLargeFile: (path) => backend.openLargeFile!(at(path)) }),
+    ...(backend.isForeign && { isForeign: (path) => backend.isForeign!(at(path)) }),
     ...(backend.getAbsolutePath && { getAbsolutePath: (path) => backend.getAbsolutePath!(at(path)) }),
   }
   scopes.set(scoped, { backend, at })

@@ -27,6 +27,8 @@ export interface StorageBackend {
   listDirectory?(path: string): Promise<StorageEntry[]>
   /** The path as the host's file system knows it. */
   getAbsolutePath?(path: string): string
+  /** True when what was read last is another computer's, written since this one read or wrote the file. */
+  isForeign?(path: string): boolean
   watch?(path: string): Promise<void>
   unwatch?(path: string): Promise<void>
 }

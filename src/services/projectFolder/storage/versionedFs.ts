@@ -29,6 +29,7 @@ export function toVersionedFs(backend: StorageBackend): VersionedFs {
     },
     deleteFile: (path) => backend.deleteFile(at(path)).catch(() => {}),
     fileExists: (path) => backend.fileExists(at(path)),
+    isForeign: (path) => backend.isForeign?.(at(path)) ?? false,
     async listDirectory(path) {
       const entries = await backend.listDirectory?.(at(path)).catch(() => [])
       return (entries ?? []).filter((entry) => entry.type === 'file').map((entry) => entry.name)

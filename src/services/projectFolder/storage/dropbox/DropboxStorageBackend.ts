@@ -23,6 +23,7 @@ export class DropboxStorageBackend implements StorageBackend {
   private readonly cache = new Map<string, Uint8Array<ArrayBuffer>>()
   /** Of each file, the state that was last seen here: only that one may be written over. */
   private readonly revisions = new Map<string, string | undefined>()
+  private readonly foreign = new Set<string>()
   constructor(basePath = dropboxSettings.rootFolder) {
     this.basePath = basePath.replace(/\/$/, '') || '/'
   }
@@ -50,6 +51,8 @@ export class DropboxStorageBackend implements StorageBackend {
     if (cached) return cached
     try {
       const { bytes, revision } = await readDropboxFile(full)
+      const known = this.revisions.get(full)
+      if (known && known !== revision) this.foreign.add(full)
       await this.remember(full, bytes, revision)
       return bytes
     } catch (error) {
@@ -65,12 +68,16 @@ export class DropboxStorageBackend implements StorageBackend {
       const known = this.revisions.get(full)
       try {
         await this.remember(full, content, await uploadDropboxFile(full, content, known))
+        this.foreign.delete(full)
       } catch (error) {
         if (!known || !says(error, 'conflict')) throw error
         this.forget(full)
         throw new ChangedElsewhereError(path)
       }
     })
+  }
+  isForeign(path: string) {
+    return this.foreign.has(this.at(path))
   }
   async deleteFile(path: string) {
     this.forget(this.at(path))

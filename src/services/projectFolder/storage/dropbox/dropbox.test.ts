@@ -153,7 +153,16 @@ it("never writes over another computer's edit", async () => {
   await expect(save(here, 'third')).rejects.toThrow('changed on another computer')
   await save(here, 'third')
   expect(files.get('/Apps/files/a.hesk')).toContain('third')
-  expect([...files].filter(([path]) => path.includes('.hesk-versions')).join()).toContain('theirs, longer')
+  const versions = () => [...files].filter(([path]) => path.includes('.hesk-versions')).join()
+  expect(versions()).toContain('theirs, longer')
+  // Read meanwhile by somebody who doesn't write it.
+  there.clearCache()
+  await there.readFile('files/a.hesk')
+  await save(there, 'theirs, quickly after')
+  here.clearCache()
+  await here.readFile('files/a.hesk')
+  await save(here, 'fourth')
+  expect(versions()).toContain('theirs, quickly after')
 })
 
 it('sends a film in parts, and a part again that failed or whose answer was lost', async () => {
