@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { firstLinkInArgv, registerDeepLinks } from './deepLinks.ts'
+import { firstLinkInArgv, setupDeepLinkHandlers } from './deepLinks.ts'
 import type { Host } from './host.ts'
 import { firstOpenableInArgv } from './openedFileKind.ts'
 import { registerOpenedFiles } from './openedFiles.ts'
@@ -7,7 +7,7 @@ import { registerOpenedFiles } from './openedFiles.ts'
 /** Files and links that this launch, or a later one of the same program, was given. */
 export function registerArrivals(host: Host): void {
   const deliverFile = registerOpenedFiles(host)
-  const deliverLink = registerDeepLinks(host)
+  const deliverLink = setupDeepLinkHandlers(host)
 
   const take = ({ argv, cwd }: { argv: string[]; cwd: string }) => {
     const [file, link] = [firstOpenableInArgv(argv), firstLinkInArgv(argv)]

@@ -22,7 +22,7 @@ export function parseDeepLink(link: string): DeepLinkAction | null {
 }
 
 /** Answers the entry for links; each waits in line until a page listens. */
-export function registerDeepLinks({ router }: Pick<Host, 'router'>): (link: string) => void {
+export function setupDeepLinkHandlers({ router }: Pick<Host, 'router'>): (link: string) => void {
   const actions = createParkedDelivery(internalApi.deepLink)
   router.listen(internalApi.deepLinkSubscribe, ({ win }) => actions.subscribe(win))
   return (link) => {

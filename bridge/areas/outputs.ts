@@ -22,7 +22,7 @@ export interface PopoutAnswer {
   fallback?: boolean
   refusedEditorDisplay?: boolean
 }
-export interface OutputDisplay {
+export interface OutputDisplayInfo {
   id: number | string
   label: string
   bounds: Rect
@@ -136,7 +136,7 @@ export const outputsArea = {
       'destinationId',
       'opts',
     ),
-    listDisplays: request<() => OutputDisplay[]>('orvane:listDisplays'),
+    listDisplays: request<() => OutputDisplayInfo[]>('orvane:listDisplays'),
     close: request<(destinationId: string) => { ok: true }>('orvane:closePopout', 'destinationId'),
     postSlide: request<(destinationId: string, payload: OutputSlidePayload) => { ok: true }>(
       'orvane:postSlide',

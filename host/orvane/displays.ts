@@ -1,4 +1,4 @@
-import type { OutputDisplay } from '../../bridge/areas/outputs.ts'
+import type { OutputDisplayInfo } from '../../bridge/areas/outputs.ts'
 import type { Display, Rect, Shell, Win } from '../shell/shell.ts'
 
 const overlap = (a: Rect, b: Rect): Rect => {
@@ -40,7 +40,10 @@ export async function findEditor(
   return { bounds: isFilling && display ? overlap(bounds, display.bounds) : bounds, display }
 }
 
-export async function listOutputDisplays(shell: Pick<Shell, 'displays'>, editor: Win | null): Promise<OutputDisplay[]> {
+export async function listOutputDisplays(
+  shell: Pick<Shell, 'displays'>,
+  editor: Win | null,
+): Promise<OutputDisplayInfo[]> {
   const displays = await shell.displays()
   const own = await findEditor(editor, displays)
   return displays.map(({ id, label, bounds, workArea, primary, internal }, index) => {

@@ -171,7 +171,7 @@ export class GuestHub {
     await Promise.all(Array.from(this.slots.values(), (slot) => this.end(slot)))
   }
 
-  configOf = (win: Win): GuestSlotConfig | null => this.ofWindow(win)?.config ?? null
+  configForWebContents = (win: Win): GuestSlotConfig | null => this.ofWindow(win)?.config ?? null
   /** For whoever looks into a call. */
   describeSlots = () =>
     Array.from(this.slots.values(), ({ key, state, hasAudio, admittedAt, frames }) => {
@@ -214,7 +214,7 @@ export class GuestHub {
       this.updateCapture(slot)
     }
   }
-  setAdmitted(sessionCode: string, number: number, admittedAt: number | null): void {
+  setSlotAdmitted(sessionCode: string, number: number, admittedAt: number | null): void {
     const slot = this.find(sessionCode, number)
     if (!slot || slot.admittedAt === admittedAt) return
     slot.admittedAt = admittedAt
@@ -268,7 +268,7 @@ export class GuestHub {
     if (slot.isReady) sendIfAlive(slot.win, guests.onNote, note)
     else slot.pendingNote = note
   }
-  setReturnFeedSource(sessionCode: string, number: number, source: ReturnFeedSource): void {
+  sendReturnFeedSource(sessionCode: string, number: number, source: ReturnFeedSource): void {
     const slot = this.find(sessionCode, number)
     if (!slot) return
     slot.returnFeedSource = source
@@ -291,7 +291,7 @@ export class GuestHub {
   }
 
   /** Guests hear the room and each other, but never themselves, and nobody who is still waiting. */
-  relayReturnAudio(from: Win, block: ReturnAudioBlock): void {
+  relayProgramReturn(from: Win, block: ReturnAudioBlock): void {
     const speaker = this.ofWindow(from)
     if (!this.isOperator(from) && !speaker?.admittedAt) return
     const heard = { ...block, producerId: speaker?.key ?? programProducer }

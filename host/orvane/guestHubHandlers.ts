@@ -25,19 +25,19 @@ export function registerGuestHub(host: Host): void {
   router.handle(guests.callStats, (_from, session, slot) => hub.callStats(session, slot))
   router.listen(guests.setCaptureHold, (_from, isHeld) => hub.setCaptureHold(Boolean(isHeld)))
   router.listen(guests.setAdmitted, (_from, session, slot, at) =>
-    hub.setAdmitted(session, slot, typeof at === 'number' ? at : null),
+    hub.setSlotAdmitted(session, slot, typeof at === 'number' ? at : null),
   )
   router.listen(guests.sendNote, (_from, session, slot, note) => note && hub.sendNote(session, slot, note))
   router.listen(guests.setReturnFeedSource, (_from, session, slot, source) => {
-    if (source) hub.setReturnFeedSource(session, slot, source)
+    if (source) hub.sendReturnFeedSource(session, slot, source)
   })
   router.listen(guests.programFeed.sendFrame, ({ win }, data, width, height) => {
     if (data && width && height) hub.pushProgramFrame(win, { data, width, height })
   })
-  router.listen(guests.sendReturnAudio, ({ win }, block) => block?.data && hub.relayReturnAudio(win, block))
+  router.listen(guests.sendReturnAudio, ({ win }, block) => block?.data && hub.relayProgramReturn(win, block))
 
   // From the page of a guest's own window, by which the host knows whose they are.
-  router.handle(guests.hubConfig, ({ win }) => hub.configOf(win))
+  router.handle(guests.hubConfig, ({ win }) => hub.configForWebContents(win))
   router.listen(guests.reportHubState, ({ win }, state, hasAudio) => {
     if (state) hub.reportState(win, state, hasAudio)
   })

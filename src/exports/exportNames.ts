@@ -90,12 +90,17 @@ export const exportFileName: ExportNaming['exportFileName'] = (name, formatId, n
 export const previewFileName: ExportNaming['previewFileName'] = (name, formatId, number, size, variant, context) =>
   `${stemOf(name, formatId, number, variant, context)}_${size}.webp`
 
+/** Its pieces are those of `stemOf`; a preview ends with its size. */
+const exportName =
+  /^[^_]+_[^_]+_[A-Z]{1,3}\d{2,}(_[a-z]{2}(-[A-Za-z]+)*)?(_notext)?(_(hero|preview|thumb))?\.(jpg|png|webp)$/
+
 export const exportNaming: ExportNaming = {
   exportFolderPath,
   previewFolderPath,
   exportFileName,
   previewFileName,
   exportNamePrefix,
+  isExportName: (name) => exportName.test(name),
   variants: ['title', 'notext'] satisfies ExportVariant[],
   extensions: ['jpg', 'png', 'webp'] satisfies ExportExtension[],
   previewSizes: ['hero', 'preview', 'thumb'] satisfies ExportPreviewSize[],

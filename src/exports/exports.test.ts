@@ -9,7 +9,7 @@ import { ProjectService } from '../services/projectFolder/project/ProjectService
 import { MemoryStorageBackend } from '../services/projectFolder/storage/memoryStorageBackend.ts'
 import { ProPresenterImporter } from '../services/proPresenter/reading/ProPresenterImporter.ts'
 import { ExportManager } from './ExportManager.ts'
-import { parseExportFileName } from './exportNames.ts'
+import { exportNaming, parseExportFileName } from './exportNames.ts'
 import type { ExportRenderOptions } from './exportRender.ts'
 import { coversCanvas, isOpaqueSlide } from './opaqueCover.ts'
 import './index.ts'
@@ -195,4 +195,22 @@ it('leaves one picture of a slide that has become clear', async () => {
   const key = Object.keys((await project.slideService.loadSlide('welcome'))!.variants)[0]!
   await manager.exportImage({ ...slide, ...picture, variantKey: key, exportVariant: 'title', format: 'jpeg' })
   expect(paths('exports').filter((path) => path.endsWith('.png'))).toHaveLength(2)
+})
+
+it('knows the names that it gives to pictures from those that people give them', () => {
+  const contexts = [
+    { slideName: 'Élan vital!', hasMultipleLanguages: false, language: '' },
+    { slideName: '', fileLabel: 'Talk 2', hasMultipleLanguages: true, language: 'pt-BR' },
+  ]
+  const names = contexts.flatMap((context) =>
+    ['hd', 'custom_12', 'orvane-fluid'].flatMap((format) =>
+      exportNaming.variants.flatMap((variant) => [
+        exportNaming.exportFileName('Easter 2026', format, 7, variant, 'png', context),
+        exportNaming.previewFileName('Easter 2026', format, 123, 'thumb', variant, context),
+      ]),
+    ),
+  )
+  expect(names.filter((name) => !exportNaming.isExportName(name))).toEqual([])
+  const own = ['Easter_notes.png', 'Easter_Slide1_HD01_retouched.jpg', 'Easter_Slide1_HD01 (2).jpg', 'Easter_a_b.jpg']
+  expect(own.filter((name) => exportNaming.isExportName(name))).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { openProjectAt } from '../projects/files/openProject.ts'
+import { openProjectAtPath } from '../projects/files/openProject.ts'
 import { ensureLibraryProject } from '../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { audienceBase } from '../services/app/makerServices.ts'
@@ -20,7 +20,7 @@ interface Opened {
 }
 
 async function selectFile({ projectPath, filename }: Opened): Promise<void> {
-  if (!(await openProjectAt(projectPath))) {
+  if (!(await openProjectAtPath(projectPath))) {
     toastService.error(`Failed to open "${lastSegment(projectPath)}"`)
     return
   }

@@ -64,5 +64,5 @@ const withoutAddresses = (layer: Layer) =>
 export const layersContentText = (layers: readonly Layer[]): string => canonicalText(layers.map(withoutAddresses))
 export const canvasContentText = (variant: Omit<PicturedVariant, 'layers'>): string =>
   canonicalText([variant.canvasSize, ...backgroundFields.map((name) => variant[name] ?? null)])
-export const variantContentHash = (variant: PicturedVariant): string =>
+export const computeVariantContentHash = (variant: PicturedVariant): string =>
   fingerprint(layersContentText(variant.layers) + canvasContentText(variant))

@@ -4,7 +4,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from '../../projects/files/fileDialogs.ts'
 import { filePorts } from '../../projects/files/filePorts.ts'
 import { NewFileDialog } from './NewFileDialog.tsx'
-import { createProject, openProjectAt, selectInDropbox } from '../../projects/files/openProject.ts'
+import { createProject, openProjectAtPath, selectInDropbox } from '../../projects/files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
@@ -56,7 +56,7 @@ function OpenDialog({ dialog }: { dialog: FileDialog }) {
   }
   const openImported = async (path: string) => {
     close()
-    await openProjectAt(path)
+    await openProjectAtPath(path)
   }
   return (
     ImportProjectDialog && (

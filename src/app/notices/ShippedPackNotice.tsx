@@ -55,7 +55,7 @@ export function ShippedPackNotice() {
   const { slug, installedAt } = drift
   const run = async () => {
     if (installedAt) {
-      if (await (await import('../../projects/files/openProject.ts')).openProjectAt(installedAt)) setClosedFor(slug)
+      if (await (await import('../../projects/files/openProject.ts')).openProjectAtPath(installedAt)) setClosedFor(slug)
       return
     }
     void (await import('../../hooks/packs/packHydration.ts')).installPackFromDeepLink(slug)

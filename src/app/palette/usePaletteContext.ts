@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { openQuickCreate } from '../../editor/quickCreate/index.ts'
+import { openQuickCreateWizard } from '../../editor/quickCreate/index.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
@@ -7,7 +7,7 @@ import { withLayerFills } from '../../layers/fillLists.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { openLibraryFile } from '../../projects/files/openProjectFile.ts'
 import { usePaletteState } from '../../ui/palette/paletteState.ts'
 import { addToTarget, palettePlaylist } from '../../ui/palette/playlistPort.ts'
@@ -19,7 +19,7 @@ const { getState } = useEditorStore
 async function openProject({ origin, id, name }: LibraryProjectEntry): Promise<void> {
   const project = getLibraryService().getProjectByOrigin(origin, id)
   if (!project) return toastService.error('Could not find that project.')
-  if (!(await openProjectAt(project.folderPath, { suppressEditorMode: true }))) return
+  if (!(await openProjectAtPath(project.folderPath, { suppressEditorMode: true }))) return
   getState().setEditorMode('projects')
   getState().setViewingProject({ name, path: project.folderPath })
 }
@@ -56,7 +56,7 @@ function openScripture(reference: string): void {
     window.dispatchEvent(new CustomEvent('open-scripture-panel', { detail: { reference } }))
   else {
     const into = editorMode === 'design' && activeSlideId ? 'open-file' : 'new-file'
-    openQuickCreate({ type: 'scripture', into, options: { reference } })
+    openQuickCreateWizard({ type: 'scripture', into, options: { reference } })
   }
 }
 

@@ -12,13 +12,15 @@ async function tell(): Promise<void> {
   // At once: from now on the mark is this session's own.
   if (unsaved) clearUnsavedSession()
   const crash = await globalThis.desktopAPI?.takeCrashMarker?.().catch(() => null)
-  if (crash) toastService.warning(crashText, 10_000)
   const shared = await globalThis.desktopAPI?.sharedProjects?.list().catch(() => null)
-  if (shared?.registryLost) toastService.warning(lostListText, 10_000)
-  if (!unsaved) return
-  const name = lastSegment(unsaved.projectPath) || 'your project'
-  const text = `Previous session may have had unsaved changes in "${name}". Check your project for missing edits.`
-  toastService.warning(text, 8000)
+  const name = unsaved && (lastSegment(unsaved.projectPath) || 'your project')
+  const texts = [
+    crash && crashText,
+    shared?.registryLost && lostListText,
+    name && `Previous session may have had unsaved changes in "${name}". Check your project for missing edits.`,
+  ].filter(Boolean)
+  // In one note: each would take the place of the one before.
+  if (texts.length) toastService.warning(texts.join('\n'), 4000 + 5000 * texts.length)
 }
 
 let told: Promise<void> | null = null

@@ -1,6 +1,6 @@
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { createProjectIn } from '../../projects/files/workspaceProjects.ts'
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
@@ -33,7 +33,7 @@ async function createBrandProject(): Promise<string> {
 
 /** Opens that project, else a new one, and remembers it as the brand's. */
 export async function openBrandProject(path?: string): Promise<void> {
-  const isThere = path && (isOpen(path) || (await openProjectAt(path, { suppressEditorMode: true })))
+  const isThere = path && (isOpen(path) || (await openProjectAtPath(path, { suppressEditorMode: true })))
   await updateConfig({ defaultProjectPath: isThere ? path : await createBrandProject() })
 }
 

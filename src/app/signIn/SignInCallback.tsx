@@ -1,28 +1,5 @@
-import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
-
-const screen: CSSProperties = {
-  position: 'fixed',
-  inset: 0,
-  display: 'flex',
-  flexDirection: 'column',
-  alignItems: 'center',
-  justifyContent: 'center',
-  gap: 20,
-  padding: 24,
-  background: '#1e1e20',
-  color: '#f2f2f2',
-  font: '16px/1.5 system-ui, sans-serif',
-  textAlign: 'center',
-}
-const button: CSSProperties = {
-  padding: '8px 18px',
-  borderRadius: 6,
-  border: '1px solid #555',
-  background: 'transparent',
-  color: 'inherit',
-  font: '14px system-ui, sans-serif',
-  cursor: 'pointer',
-}
+import { useEffect, useState, type ReactNode } from 'react'
+import { plainButton, plainScreen } from '../../ui/errors/plainLook.ts'
 
 export interface SignInCallbackProps {
   /** As a person knows it. */
@@ -44,7 +21,7 @@ export function SignInCallback({ service, icon, color, outcome }: SignInCallback
         ? 'Connected! You can close this window.'
         : 'Connection failed. Please try again.'
   return (
-    <main style={screen}>
+    <main style={plainScreen}>
       <div aria-hidden style={{ color: isConnected === false ? '#ff6b6b' : color, lineHeight: 0 }}>
         {icon}
       </div>
@@ -54,7 +31,7 @@ export function SignInCallback({ service, icon, color, outcome }: SignInCallback
       {isConnected === null ? (
         <progress aria-label={text} style={{ accentColor: color }} />
       ) : (
-        <button type="button" autoFocus style={button} onClick={() => window.close()}>
+        <button type="button" autoFocus style={plainButton} onClick={() => window.close()}>
           Close Window
         </button>
       )}

@@ -50,7 +50,7 @@ interface Run {
   window?: GameWindow
   onPhones?: { sessionId: string; epoch: unknown }
   windowSound?: GameWindowSound | null
-  sounds?: ReturnType<typeof import('../../services/games/gameSounds.ts').openGameSounds>
+  sounds?: ReturnType<typeof import('../../services/games/gameSounds.ts').createGameSoundPlayer>
 }
 let current: Run | null = null
 /** Windows open and close in turn: the host has only one. */
@@ -92,7 +92,7 @@ async function openForPhones(run: Run, gameId: string, found: Awaited<ReturnType
 
 async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promise<void> {
   const isCurrent = () => current === run
-  const [found, { openGameSounds }] = await Promise.all([
+  const [found, { createGameSoundPlayer }] = await Promise.all([
     resolveGame(gameId),
     import('../../services/games/gameSounds.ts'),
   ])
@@ -101,7 +101,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   if (!isCurrent()) return
   const [{ onPhones }, kit] = [run, findCrowdGame(gameId)?.kit]
   const early: Parameters<GameWindow['post']>[0][] = []
-  run.sounds = kit ? openGameSounds(kit) : null
+  run.sounds = kit ? createGameSoundPlayer(kit) : null
   run.sounds?.setMuted(getState().isMuted)
   passingSound.join({ gameAudio: true })
   const bridge = (run.bridge = new GameHostBridge({

@@ -62,7 +62,7 @@ function plainName(id: string): string {
 const folderOf = async (playlistId: string) =>
   `${await getWorkspaceRoot()}/Session Records/${plainName(playlistId || 'No playlist')}`
 
-export async function saveRecordOfSession(
+export async function saveSessionRecord(
   sessionId: string,
   playlistId = runningPlaylist(useEditorStore.getState())?.id ?? '',
 ): Promise<void> {

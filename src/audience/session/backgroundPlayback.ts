@@ -37,7 +37,7 @@ function readBackgroundClock(): { clock: BackgroundClock; durationSec: number } 
   const bgShownAt = now - Math.round(sharedBackgroundClock.timeSecAt(Date.now()) * 1000)
   return isGenerated ? { clock: { bgShownAt }, durationSec: 0 } : null
 }
-export const backgroundClockForAdvance = (): BackgroundClock | undefined => readBackgroundClock()?.clock
+export const ovBackgroundClockForAdvance = (): BackgroundClock | undefined => readBackgroundClock()?.clock
 
 let lastReport: { slideId: string; clock: BackgroundClock } | null = null
 /** After the operator played, paused or moved the background's clip: the audience's copy follows. */

@@ -25,7 +25,7 @@ import { carryOverDelivery, type Delivery } from '../../services/orvane/snapshot
 import type { LiveSnapshot } from '../../services/orvane/snapshot/records.ts'
 import { mapVariants } from '../../services/orvane/snapshot/variants.ts'
 import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure, sessionClock } from './access.ts'
-import { backgroundClockForAdvance } from './backgroundPlayback.ts'
+import { ovBackgroundClockForAdvance } from './backgroundPlayback.ts'
 import { deliverLiveMedia } from './liveMedia.ts'
 import { buildOnAir, pointersOf, showing, type Built } from './onAir.ts'
 
@@ -131,7 +131,7 @@ const sendAdvance = () =>
     if (!advance) return false
     records.cue = null
     const { buildStep } = Object.values(advance)[0] ?? {}
-    const timing = { ...backgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
+    const timing = { ...ovBackgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
     await advanceSlide(access, {
       mode: 'linked',
       advance,

@@ -13,7 +13,7 @@ import { endCoOperating } from '../coOperators/roles.ts'
 import { keepFormAnswers } from '../interaction/forms.ts'
 import { hideSessionOverlays, ovSetShowQrOnPopout } from '../interaction/overlaySlides.ts'
 import { triviaRunner } from '../interaction/trivia.ts'
-import { saveRecordOfSession } from '../records/savedRecords.ts'
+import { saveSessionRecord } from '../records/savedRecords.ts'
 import { returnScreensToIdle } from '../screens/pairedScreens.ts'
 import { ovcSendEndCardScreenSets, resetScreenSets } from '../screens/screenSets.ts'
 import { baseUrl, forgetToken, isHeld, isSessionLive, isViewer, logFailure, sessionAccess } from './access.ts'
@@ -74,7 +74,7 @@ export function takeSessionEnd(ovSession: AudienceSession): void {
   void writeLiveSessionPointer(null)
   void releasePcoLiveControl()
   void keepFormAnswers(ovSession.id)
-  void saveRecordOfSession(ovSession.id)
+  void saveSessionRecord(ovSession.id)
   void returnScreensToIdle()
 }
 

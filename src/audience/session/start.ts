@@ -27,7 +27,7 @@ import { machineIdentity } from '../coOperators/machineIdentity.ts'
 import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
 import { keepFormAnswers } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
-import { saveRecordOfSession } from '../records/savedRecords.ts'
+import { saveSessionRecord } from '../records/savedRecords.ts'
 import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
 import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './broadcast.ts'
 import { startSessionServices } from './connection.ts'
@@ -71,7 +71,7 @@ const accessOfPointer = (pointer: LiveSessionPointer) => ({
 /** Of a session that ended without this program. It belongs where that one ran, as do the answers to its forms. */
 async function keepLateRecord({ sessionId, workspaceRoot, playlistId = '' }: LiveSessionPointer): Promise<void> {
   if (workspaceRoot !== (await getWorkspaceRoot())) return
-  await Promise.all([keepFormAnswers(sessionId), saveRecordOfSession(sessionId, playlistId)])
+  await Promise.all([keepFormAnswers(sessionId), saveSessionRecord(sessionId, playlistId)])
 }
 
 /** One of another workspace, or one whose end the service never confirmed. */

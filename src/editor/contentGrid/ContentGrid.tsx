@@ -9,7 +9,7 @@ import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { findSlideGroup } from '../../services/projectFolder/library/slideGroups.ts'
 import type { StoreSlide } from '../../model/records.ts'
-import { openQuickCreate } from '../quickCreate/quickCreateState.ts'
+import { openQuickCreateWizard } from '../quickCreate/quickCreateState.ts'
 import { listOpenSlides } from '../slides/fileSlides.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
@@ -127,7 +127,7 @@ export function ContentGrid({ fileId }: { fileId: string }) {
           <QuietButton
             startIcon={<Add />}
             onClick={() =>
-              openQuickCreate({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })
+              openQuickCreateWizard({ type: opensQuickCreate(lastRole) ? lastRole : 'generic', into: 'open-file' })
             }
           >
             Add rows…

@@ -9,7 +9,7 @@ import type { Size } from '../../layers/mask.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import {
-  buildMaskBitmap,
+  buildWandMaskBitmap,
   commitMaskBitmap,
   leftSlideText,
   prepareMaskTarget,
@@ -64,7 +64,7 @@ export function removeBackgroundToMask(layer: Layer): Promise<void> {
       await requireAi().removeBackground(data, width, height),
       sizeOfPicture(await loadPicture(src)),
     )
-    const bitmap = await buildMaskBitmap(
+    const bitmap = await buildWandMaskBitmap(
       { placement: getLayerImageFill(stillThere())!, base: 0, emptyContribution: true },
       found,
       'reveal',
@@ -129,7 +129,7 @@ export const clickWand = (layer: Layer, at: Point, mode: AreaMode): Promise<void
     if (!coverageBounds(found)) return toastService.info('Nothing was found there.')
     const { id } = stillThere()
     const target = before?.target ?? prepareMaskTarget(id)
-    await commitMaskBitmap(target, await buildMaskBitmap(target, found, getState().maskBrushSettings.mode))
+    await commitMaskBitmap(target, await buildWandMaskBitmap(target, found, getState().maskBrushSettings.mode))
     if (wand) Object.assign(wand, { points, target, masks: layerNow(id)?.masks })
   })
 

@@ -12,11 +12,11 @@ import { createFromQuickCreate, isLibraryFirstContent } from './createFromQuickC
 import { openFileChoice } from './openFileChoice.ts'
 import { QuickCreateDialog } from './QuickCreateDialog.tsx'
 import { QuickCreateSaveDialog } from './QuickCreateSaveDialog.tsx'
-import { closeQuickCreate, type QuickCreateOpening } from './quickCreateState.ts'
+import { closeQuickCreateWizard, type QuickCreateOpening } from './quickCreateState.ts'
 
 async function add(pouring: Promise<SubmissionSlides>): Promise<void> {
   if (!(await addToOpenFile(pouring)).length) throw new Error('Nothing could be created from those details.')
-  closeQuickCreate()
+  closeQuickCreateWizard()
 }
 
 function IntoOpenFile({ type, options, values }: QuickCreateOpening) {
@@ -30,7 +30,7 @@ function IntoOpenFile({ type, options, values }: QuickCreateOpening) {
       initialValues={values}
       initialThemeId={themeId}
       formatIds={formatIds}
-      onClose={closeQuickCreate}
+      onClose={closeQuickCreateWizard}
       onCreate={(submission) => add(pourSubmission(submission))}
       onSkip={(submission) => add(pourEmptyRole(submission))}
     />
@@ -49,7 +49,7 @@ function IntoNewFile({ type, options, values }: QuickCreateOpening) {
         initialOptions={options}
         initialValues={values}
         initialThemeId={useEditorStore.getState().activeThemeId}
-        onClose={closeQuickCreate}
+        onClose={closeQuickCreateWizard}
         onCreate={setPending}
       />
       {pending && (
@@ -59,7 +59,7 @@ function IntoNewFile({ type, options, values }: QuickCreateOpening) {
           onClose={() => setPending(null)}
           onCreate={async (name, location) => {
             await createFromQuickCreate(pending, name, location)
-            closeQuickCreate()
+            closeQuickCreateWizard()
             toastService.success(
               pending.request || pending.role === 'game' ? `“${name}” is ready in the editor.` : 'Ready in the editor.',
             )

@@ -1,7 +1,7 @@
 import { lazy } from 'react'
 
 export { QuickCreateHost } from './QuickCreateHost.tsx'
-export { openQuickCreate } from './quickCreateState.ts'
+export { openQuickCreateWizard } from './quickCreateState.ts'
 /** Each loads when it is first shown: put it in a `Suspense`. */
 export const ScripturePanel = lazy(async () => ({ default: (await import('./ScripturePanel.tsx')).ScripturePanel }))
 export const AddSlideCards = lazy(async () => ({ default: (await import('./AddSlideCards.tsx')).AddSlideCards }))

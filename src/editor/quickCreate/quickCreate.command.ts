@@ -1,5 +1,5 @@
 import { command } from '../../ui/commands/command.ts'
-import { openQuickCreate } from './quickCreateState.ts'
+import { openQuickCreateWizard } from './quickCreateState.ts'
 
 const kinds = {
   lyrics: 'Song',
@@ -20,6 +20,6 @@ export default Object.entries(kinds).map(([type, label]) =>
     title: `${label}...`,
     menuAfter: 'new-file:video',
     startsGroup: type === 'lyrics',
-    run: () => openQuickCreate({ type, into: 'new-file' }),
+    run: () => openQuickCreateWizard({ type, into: 'new-file' }),
   }),
 )

@@ -12,6 +12,6 @@ export interface QuickCreateOpening {
 
 export const useQuickCreate = create<{ opening: QuickCreateOpening | null }>()(() => ({ opening: null }))
 /** One that is open stays, with what was entered in it. */
-export const openQuickCreate = (opening: QuickCreateOpening): void =>
+export const openQuickCreateWizard = (opening: QuickCreateOpening): void =>
   useQuickCreate.setState((state) => ({ opening: state.opening ?? opening }))
-export const closeQuickCreate = (): void => useQuickCreate.setState({ opening: null })
+export const closeQuickCreateWizard = (): void => useQuickCreate.setState({ opening: null })

@@ -5,7 +5,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { addSlide, enterSlidesOfDocument } from '../slides/fileSlides.ts'
 import { openFileChoice } from './openFileChoice.ts'
-import { openQuickCreate } from './quickCreateState.ts'
+import { openQuickCreateWizard } from './quickCreateState.ts'
 import { runCommand } from '../../ui/commands/registry.ts'
 
 const AddSlideCards = lazy(async () => ({ default: (await import('./AddSlideCards.tsx')).AddSlideCards }))
@@ -13,7 +13,7 @@ const { getState } = useEditorStore
 
 async function addRoleSlide(role: string): Promise<void> {
   if (role === 'blank') return void addSlide()
-  if (opensQuickCreate(role)) return openQuickCreate({ type: role, into: 'open-file' })
+  if (opensQuickCreate(role)) return openQuickCreateWizard({ type: role, into: 'open-file' })
   const { addToOpenFile, pourEmptyRole } = await import('../../hooks/quickCreate/submissionSlides.ts')
   await addToOpenFile(pourEmptyRole({ role, ...openFileChoice(getState()) }))
 }

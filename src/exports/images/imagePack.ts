@@ -1,6 +1,6 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { variantContentHash } from '../../model/contentFingerprints.ts'
+import { computeVariantContentHash } from '../../model/contentFingerprints.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
 import type { ExportArchive } from '../exportArchive.ts'
 import { isText } from '../ExportFiles.ts'
@@ -69,7 +69,7 @@ export async function buildImagePackZip(
         exportVariant,
         format: 'jpeg',
         quality: usualQuality / 100,
-        contentHash: variantContentHash({ layers: shown, canvasSize, backgroundColor }),
+        contentHash: computeVariantContentHash({ layers: shown, canvasSize, backgroundColor }),
       })
       const wanted = `${formatFolderSlug({ ...format })}/${slideFileName(slide)}${suffix}.jpg`
       items.push({ format: format.label, slide: slide.name, path: await archive.add(wanted, blob) })

@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import { variantContentHash } from '../../model/contentFingerprints.ts'
+import { computeVariantContentHash } from '../../model/contentFingerprints.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
 import type { ExportManager } from '../ExportManager.ts'
@@ -27,7 +27,7 @@ export const usualQuality = 95
 /** The same as that of the project's own exports, wherever the picture is the same. */
 function contentHashOf(slide: ExportedSlide, { format, quality }: ImageChoices): string {
   const { layers, canvasSize, backgroundColor, backgroundEnabled, backgroundUrl } = slide
-  const hash = variantContentHash({
+  const hash = computeVariantContentHash({
     layers: layers as Layer[],
     canvasSize,
     ...(backgroundColor && { backgroundColor }),

@@ -1,5 +1,5 @@
 import { messageOf } from '../../projects/files/saveProgress.ts'
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -17,7 +17,7 @@ export async function openProject(
   { keepsScreen = false } = {},
 ): Promise<boolean> {
   try {
-    if (available !== false) return await openProjectAt(path, { suppressEditorMode: keepsScreen })
+    if (available !== false) return await openProjectAtPath(path, { suppressEditorMode: keepsScreen })
     toastService.warning(`"${name}" can't be reached right now.`)
   } catch (error) {
     toastService.error(`Could not open "${name}": ${messageOf(error)}`)

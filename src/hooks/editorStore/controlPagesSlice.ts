@@ -49,8 +49,9 @@ export interface ReturnContext {
   presentationName: string
   /** What the editor had open: without a playlist, that is what the console presents. */
   openedBefore: { projectPath: string; filePath: string | null } | null
-  /** The file that was opened from the console. */
+  /** The file that was opened from the console, and its project: a copied one has files with the same ids. */
   fileId: string | null
+  projectPath: string | null
 }
 export interface ControlPage extends PageLook {
   id: string

@@ -1,6 +1,6 @@
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { isPackCopy } from '../../services/projectFolder/library/libraryEntries.ts'
+import { isPackCopy, type LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import type { ProjectManifest } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import {
@@ -9,14 +9,7 @@ import {
   readProjectManifest,
 } from '../../services/projectFolder/project/libraryFolderService.ts'
 
-export interface SaveTargetProject {
-  id: string
-  name: string
-  role?: string
-  folderPath: string
-  modifiedAt: number
-  hash: string
-}
+export type SaveTargetProject = Pick<LibraryProjectEntry, 'id' | 'name' | 'role' | 'folderPath' | 'modifiedAt' | 'hash'>
 const libraryManifest = async (root: string): Promise<ProjectManifest | null> => {
   const manifest = await readProjectManifest(getLibrarySubfolderPath(root)).catch(() => null)
   return manifest?.role === 'library' ? manifest : null

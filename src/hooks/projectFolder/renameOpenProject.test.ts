@@ -4,6 +4,7 @@ import { DesktopStorageBackend } from '../../services/projectFolder/storage/desk
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
 import { forgetEverything, getState, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 import { executeProjectRename } from './createHeskFile.ts'
 import { projectFolderOperations as folder } from './useProjectFolderV2.tsx'
 
@@ -32,13 +33,19 @@ beforeEach(() => {
   project('Sunday', 'a')
 })
 
-it('renames the open project with its last edits, and goes on saving at the new place', async () => {
+it('renames the open project with its last edits, and goes on saving at the new place, also from the console', async () => {
   const words = () => wordsOf(host.json<HeskFile>('/w/Projects/Monday/files/a.hesk')).a1
   expect(await folder.openProjectByDesktopPath('/w/Projects/Sunday')).not.toBeNull()
   await folder.loadFromFolder()
   type('before')
+  const loaded = (name: string) => ({
+    ovcActivePresentationProjectPath: `/w/Projects/${name}`,
+    ovcActivePresentationFilePath: `/w/Projects/${name}/files/a.hesk`,
+  })
+  useEditorStore.setState(loaded('Sunday'))
   expect(await executeProjectRename('/w', { path: '/w/Projects/Sunday' }, 'Monday')).toBe('/w/Projects/Monday')
   expect(words()).toBe('before')
+  expect(getState()).toMatchObject(loaded('Monday'))
   expect(getState()).toMatchObject({ currentProjectPath: '/w/Projects/Monday', activeFileId: 'a', isDirty: false })
   expect(lastPath).toHaveBeenCalledWith('hesk-editor-last-desktop-path', '/w/Projects/Monday')
   type('after')

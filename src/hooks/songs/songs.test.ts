@@ -12,7 +12,7 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
+import { ensureFoundationalThemes } from '../../services/themes/ensureFoundationalThemes.ts'
 import { holderOfSong } from '../documents/songHolders.ts'
 import { openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { loadTemplates } from '../themes/applyTheme.ts'
@@ -48,7 +48,7 @@ beforeEach(async () => {
   for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   _resetCache()
   setConfigPath('/w')
-  await seedBuiltInThemes('/w')
+  await ensureFoundationalThemes('/w')
   await getState().loadThemesFromStorage('/w')
   openSlides([slideOf('empty', { 'en.hd': [] })])
   setState({ files: [{ id: 'f', name: 'Hymn (Live)!', fileType: 'presentation', themeId: themeId() } as StoreFile] })

@@ -5,7 +5,7 @@ import { _resetCache, setConfigPath } from '../../services/app/config.ts'
 import { confirmService, type ConfirmOptions } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
-import { seedBuiltInThemes } from '../../services/themes/seedBuiltInThemes.ts'
+import { ensureFoundationalThemes } from '../../services/themes/ensureFoundationalThemes.ts'
 import { storeLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { openDocument } from '../editorStore/documentFixture.ts'
@@ -24,7 +24,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   _resetCache()
   setConfigPath('/w')
-  await seedBuiltInThemes('/w')
+  await ensureFoundationalThemes('/w')
   await getState().loadThemesFromStorage('/w')
   toasts.length = 0
   endToasts = toastService.subscribe(({ message }) => void toasts.push(message))

@@ -9,8 +9,8 @@ let loading: Promise<void> | null = null
 
 async function seed(workspacePath: string): Promise<void> {
   try {
-    const { seedBuiltInThemes } = await import('../../services/themes/seedBuiltInThemes.ts')
-    await seedBuiltInThemes(workspacePath)
+    const { ensureFoundationalThemes } = await import('../../services/themes/ensureFoundationalThemes.ts')
+    await ensureFoundationalThemes(workspacePath)
   } catch (error) {
     console.warn('[themes] the built-in themes could not be prepared:', error)
   }

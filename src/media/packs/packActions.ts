@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { hydratePack, runPackTask } from '../../hooks/packs/packHydration.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -98,7 +98,7 @@ export async function downloadAllClips({ slug, name }: PackName, clips: readonly
 /** The project that was open stays open when the pack's can't be. */
 export async function openPackAsProject(path: string): Promise<boolean> {
   try {
-    const isOpen = await openProjectAt(path)
+    const isOpen = await openProjectAtPath(path)
     if (isOpen) getState().setEditorMode('design')
     return isOpen
   } catch (error) {

@@ -8,7 +8,7 @@ import MenuItem from '@mui/material/MenuItem'
 import Switch from '@mui/material/Switch'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import type { BackgroundTask } from '../../hooks/editorStore/backgroundTasksSlice.ts'
 import { confirmAndRemovePack, findPackTask, installPack } from '../../hooks/packs/packHydration.ts'
 import { runPackUpdate } from '../../hooks/packs/packUpdates.ts'
@@ -29,7 +29,7 @@ const tell = (error: unknown) => toastService.error(errorText(error))
 
 async function open(slug: string): Promise<void> {
   const path = await packFolderPath(slug)
-  if (!(await openProjectAt(path))) return
+  if (!(await openProjectAtPath(path))) return
   const { files, activeFileId, currentProjectName } = getState()
   const kind = files.find(({ id }) => id === activeFileId)?.fileType
   // A clip's record has no slides, and must not get any.

@@ -4,7 +4,7 @@ import Button from '@mui/material/Button'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
 import { normalizeWebsiteUrl } from '../../../bridge/webAddresses.ts'
-import { openQuickCreate } from '../../editor/quickCreate/index.ts'
+import { openQuickCreateWizard } from '../../editor/quickCreate/index.ts'
 import { openWebAddress } from '../../services/app/openWebAddress.ts'
 import { calendarEventToEventFields, type CalendarEvent } from '../../services/calendar/events.ts'
 import { eventSlideValues, formatEventTimeText } from '../../services/calendar/eventTexts.ts'
@@ -20,7 +20,11 @@ export function describeWhenAndWhere(event: CalendarEvent): string {
 export function CreateGraphicButton({ event }: { event: CalendarEvent }) {
   const create = () => {
     playlistDialogs.close()
-    openQuickCreate({ type: 'event', into: 'new-file', values: eventSlideValues(calendarEventToEventFields(event)) })
+    openQuickCreateWizard({
+      type: 'event',
+      into: 'new-file',
+      values: eventSlideValues(calendarEventToEventFields(event)),
+    })
   }
   return (
     <Button size="small" onClick={create}>

@@ -13,7 +13,7 @@ import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { copySharedProject } from '../../services/projectFolder/project/copySharedProject.ts'
-import { openProjectAt } from '../files/openProject.ts'
+import { openProjectAtPath } from '../files/openProject.ts'
 
 interface BannerProps {
   icon: ReactNode
@@ -52,7 +52,9 @@ function ReadOnlyProjectBanner({ path }: { path: string }) {
   const saveCopy = async () => {
     setIsCopying(true)
     try {
-      await openProjectAt(await copySharedProject(path, lastSegment(path) || shared.label, await getWorkspaceRoot()))
+      await openProjectAtPath(
+        await copySharedProject(path, lastSegment(path) || shared.label, await getWorkspaceRoot()),
+      )
     } catch (error) {
       toastService.error(`Could not save a copy: ${errorText(error)}`)
     }

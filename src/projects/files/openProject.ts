@@ -61,7 +61,7 @@ async function finishOpening(
 }
 
 /** True when the project is open in place of the one before. */
-export async function openProjectAt(path: string, options?: OpenOptions): Promise<boolean> {
+export async function openProjectAtPath(path: string, options?: OpenOptions): Promise<boolean> {
   if (!(await reachFolder(path))) return (toastService.error(silentDriveMessage(path)), false)
   if (!(await holdsProject(path))) return (noProjectThere(), false)
   // The project of the last session would otherwise open over this one.
@@ -79,7 +79,7 @@ async function openHostFolder(): Promise<void> {
   if (canceled || !folder) return
   const answer = await openOrRegisterProjectFolder(folder)
   if (!answer.ok) return toastService.error(answer.reason)
-  if (!(await openProjectAt(answer.path))) return
+  if (!(await openProjectAtPath(answer.path))) return
   if (answer.registered) toastService.success(`Added ${answer.project.label || 'this folder'} to your shared projects`)
   else toastService.info('Opened from your workspace')
 }
@@ -172,7 +172,7 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
   try {
     const theme = get().prepareThemeForDesignerEdit(themeId) && get().getThemeById(themeId)
     if (!theme) return toastService.error('This theme has no editable project yet.')
-    if (!(await openProjectAt(theme.projectPath))) return
+    if (!(await openProjectAtPath(theme.projectPath))) return
     useEditorStore.setState({ currentProjectName: theme.name || 'Theme', currentProjectId: theme.projectPath })
     get().bumpCanvasReinit()
   } catch (error) {
@@ -188,5 +188,5 @@ export async function openLibraryProject(): Promise<void> {
   if (!folder) throw new Error('Library not initialised — complete setup first.')
   const { projectPath } = getProjectFileService()
   const isOpen = projectPath !== null && isSameFolder(projectPath, folder)
-  if (!isOpen && !(await openProjectAt(folder))) throw new Error('Could not open Library project.')
+  if (!isOpen && !(await openProjectAtPath(folder))) throw new Error('Could not open Library project.')
 }

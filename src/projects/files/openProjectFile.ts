@@ -8,7 +8,7 @@ import type { LibraryFileEntry } from '../../services/projectFolder/library/libr
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { StoreFile } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { openProjectAt } from './openProject.ts'
+import { openProjectAtPath } from './openProject.ts'
 
 const plain = (path: string) => foldName(path.replaceAll('\\', '/'))
 const isOpen = (projectPath: string) => {
@@ -24,7 +24,7 @@ function findProjectFileIdForPath(filePath: string, files: readonly StoreFile[])
 
 /** False when the project can't be opened, or the person kept the one before; null when it has no such file. */
 export async function openProjectFile(projectPath: string, filePath: string): Promise<StoreFile | null | false> {
-  if (!isOpen(projectPath) && !(await openProjectAt(projectPath))) return false
+  if (!isOpen(projectPath) && !(await openProjectAtPath(projectPath))) return false
   const { getState, setState } = useEditorStore
   const fileId = () => findProjectFileIdForPath(filePath, getState().files)
   if (!fileId()) {

@@ -14,7 +14,7 @@ import { withRenderLock, type LockWait } from '../gpu/renderLock.ts'
 import { keepMaskSurfaces } from '../masks/paintSurfaces.ts'
 import { rendererPorts } from '../ports.ts'
 import { leavingLayers } from '../transitions/leavingLayers.ts'
-import { evictStaleEffects } from '../styles/effectCache.ts'
+import { evictStaleEffectCache } from '../styles/effectCache.ts'
 import { noteRequest } from './fontArrivals.ts'
 import { continueMedia, startShownMedia } from './mediaContinuity.ts'
 import type { RenderEngine } from './RenderEngine.ts'
@@ -163,7 +163,7 @@ function paintPass(engine: RenderEngine, scene: SubScene, options: RenderOptions
   paintStage(engine)
   engine.presentsPainted++
   engine.sceneRenderCount++
-  evictStaleEffects(scene)
+  evictStaleEffectCache(scene)
   collectTextures(engine)
 }
 

@@ -28,7 +28,7 @@ export function getCachedEffect(
   return texture
 }
 
-export function evictStaleEffects(scene: SubScene): void {
+export function evictStaleEffectCache(scene: SubScene): void {
   if (scene.effects.size <= EFFECT_CACHE_MAX) return
   const { staged, preparing } = scene.staging
   // Of a prewarm under way nobody knows yet what it will show.

@@ -8,7 +8,7 @@ const BUDGET_PER_SECOND = 60
 const costOf = (cue: string) => (cue === 'drumroll' ? 30 : 1)
 
 /** Plays one game's cues wherever the slides' sound goes. Null where there is no sound at all. */
-export function openGameSounds(kitName: SoundKitName) {
+export function createGameSoundPlayer(kitName: SoundKitName) {
   const context = audioEngine.available ? audioEngine.context() : null
   if (!context) return null
   const [level, bus] = [new GainNode(context), context.createMediaStreamDestination()]

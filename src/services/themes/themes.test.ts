@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { _resetCache, setConfigPath } from '../app/config.ts'
+import { builtInThemes } from '../../layers/templates/builtInThemes.ts'
 import type { HeskFile } from '../../model/records.ts'
 import { FakeHostFiles } from '../projectFolder/storage/fakeHostFiles.ts'
-import { seedBuiltInThemes } from './seedBuiltInThemes.ts'
+import { ensureFoundationalThemes, foundationalThemesToReseed } from './ensureFoundationalThemes.ts'
 import { ThemeCoverGenerationQueue } from './themeCoverGenerationQueue.ts'
 import { designateProjectAsTheme, renameThemeDesignation, undesignateProject } from './themeDesignationRegistry.ts'
 import { loadThemes } from './themePersistence.ts'
@@ -28,8 +29,8 @@ const templatesOf = (path: string) => host.json<unknown>(`${path}/files/Template
 const list = async () => (await loadThemes('/w')).map(({ name }) => name).toSorted()
 
 it('gives a workspace its built-in themes once', async () => {
-  await seedBuiltInThemes('/w')
-  await seedBuiltInThemes('/w')
+  await ensureFoundationalThemes('/w')
+  await ensureFoundationalThemes('/w')
   const themes = await loadThemes('/w')
   expect(themes.map(({ name }) => name).toSorted()).toEqual(['Aurora', 'Masks', 'Paper', 'Stage', 'Stage Screens'])
   expect(themes[0]).toMatchObject({ source: 'default', readOnly: true })
@@ -39,7 +40,7 @@ it('gives a workspace its built-in themes once', async () => {
 })
 
 it('keeps what the user made of a built-in theme, and leaves it alone while it can’t be read', async () => {
-  await seedBuiltInThemes('/w')
+  await ensureFoundationalThemes('/w')
   const path = '/w/Themes/Stage'
   const { slides } = templatesOf(path)
   await writeThemeTemplatesAndBrand(path, [{ ...slides[0]!, notes: 'mine' }], undefined)
@@ -55,6 +56,17 @@ it('keeps what the user made of a built-in theme, and leaves it alone while it c
   host.put(`${path}/files/Templates.hesk`, '{"half')
   await reseedFoundationalTheme(path, { ...newer, foundationalVersion: 10 })
   expect(host.json(`${path}/project.hesk`)).toMatchObject({ foundationalVersion: 9 })
+})
+
+it('brings newer templates to every copy of a built-in theme', () => {
+  const copy = (projectPath: string, version: number, foundationalKey = 'stage') => ({
+    projectPath,
+    version,
+    foundationalKey,
+  })
+  const found = [copy('/a', 1), copy('/b', 2), copy('/c', 1), copy('/d', 0, 'gone')]
+  const paths = foundationalThemesToReseed(found, builtInThemes, 2).map(({ projectPath }) => projectPath)
+  expect(paths).toEqual(['/a', '/c'])
 })
 
 it('lists projects that were marked as themes, also when their folder is gone', async () => {

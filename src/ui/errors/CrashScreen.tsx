@@ -1,30 +1,7 @@
-import { useState, type CSSProperties } from 'react'
+import { useState } from 'react'
+import { plainButton, plainScreen } from './plainLook.ts'
 import { requestReportAfterReload } from './reportRequest.ts'
 import { saveBeforeReload } from './saveBeforeReload.ts'
-
-const screen: CSSProperties = {
-  position: 'fixed',
-  inset: 0,
-  display: 'flex',
-  flexDirection: 'column',
-  alignItems: 'center',
-  justifyContent: 'center',
-  gap: 16,
-  padding: 24,
-  background: '#1e1e20',
-  color: '#f2f2f2',
-  font: '14px/1.5 system-ui, sans-serif',
-  textAlign: 'center',
-}
-const button: CSSProperties = {
-  padding: '8px 18px',
-  borderRadius: 6,
-  border: '1px solid #555',
-  background: 'transparent',
-  color: 'inherit',
-  font: 'inherit',
-  cursor: 'pointer',
-}
 
 /** Plain elements only: whatever broke the app may have broken its theme and its controls too. */
 export function CrashScreen() {
@@ -37,7 +14,7 @@ export function CrashScreen() {
     location.reload()
   }
   return (
-    <div role="alert" style={screen}>
+    <div role="alert" style={plainScreen}>
       <div aria-hidden style={{ fontSize: 44, lineHeight: 1 }}>
         {'\u26A0\uFE0F'}
       </div>
@@ -51,12 +28,12 @@ export function CrashScreen() {
         <button
           type="button"
           autoFocus
-          style={{ ...button, background: '#4a9eff', borderColor: '#4a9eff', color: '#10161d', fontWeight: 600 }}
+          style={{ ...plainButton, background: '#4a9eff', borderColor: '#4a9eff', color: '#10161d', fontWeight: 600 }}
           onClick={() => void reload(false)}
         >
           Reload Hesk Editor
         </button>
-        <button type="button" style={button} onClick={() => void reload(true)}>
+        <button type="button" style={plainButton} onClick={() => void reload(true)}>
           Reload & report this
         </button>
       </div>

@@ -1,4 +1,4 @@
-import { openProjectAt } from '../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { errorText } from '../../services/app/errorText.ts'
@@ -12,7 +12,7 @@ async function findAndOpen(): Promise<void> {
   if (found.state === 'unavailable' && !(await confirmService.confirm({ ...question, body: found.reason }))) return
   if (found.state !== 'ready') toastService.info('Creating Site Components...')
   const project = await ensureSiteComponentsProject()
-  if (!(await openProjectAt(project.path))) return
+  if (!(await openProjectAtPath(project.path))) return
   useEditorStore.getState().setEditorMode('design')
   if (!project.created) return
   if (project.featuredRowBaked) toastService.success('Created Site Components')

@@ -117,10 +117,10 @@ export async function switchOutput(
   await within(patience, async () => (await statusOf(app, label)) === status)
 }
 
-/** Of the only output that is recorded or sent: from now on the host's `painted` is a colour of its picture. */
+/** Of the output that was turned on last: from now on the host's `painted` is a colour of its picture. */
 export const watchPaints = (app: Program, share = 1 / 2): Promise<unknown> =>
   app.host(`{
-    const [{ handle }] = __e2eOutputBindings.values()
+    const { handle } = [...__e2eOutputBindings.values()].at(-1)
     handle.addSink(({ width, height, bitmap }) => {
       const at = (Math.floor(height * ${share}) * width + Math.floor(width * ${share})) * 4
       globalThis.painted = Array.from(bitmap().subarray(at, at + 3)).reverse()

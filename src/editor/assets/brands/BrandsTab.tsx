@@ -4,7 +4,7 @@ import type { Swatch } from '../../../fills/swatchRef.ts'
 import { folderState } from '../../../hooks/projectFolder/folderState.ts'
 import { hydrateBrands } from '../../../hooks/projectFolder/hydrateBrands.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { openProjectAt } from '../../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../../projects/files/openProject.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import {
@@ -44,7 +44,7 @@ export const subscribeToBrand = (subscription: BrandSubscription): void =>
   afterChange(addBrandSubscription(subscription))
 
 async function editBrand(brandPath: string): Promise<void> {
-  if (get().currentProjectPath === brandPath || (await openProjectAt(brandPath))) openBrandKit()
+  if (get().currentProjectPath === brandPath || (await openProjectAtPath(brandPath))) openBrandKit()
 }
 async function removeBrand(brandId: string): Promise<void> {
   await removeBrandSubscription(brandId)

@@ -8,7 +8,7 @@ import { createMask, maskTextureSource } from '../../../layers/layerMasks.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import {
-  buildMaskBitmap,
+  buildWandMaskBitmap,
   commitMaskBitmap,
   leftSlideText,
   prepareMaskTarget,
@@ -104,14 +104,14 @@ async function withMarkedPixels(work: (marked: Coverage, layer: Layer) => Promis
 export const paintSelectionIntoMask = (mode: MergeMode): Promise<Result> =>
   withMarkedPixels(async (marked, { id }) => {
     const target = prepareMaskTarget(id)
-    await commitMaskBitmap(target, await buildMaskBitmap(target, marked, mode))
+    await commitMaskBitmap(target, await buildWandMaskBitmap(target, marked, mode))
   })
 
 /** The copy comes onto the slide with its mask: one undo step, and none when it fails. */
 export const cutOutSelection = (): Promise<Result> =>
   withMarkedPixels(async (marked, layer) => {
     const isStillOpen = watchOpenSlide()
-    const bitmap = await buildMaskBitmap(
+    const bitmap = await buildWandMaskBitmap(
       { placement: getLayerImageFill(layer)!, base: 0, emptyContribution: true },
       marked,
       'reveal',

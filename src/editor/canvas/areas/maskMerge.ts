@@ -99,7 +99,7 @@ async function mergeSelectionIntoMaskBitmap(base: string | number, placed: strin
 }
 
 /** The mask's picture once marked pixels of the layer's picture show or hide. Alone in a mask, they are all that does. */
-export async function buildMaskBitmap(
+export async function buildWandMaskBitmap(
   { placement, base, emptyContribution }: Pick<MaskMergeTarget, 'placement' | 'base' | 'emptyContribution'>,
   marked: Coverage,
   mode: MergeMode,

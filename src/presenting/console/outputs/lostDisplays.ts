@@ -1,4 +1,4 @@
-import type { OutputDisplay } from '../../../../bridge/areas/outputs.ts'
+import type { OutputDisplayInfo } from '../../../../bridge/areas/outputs.ts'
 import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import {
@@ -13,10 +13,13 @@ const lookAgainMs = 2000
 const watched = new Set<string>()
 
 /** Plugged in anew, a display can get another id. */
-function findAgain({ id, label, opts }: OutputDestination, displays: OutputDisplay[]): OutputDisplay | undefined {
-  const idOf = (one: OutputDisplay) => String(one.id)
+function findAgain(
+  { id, label, opts }: OutputDestination,
+  displays: OutputDisplayInfo[],
+): OutputDisplayInfo | undefined {
+  const idOf = (one: OutputDisplayInfo) => String(one.id)
   const others = listDestinations().filter((one) => one.id !== id)
-  const isTaken = (display: OutputDisplay) => others.some((one) => String(one.opts['displayId']) === idOf(display))
+  const isTaken = (display: OutputDisplayInfo) => others.some((one) => String(one.opts['displayId']) === idOf(display))
   return (
     displays.find((display) => idOf(display) === String(opts['displayId'])) ??
     displays.find((display) => display.label === label && !isTaken(display))
@@ -27,7 +30,7 @@ function findAgain({ id, label, opts }: OutputDestination, displays: OutputDispl
 const isWaiting = (destination: OutputDestination | undefined): destination is OutputDestination =>
   destination?.status === 'armed' && destination.displayCoverage?.covering === false
 
-async function comeBack(id: string, display: OutputDisplay): Promise<void> {
+async function comeBack(id: string, display: OutputDisplayInfo): Promise<void> {
   // A window on the operator's screen can't become one that covers a display.
   await ovcDisarmDestination(id, { silent: true })
   changeDestination(id, (one) => ({ ...one, opts: { ...one.opts, displayId: display.id } }))

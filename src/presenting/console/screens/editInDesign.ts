@@ -1,6 +1,6 @@
 import { closeProject } from '../../../hooks/projectFolder/openProject.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { openProjectAt } from '../../../projects/files/openProject.ts'
+import { openProjectAtPath } from '../../../projects/files/openProject.ts'
 import { openProjectFile } from '../../../projects/files/openProjectFile.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { storeFileFilename } from '../../../services/projectFolder/fileNames.ts'
@@ -19,7 +19,9 @@ function openedNow() {
 function openAgain(before: ReturnType<typeof openedNow>): Promise<unknown> {
   if (!before) return closeProject()
   const { projectPath, filePath } = before
-  return filePath ? openProjectFile(projectPath, filePath) : openProjectAt(projectPath, { suppressEditorMode: true })
+  return filePath
+    ? openProjectFile(projectPath, filePath)
+    : openProjectAtPath(projectPath, { suppressEditorMode: true })
 }
 
 /** Opens a file on the canvas, and remembers the way back. What is on air stays there. False when the person was told why not. */
@@ -35,7 +37,10 @@ export async function openForDesign(
     if (file === null) throw new Error(`${filePath} is not in its project`)
     if (!file) return false
     getState().setEditorMode('design')
-    setState({ ctrlReturnContext: { presentationName: 'Control', openedBefore, fileId: getState().activeFileId } })
+    const { activeFileId: fileId, currentProjectPath } = getState()
+    setState({
+      ctrlReturnContext: { presentationName: 'Control', openedBefore, fileId, projectPath: currentProjectPath },
+    })
     if (slideId) await getState().setActiveSlide(slideId)
     return true
   } catch (error) {
@@ -55,10 +60,10 @@ export async function editSlideInDesign(slideId: string): Promise<unknown> {
 
 /** With the file that was open before, or none: a console without a playlist presents that one. */
 export async function returnToConsole(): Promise<void> {
-  const { ctrlReturnContext: context, activeFileId } = getState()
+  const { ctrlReturnContext: context, activeFileId, currentProjectPath } = getState()
   setState({ ctrlReturnContext: null, ctrlEditingButtonId: null, ctrlEditingButtonPageId: null })
   // Who opened another file meanwhile goes on with that one.
-  if (context && context.fileId === activeFileId)
+  if (context && context.fileId === activeFileId && context.projectPath === currentProjectPath)
     await openAgain(context.openedBefore).catch((error: unknown) =>
       console.warn('[ovc] The file that was open before could not be opened again:', error),
     )

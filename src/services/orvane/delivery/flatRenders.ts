@@ -52,7 +52,7 @@ export function capLongEdge({ width, height }: Size): Size {
 }
 
 /** A picture is sent as soon as it is drawn: a snapshot never holds one that receivers can't load. */
-export function createFlatRenderer(context: DeliveryContext, focus?: Focus): FlatRenderer {
+export function createFlatRenderCache(context: DeliveryContext, focus?: Focus): FlatRenderer {
   const renderer: FlatRenderer = {
     deferred: 0,
     failures: [],

@@ -30,7 +30,7 @@ export function isEmbeddingRestricted(file: Uint8Array): boolean {
 }
 
 /** Every face that a text names, however deep: the whole text's, its fallbacks', and those of single words. */
-export function collectSnapshotFonts(snapshot: LiveSnapshot): FontRequest[] {
+export function collectRuntimeFonts(snapshot: LiveSnapshot): FontRequest[] {
   const faces = new Map<string, FontRequest>()
   const walk = (value: unknown, around: FontRequest): void => {
     if (Array.isArray(value)) return value.forEach((entry) => walk(entry, around))
@@ -77,9 +77,9 @@ async function deliverFace(face: FontRequest, context: DeliveryContext): Promise
 const delivered = new Map<string, Promise<DeliveredFont[]>>()
 
 /** A public address for every face of the snapshot. `substituted`: families for which another stands in. Never fails. */
-export async function deliverSnapshotFonts(snapshot: LiveSnapshot, context: DeliveryContext) {
+export async function deliverRuntimeFonts(snapshot: LiveSnapshot, context: DeliveryContext) {
   const result = { fonts: [] as DeliveredFont[], failures: new Set<string>(), substituted: new Set<string>() }
-  for (const face of collectSnapshotFonts(snapshot)) {
+  for (const face of collectRuntimeFonts(snapshot)) {
     const key = `${context.account} ${JSON.stringify(face)}`
     if (!delivered.has(key)) delivered.set(key, deliverFace(face, context))
     try {

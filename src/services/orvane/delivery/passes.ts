@@ -6,8 +6,8 @@ import type { LiveSnapshot } from '../snapshot/records.ts'
 import { canvasOf, listVariants, variantKeyFor } from '../snapshot/variants.ts'
 import { ensureReceiverVideoDelivery, videoDisposition } from './clips.ts'
 import type { DeliveryContext, Focus } from './context.ts'
-import { createFlatRenderer, type FlatRenderer } from './flatRenders.ts'
-import { deliverSnapshotFonts } from './fonts.ts'
+import { createFlatRenderCache, type FlatRenderer } from './flatRenders.ts'
+import { deliverRuntimeFonts } from './fonts.ts'
 import { uploadSnapshotImages, type ImagesResult, type MediaProgress } from './images.ts'
 import { clipEditOf, degradeRuntimeVideoLayers } from './screenVideo.ts'
 import { applyDeliveryTiers, withinOriginalsBudget } from './tiers.ts'
@@ -86,7 +86,7 @@ export async function resolveSnapshotMedia(
   const { screenFormatIds, stillFormatIds = [], excludeLanguages, focus } = options
   const isOverlay = (slideId: string) => built.overlaySlides?.some(({ id }) => id === slideId)
   const isDrawn = (slideId: string) => !options.drawsNothing && (isOverlay(slideId) || (focus?.has(slideId) ?? true))
-  const renderer = createFlatRenderer(context, { has: isDrawn })
+  const renderer = createFlatRenderCache(context, { has: isDrawn })
   if (options.awaitVideo) await awaitClipUploads(built, context, options)
   const degrading = degradeRuntimeVideoLayers(built, { screenFormatIds, stillFormatIds, renderer, context })
   const playable = await orUnchanged(degrading, built, 'runtime-screen video poster')
@@ -99,7 +99,7 @@ export async function resolveSnapshotMedia(
   const tiered = await orUnchanged(tiering, playable, 'delivery-tier')
   const [images, { fonts, failures, substituted }] = await Promise.all([
     uploadSnapshotImages(tiered, context, options),
-    deliverSnapshotFonts(tiered, context),
+    deliverRuntimeFonts(tiered, context),
   ])
   const shared = await withShareImages({ ...images.snapshot, ...(fonts.length > 0 && { fonts }) }, built, renderer)
   const slideNames = renderer.failures.map((id) => built.slides.find((slide) => slide.id === id)?.name || 'A slide')

@@ -3,7 +3,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import type { LiveSnapshot } from '../snapshot/records.ts'
 import { settleRuntimeVideoUploads } from './clips.ts'
 import type { DeliveryContext } from './context.ts'
-import { createFlatRenderer } from './flatRenders.ts'
+import { createFlatRenderCache } from './flatRenders.ts'
 import { degradeRuntimeVideoLayers } from './screenVideo.ts'
 
 const files = (name: string) => ({ relPath: `exports/${name}.mp4`, size: 9, local: false })
@@ -35,7 +35,7 @@ async function onScreen(layer: Layer, { width = 1920, stillFormatIds = ['hd'] } 
     formats: [{ id: 'hd', width, height: (width * 9) / 16 }],
     slides: [{ id: 'one', variants: { 'en.hd.main': { layers: [layer] } } }],
   } as unknown as LiveSnapshot
-  const renderer = createFlatRenderer(context)
+  const renderer = createFlatRenderCache(context)
   const options = { screenFormatIds: ['hd'], stillFormatIds, renderer, context }
   return (await degradeRuntimeVideoLayers(snapshot, options)).slides[0]!.variants['en.hd.main']!.layers[0]!
 }

@@ -16,6 +16,7 @@ beforeEach(async () => {
     exportFileName: (project, _format, number, variant, extension) => `${project}_${number}_${variant}.${extension}`,
     previewFileName: (project, _format, number, size) => `${project}_${number}_${size}.webp`,
     exportNamePrefix: (project) => project,
+    isExportName: (name) => /^Easter_\d_(title|thumb)\.\w+$/.test(name),
     variants: ['title'],
     extensions: ['jpg', 'png'],
     previewSizes: ['thumb'],
@@ -38,7 +39,7 @@ beforeEach(async () => {
     ...thumbs.map((name) => `previews/files/${name}`),
     'exports/hd/Easter_2_title.png',
     'exports/hd/Easter_3_title.jpg',
-    'exports/hd/Easter_3_title retouched.jpg',
+    'exports/hd/Easter_3_title_retouched.jpg',
     'exports/hd/Easter_notes.pdf',
   ])
     await disk.writeFile(path, new Uint8Array([1]))
@@ -51,7 +52,7 @@ it('deletes pictures that no slide can have made, and nothing else', async () =>
   const plan = await sweep()
   expect(plan.cacheKeysToDelete).toEqual(['exports/hd/Easter_3_title'])
   expect(await left('previews/hd')).toEqual(['Easter_1_thumb.webp', 'my own.webp'])
-  expect(await left('exports/hd')).toEqual(['Easter_2_title.png', 'Easter_3_title retouched.jpg', 'Easter_notes.pdf'])
+  expect(await left('exports/hd')).toEqual(['Easter_2_title.png', 'Easter_3_title_retouched.jpg', 'Easter_notes.pdf'])
   expect(await left('previews/files')).toEqual(['in__Talk_thumb.webp', 'in__Talk!_thumb.webp', 'notes.webp'])
   const cache = { dimensions: 1, exports: { 'exports/hd/Easter_2_title': {} } }
   expect(await disk.readJSON('export-cache.json')).toEqual(cache)

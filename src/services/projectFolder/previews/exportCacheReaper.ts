@@ -39,6 +39,8 @@ export interface ExportNaming {
     context: NameContext,
   ): string
   exportNamePrefix(projectName: string): string
+  /** Whether the writer makes names of this form: "Easter_Slide1_HD01_retouched.png" is somebody's own. */
+  isExportName: (name: string) => boolean
   variants: readonly string[]
   extensions: readonly string[]
   previewSizes: readonly string[]
@@ -78,8 +80,6 @@ const emptyPlan = (): SweepPlan => ({
   thumbsToDelete: [],
   cacheKeysToDelete: [],
 })
-/** Letters, digits, "_" and "-" are all that the writer uses: "Easter_Slide1_HD01 retouched.png" is somebody's own. */
-const isWriterName = (name: string) => /^[\p{L}\p{M}\p{N}_-]+\.(jpg|png|webp)$/u.test(name)
 const withoutExtension = (name: string) => name.replace(/\.(jpg|png|webp)$/, '')
 
 function listingOf(file: HeskFile, { filename }: ProjectFileEntry): SlideListing {
@@ -157,6 +157,7 @@ export function collectLiveExportKeys(
 
 export interface SweepFindings {
   namePrefix: string
+  isExportName: ExportNaming['isExportName']
   previewEntries: FolderNames
   exportEntries: FolderNames
   thumbEntries: readonly string[]
@@ -172,7 +173,8 @@ export function planExportCacheSweep(found: SweepFindings): SweepPlan {
     Object.entries(entries).flatMap(([folder, names]) =>
       names
         .filter(
-          (name) => name.startsWith(`${found.namePrefix}_`) && isWriterName(name) && !keys.has(`${folder}/${name}`),
+          (name) =>
+            name.startsWith(`${found.namePrefix}_`) && found.isExportName(name) && !keys.has(`${folder}/${name}`),
         )
         .map((name) => `${folder}/${name}`),
     )
@@ -229,6 +231,7 @@ export async function sweepExportCache(options: {
   const cache = parseRecord<ExportCache>(await storage.readFile('export-cache.json').catch(() => null))
   const plan = planExportCacheSweep({
     namePrefix: naming.exportNamePrefix(project.name),
+    isExportName: naming.isExportName,
     previewEntries: await listFolders(storage, project, naming.previewFolderPath),
     exportEntries: await listFolders(storage, project, naming.exportFolderPath),
     thumbEntries: await listNames(storage, 'previews/files'),

@@ -1,4 +1,4 @@
-import { variantContentHash } from '../../../model/contentFingerprints.ts'
+import { computeVariantContentHash } from '../../../model/contentFingerprints.ts'
 import type { HeskSlideVariant, SlideFields, StoreSlide, StoreVariant } from '../../../model/records.ts'
 import type { VariantKey, VariantKeyParts } from '../../../model/variantKeys.ts'
 
@@ -60,7 +60,7 @@ const indexEntryOf = (variant: VariantRecord, contentHash = ''): VariantIndexEnt
   updatedAt: variant.updatedAt,
 })
 export const hashedIndexEntryOf = (variant: VariantRecord): VariantIndexEntry =>
-  indexEntryOf(variant, variantContentHash(variant))
+  indexEntryOf(variant, computeVariantContentHash(variant))
 
 const variantRecordOf = (key: VariantKey, variant: StoreVariant): VariantRecord => ({
   key,

@@ -8,6 +8,7 @@ import WallpaperOutlined from '@mui/icons-material/WallpaperOutlined'
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import Tooltip from '@mui/material/Tooltip'
+import type { MouseEvent } from 'react'
 import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import type { EditorState } from '../../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
@@ -30,6 +31,11 @@ const buttonLook = {
   '&:active': { transform: 'translateY(1px)' },
   '&.Mui-disabled': { opacity: 0.4 },
   ...focusRing,
+}
+/** With the focus, what was clicked last would take the space bar that is meant for the next slide. */
+function leaveFocus(event: MouseEvent): void {
+  event.preventDefault()
+  ;(document.activeElement as HTMLElement | null)?.blur()
 }
 const stepLook = { ...buttonLook, gap: 0.75, height: 48, fontSize: 15, [inLowWindow]: { height: 40 } }
 
@@ -60,6 +66,7 @@ export function LiveStepControls({ isAlwaysOn = false }) {
         title="Previous (←)"
         aria-keyshortcuts="ArrowLeft"
         disabled={isEmpty}
+        onMouseDown={leaveFocus}
         onClick={() => void ovcPrevSlide()}
         sx={stepLook}
       >
@@ -72,6 +79,7 @@ export function LiveStepControls({ isAlwaysOn = false }) {
         title="Next (→)"
         aria-keyshortcuts="ArrowRight"
         disabled={isEmpty}
+        onMouseDown={leaveFocus}
         onClick={() => void ovcNextSlide()}
         sx={{ ...stepLook, bgcolor: '#2570d4', borderColor: accent }}
       >
@@ -129,6 +137,7 @@ function ClearButton({ label, name, keys, Icon, isOn, kind }: (typeof clearButto
         aria-keyshortcuts={keys}
         aria-pressed={isShowing}
         aria-disabled={kind === 'all' && !isShowing}
+        onMouseDown={leaveFocus}
         onClick={() => void ovcRunClear(kind)}
         sx={{ ...clearLook, ...tint }}
       >

@@ -1,4 +1,4 @@
-import type { OutputDisplay, PopoutOptions } from '../../../../../bridge/areas/outputs.ts'
+import type { OutputDisplayInfo, PopoutOptions } from '../../../../../bridge/areas/outputs.ts'
 import { hasHost } from '../../../../services/app/hasHost.ts'
 import { Hint, Pair } from '../../../../ui/fields/fieldLayout.tsx'
 import { NumberField } from '../../../../ui/fields/NumberField.tsx'
@@ -29,7 +29,7 @@ export function WindowSizeSettings({ destination }: KindProps) {
   )
 }
 
-const nameOf = ({ label, hasEditorWindow, primary }: OutputDisplay) =>
+const nameOf = ({ label, hasEditorWindow, primary }: OutputDisplayInfo) =>
   `${label}${hasEditorWindow ? ' (this screen)' : primary ? ' (primary)' : ''}`
 
 export function ScreenDisplaySettings({ destination }: KindProps) {

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react'
-import type { OutputDisplay } from '../../../../../bridge/areas/outputs.ts'
+import type { OutputDisplayInfo } from '../../../../../bridge/areas/outputs.ts'
 import type { DestinationSeed } from '../../outputs/destinationKinds.ts'
 
 /** A projector is often plugged in while a list is open. */
 const lookAgainMs = 2000
 
 /** Null until they are known. */
-export function useDisplays(): OutputDisplay[] | null {
-  const [displays, setDisplays] = useState<OutputDisplay[] | null>(null)
+export function useDisplays(): OutputDisplayInfo[] | null {
+  const [displays, setDisplays] = useState<OutputDisplayInfo[] | null>(null)
   useEffect(() => {
     const look = () =>
       void globalThis.desktopAPI?.orvanePopout
@@ -21,7 +21,7 @@ export function useDisplays(): OutputDisplay[] | null {
   return displays
 }
 
-export const seedOfDisplay = ({ id, label, size, hasEditorWindow }: OutputDisplay): DestinationSeed => ({
+export const seedOfDisplay = ({ id, label, size, hasEditorWindow }: OutputDisplayInfo): DestinationSeed => ({
   label,
   opts: { displayId: id, displayLabel: label, nativeSize: size, allowEditorDisplay: hasEditorWindow },
 })
