@@ -29,11 +29,15 @@ function useIndicator(mode: string, tabNames: string) {
       const tab = isMounted && row.current?.querySelector<HTMLElement>('[aria-selected=true]')
       setBox(tab ? { left: tab.offsetLeft, width: tab.offsetWidth } : { left: 0, width: 0 })
     }
-    measure()
+    // With the next frame, which lays everything out in any case.
+    const frame = requestAnimationFrame(() => {
+      measure()
+      void document.fonts.ready.then(measure)
+    })
     window.addEventListener('resize', measure)
-    void document.fonts.ready.then(measure)
     return () => {
       isMounted = false
+      cancelAnimationFrame(frame)
       window.removeEventListener('resize', measure)
     }
   }, [mode, tabNames])

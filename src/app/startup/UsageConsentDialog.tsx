@@ -1,6 +1,6 @@
 import DialogContentText from '@mui/material/DialogContentText'
 import Link from '@mui/material/Link'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { getUsageConsent, setUsageConsent } from '../observability/usageConsent.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
@@ -9,7 +9,13 @@ const policyAddress = (import.meta.env?.VITE_PRIVACY_ADDRESS as string | undefin
 
 /** Asked once. Only an answer closes it. */
 export function UsageConsentDialog() {
-  const [isOpen, setOpen] = useState(() => getUsageConsent() === 'undecided')
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    if (getUsageConsent() !== 'undecided') return undefined
+    // Drawn together with the first screen, it would keep that waiting.
+    const request = requestIdleCallback(() => setOpen(true), { timeout: 300 })
+    return () => cancelIdleCallback(request)
+  }, [])
   const answer = (isGiven: boolean) => () => {
     setUsageConsent(isGiven)
     setOpen(false)
