@@ -76,12 +76,11 @@ export function firstFrame() {
     transformIndexHtml: {
       order: 'post',
       async handler(html, { bundle }) {
-        const preloads = firstScripts(bundle).map((file) => `<link rel="modulepreload" crossorigin href="/${file}">`)
+        const files = firstScripts(bundle).map((file) => `'/${file}'`)
         const bar = await drawing
-        return html.replace(
-          '<!-- first frame -->',
-          () => `${preloads.join('')}<div id="first-frame" inert>${bar}</div>`,
-        )
+        return html
+          .replace('/* first scripts */', () => files.join(', '))
+          .replace('<!-- first frame -->', () => `<div id="first-frame" inert>${bar}</div>`)
       },
     },
   }
