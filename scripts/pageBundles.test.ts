@@ -42,10 +42,10 @@ it('loads neither store nor UI kit in what every window and every output page ne
 it("draws the editor's bar into the page, and asks for the scripts behind it at once", () => {
   const assets = output.filter((file) => file.type === 'asset')
   const page = String(assets.find((file) => file.fileName === 'index.html')?.source)
-  const [, preloads = '', bar = ''] =
-    /<template[^>]*>(.*?)<div id="first-frame" inert>(.*)<\/template>/s.exec(page) ?? []
+  const [, scripts = '', bar = ''] =
+    /isEditor \? \[(.*?)\].*<\/head>.*<div id="first-frame" inert>(.*)<\/template>/s.exec(page) ?? []
   expect(bar).toMatch(/role="menubar".*File.*role="tablist".*Home/s)
-  const asked = Array.from(preloads.matchAll(/href="\/(.*?)"/g), ([, file]) => file)
+  const asked = Array.from(scripts.matchAll(/'\/(.*?)'/g), ([, file]) => file)
   const drawsBar = (path: string) => path.endsWith('/src/app/frame/TopMenuBar.tsx')
   const editor = output.find((file) => file.type === 'chunk' && file.moduleIds.some(drawsBar))!
   expect(asked).toContain(editor.fileName)
