@@ -74,9 +74,9 @@ function onRightClick(input: CanvasInput, event: MouseEvent): void {
   event.preventDefault()
   const hit = layerUnder(input, event, { skipLocked: false })
   // The menu is for what a left press would choose, or "Delete" would take one part out of a group.
-  const { id } = (hit && !hit.locked ? pressedLayer(hit) : hit) ?? {}
-  if (id && !state().selectedLayerIds.includes(id)) state().selectLayer(id, false, false)
-  input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(hit?.locked && { lockedLayerId: hit.id }) })
+  const meant = hit && !hit.locked ? pressedLayer(hit) : hit
+  if (meant && !state().selectedLayerIds.includes(meant.id)) state().selectLayer(meant.id, false, false)
+  input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(meant?.locked && { lockedLayerId: meant.id }) })
 }
 
 function onWheel({ stage, design }: CanvasInput, event: WheelEvent): void {
