@@ -28,13 +28,16 @@ it.each([
   ['off, though it had been so stored', { loopAtEnd: false }, {}, false],
   ['on, where a person wanted it before', { loopAtEnd: true }, {}, true],
   ['on, where a person chose it meanwhile', {}, { loopAtEnd: true }, true],
-] as const)('starts again after the last slide while it advances by itself, then: %s', (_case, stored, meanwhile, then) => {
-  const turn = (settings: PresentationSettings, isOn: boolean) =>
-    patchPresentationSettings(settings, advanceByItself(normalizePresentationSettings(settings), isOn, 5000))
-  const running = patchPresentationSettings(turn({ ...stored }, true), { keepLiveVideoPlaying: true, ...meanwhile })
-  expect(normalizePresentationSettings(running)).toMatchObject({ mode: 'loop', loopAtEnd: true })
-  expect(normalizePresentationSettings(turn(running, false))).toMatchObject({ mode: 'normal', loopAtEnd: then })
-})
+] as const)(
+  'starts again after the last slide while it advances by itself, then: %s',
+  (_case, stored, meanwhile, then) => {
+    const turn = (settings: PresentationSettings, isOn: boolean) =>
+      patchPresentationSettings(settings, advanceByItself(normalizePresentationSettings(settings), isOn, 5000))
+    const running = patchPresentationSettings(turn({ ...stored }, true), { keepLiveVideoPlaying: true, ...meanwhile })
+    expect(normalizePresentationSettings(running)).toMatchObject({ mode: 'loop', loopAtEnd: true })
+    expect(normalizePresentationSettings(turn(running, false))).toMatchObject({ mode: 'normal', loopAtEnd: then })
+  },
+)
 
 it.each([
   [{ mode: 'loop', attendeeBrowse: 'off' }, 'off'],
