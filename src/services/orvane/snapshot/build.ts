@@ -1,5 +1,5 @@
 import type { VariantEntry } from '../../../content/fallback/ownVariants.ts'
-import { fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { getCanvasFormat, type CanvasFormat } from '../../../model/canvasFormats.ts'
 import { jsonValuesEqual } from '../../../model/equality.ts'
@@ -36,7 +36,7 @@ async function synthesizeMissingVariants(slide: HeskSlide, inputs: LiveSnapshotI
     const fits = own.width === canvasSize.width && own.height === canvasSize.height
     variants[key] = fits
       ? found.variant
-      : { ...found.variant, canvasSize, layers: fitLayersIntoCanvas(layers, own, canvasSize) }
+      : { ...found.variant, canvasSize, layers: fitLayersToCanvas(layers, own, canvasSize) }
   }
   return { ...slide, variants }
 }
