@@ -127,6 +127,8 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   setState({ status: onPhones ? 'live' : 'screen-only', note, liveSource: run.window.liveSource })
   showAnew(slideId)
   if (run.window.liveSource) void listenToWindow(run, run.window.liveSource)
+  // A session that began while the window opened.
+  if (!onPhones) cgHandleConnected()
 }
 async function listenToWindow(run: Run, source: string): Promise<void> {
   const sound = await tapGameWindowSound(source)
