@@ -8,7 +8,9 @@ import { buildLiveSnapshot, type LiveSnapshotInputs } from './build.ts'
 const canvasSize = { width: 1920, height: 1080 }
 const text = (content: string, y: number, more: Partial<Layer> = {}): Layer => ({
   ...createTextLayer(100, y, content),
-  ...{ width: 1700, height: 100, zIndex: 1 },
+  width: 1700,
+  height: 100,
+  zIndex: 1,
   ...more,
 })
 
