@@ -5,7 +5,7 @@ import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
-import { naming, type ExportNaming } from './exportNaming.ts'
+import { naming, type ExportNaming, type FolderOf } from './exportNaming.ts'
 
 /** Slides are counted within their file: the pictures of all files but the project's first carry its name too. */
 export function exportFileLabel({ files }: Pick<ProjectManifest, 'files'>, filename: string): string {

@@ -6,7 +6,7 @@ interface NameContext {
   hasMultipleLanguages: boolean
   language: string
 }
-type FolderOf = (
+export type FolderOf = (
   hasMultipleLanguages: boolean,
   hasMultipleFormats: boolean,
   language: string,
