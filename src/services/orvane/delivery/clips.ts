@@ -77,12 +77,11 @@ async function deliverRuntimeVideo(
 ): Promise<Outcome> {
   const origin = await reachPackOrigin(clip, context)
   const ofPack = origin && isPublicAndPlayable(origin.url) ? { state: 'done' as const, ...origin } : null
-  const isForPhones = receiver === 'phone'
-  if (ofPack && !isForPhones) {
+  if (ofPack && receiver === 'tv') {
     const upgrade4k = await reachPackUpgrade(clip)
     return { ...ofPack, ...(isPublicAndPlayable(upgrade4k?.url) && { upgrade4k: upgrade4k! }) }
   }
-  if (ofPack && !(ofPack.bytes! > MAX_PHONE_VIDEO_BYTES)) return ofPack
+  if (ofPack && !(clip.assetHash && ofPack.bytes! > MAX_PHONE_VIDEO_BYTES)) return ofPack
   const file = await findSendable(clip, receiver, context)
   // Worth an upload only where there is a small copy.
   if (ofPack && !(file && file.size <= MAX_PHONE_VIDEO_BYTES)) return ofPack
