@@ -30,7 +30,9 @@ const overlap = (a: Layer, b: Layer) =>
 function mergeStageVariant(stage: HeskSlideVariant, source: HeskSlideVariant): HeskSlideVariant {
   const { canvasSize } = stage
   const fitted = fitLayersToCanvas(source.layers, source.canvasSize, canvasSize)
-  const carried = fitted.filter((layer) => isInteractive(layer) && !stage.layers.some(({ id }) => id === layer.id))
+  const isCarried = (layer: Layer) =>
+    layer.visible !== false && isInteractive(layer) && !stage.layers.some(({ id }) => id === layer.id)
+  const carried = fitted.filter(isCarried)
   if (!carried.length) return stage
   const texts = stage.layers.filter(({ type, visible }) => type === 'text' && visible !== false)
   if (carried.some((layer) => layer.parentId || texts.some((text) => overlap(layer, text))))
