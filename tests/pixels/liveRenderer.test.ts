@@ -147,6 +147,8 @@ it('draws no more pixels than it shows, also after a resize, and paints a cut on
     [320, 320],
     [200, 200],
     [900, 640],
+    // Its height is no whole number of pixels.
+    [333, 333],
   ] as const) {
     element.style.cssText = `position:relative;width:${shown}px;height:${shown}px`
     await expect

@@ -153,16 +153,15 @@ it('carries a church through a whole Sunday', wholeService, async () => {
     await within(patience, async () => isNear(await app.host('globalThis.painted'), [...color], 12))
     await within(patience, async () => (await phone.shows()).words.join('\n').includes(words))
   }
-  const changes = async (display: number) => {
-    const before = await app.display(display)
-    await within(patience, async () => (await app.display(display)).difference(before) > 0)
-  }
   await load(app, 'Morning Hymn', 2)
   await app.tile(1)
   await everybodySees(blue, 'Awake my soul')
-  // The background moves, and the stage counts down.
-  await changes(2)
-  await changes(3)
+  const before = await app.display(2)
+  await within(patience, async () => (await app.display(2)).difference(before) > 0)
+  const countdown = async () => (await app.display(3)).brightness([1150, 960, 700, 100])
+  await within(patience, async () => (await countdown()) > 0.01)
+  const digits = await countdown()
+  await within(patience, async () => (await countdown()) !== digits)
 
   await load(app, 'John 11:35', 1)
   await app.tile(1)
@@ -195,6 +194,7 @@ it('carries a church through a whole Sunday', wholeService, async () => {
   await pressInTurn(app, 'Orvane options', 'End session', 'End')
   await within(patience, () => service.session().record.status === 'ended')
   expect((await phone.shows()).words).toEqual([])
+  await within(patience, () => JSON.stringify(app.json('**/Session Records/**/*.json')).includes('"responses":1'))
   await app.quit('Close all')
   expect(await app.processesLeft()).toEqual([])
 

@@ -5,7 +5,7 @@ import { openUnderPointer } from './openLayer.ts'
 import { watchHeldKeys, type HeldKeys } from './heldKeys.ts'
 import { pressOf, pressPan } from './tools/index.ts'
 import { followPen, isPenDrawing } from './tools/penTool.ts'
-import { pressedLayer, pressSelect } from './tools/selectTool.ts'
+import { chosenFor, pressSelect } from './tools/selectTool.ts'
 import { wheelFactor, zoomAt } from './wheelZoom.ts'
 
 const state = () => useEditorStore.getState()
@@ -73,10 +73,12 @@ function onRightClick(input: CanvasInput, event: MouseEvent): void {
   if (isOwnSurface(event.target)) return
   event.preventDefault()
   const hit = layerUnder(input, event, { skipLocked: false })
-  // The menu is for what a left press would choose, or "Delete" would take one part out of a group.
-  const meant = hit && !hit.locked ? pressedLayer(hit) : hit
-  if (meant && !state().selectedLayerIds.includes(meant.id)) state().selectLayer(meant.id, false, false)
-  input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(meant?.locked && { lockedLayerId: meant.id }) })
+  const group = hit && chosenFor(hit, state().layers)
+  // A press on a chosen group leaves it chosen, or "Delete" would take one part out of it.
+  const isChosen = [hit, group].some((one) => one && state().selectedLayerIds.includes(one.id))
+  if (hit && !isChosen) state().selectLayer(hit.id, false, false)
+  const locked = [hit, group].find((one) => one?.locked)
+  input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(locked && { lockedLayerId: locked.id }) })
 }
 
 function onWheel({ stage, design }: CanvasInput, event: WheelEvent): void {

@@ -78,6 +78,8 @@ export function resizeEngine(
   const { screen } = app.renderer
   if (screen.width === width && screen.height === height && resolution === engine.currentResolution) return
   app.renderer.resize(width, height, resolution)
+  // It measures the stage by whole pixels: no slide of this size would seem to fit, and none would have a transition.
+  Object.assign(screen, { width, height })
   engine.currentResolution = resolution
   const scenes = [...engine.scenes.values()]
   // Their pictures were laid out for the other size, but the emptied surface must show something until they are anew.

@@ -1,4 +1,4 @@
-import { Container, Sprite, type Texture } from 'pixi.js'
+import { Container, ImageSource, Rectangle, Sprite, Texture } from 'pixi.js'
 import type { MediaPlacement } from '../../fills/fill.ts'
 import { placeMedia, type PlacedMedia } from '../../fills/placeMedia.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -31,6 +31,36 @@ function staysInside(placed: PlacedMedia, media: Size, { width, height }: Size):
   return placed.rotation === 0 && [left, top, width - right, height - bottom].every((room) => room >= -TOLERANCE)
 }
 
+/** What lies in the box, from the picture's middle and in its own pixels. */
+function visiblePart(pixels: number, side: number, at: number, scale: number): [from: number, to: number] {
+  const [from, to] = [-at / scale, (side - at) / scale].toSorted((a, b) => a - b) as [number, number]
+  return [Math.max(from, -pixels / 2), Math.min(to, pixels / 2)]
+}
+
+/** Shows only the part of a still picture that lies in the box: a mask would have the whole box drawn twice more. */
+function cropToBox(sprite: Sprite, box: Size): boolean {
+  const { texture, position, scale } = sprite
+  const { source, frame, orig } = texture
+  if (!(source instanceof ImageSource) || sprite.rotation !== 0) return false
+  const [left, right] = visiblePart(orig.width, box.width, position.x, scale.x)
+  const [top, bottom] = visiblePart(orig.height, box.height, position.y, scale.y)
+  if (!(right > left && bottom > top)) return false
+  const part = new Rectangle(0, 0, right - left, bottom - top)
+  // It may have been decoded smaller than it is.
+  const [across, down] = [frame.width / orig.width, frame.height / orig.height]
+  const decoded = new Rectangle(
+    (left + orig.width / 2) * across,
+    (top + orig.height / 2) * down,
+    part.width * across,
+    part.height * down,
+  )
+  const cropped = new Texture({ source, frame: decoded, orig: part, label: texture.label })
+  sprite.texture = cropped
+  sprite.position.set(position.x + ((left + right) / 2) * scale.x, position.y + ((top + bottom) / 2) * scale.y)
+  sprite.once('destroyed', () => queueMicrotask(() => cropped.destroy()))
+  return true
+}
+
 /** A picture in its box, cut off at the outline. It is placed anew when a live source changes its size. */
 export function placeInBox(
   texture: Texture,
@@ -56,7 +86,8 @@ export function placeInBox(
   }
   const node = new Container()
   node.addChild(sprite)
-  if (box.outline || texture.dynamic || !staysInside(placed, texture, box)) {
+  const isWhole = !texture.dynamic && staysInside(placed, texture, box)
+  if (box.outline || !(isWhole || cropToBox(sprite, box))) {
     const mask = fillOutline(box, '#ffffff')
     node.addChild(mask)
     node.mask = mask

@@ -1,5 +1,6 @@
 import { Container, Graphics } from 'pixi.js'
 import { uncroppedBox } from '../../geometry/contentFrame.ts'
+import { roundedRectPath } from '../../geometry/shapeKinds.ts'
 import { shapeOutline } from '../../geometry/shapePaths.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
@@ -28,6 +29,7 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   const shape = resolveShape(ctx, layer.shape ?? { type: 'rect' })
   const node = new Container({ label: `shape-${id}` })
   const path = shapeOutline(shape, width, height)
+  const isBox = path === roundedRectPath(width, height, 0)
   const media = uncroppedBox(layer)
   const paint =
     shape.type === 'line'
@@ -35,7 +37,7 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
       : await ctx.engine.fillCompositor!.compositeFillsLive(
           ctx,
           storedFills(shape),
-          { width, height, outline: (pen) => drawSVGPath(pen, path), ...(media && { media }) },
+          { width, height, ...(!isBox && { outline: (pen) => drawSVGPath(pen, path) }), ...(media && { media }) },
           { liftedIds: liftedSilhouetteIds(layer) },
         )
   const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)

@@ -27,7 +27,7 @@ export const marqueeRect = ({ startX, startY, currentX, currentY }: Marquee): Re
 })
 
 /** A press on a part of a group means the group. */
-function chosenFor(layer: Layer, layers: readonly Layer[]): Layer {
+export function chosenFor(layer: Layer, layers: readonly Layer[]): Layer {
   const { tree } = placeLayers(layers)
   let chosen = layer
   const seen = new Set<Layer>()
@@ -49,7 +49,7 @@ function isInOpenGroup(hit: Layer, layers: readonly Layer[], chosenIds: readonly
 }
 
 /** The layer that a press on this one means. */
-export function pressedLayer(hit: Layer): Layer {
+function pressedLayer(hit: Layer): Layer {
   const { layers, selectedLayerIds } = useEditorStore.getState()
   return isInOpenGroup(hit, layers, selectedLayerIds) ? hit : chosenFor(hit, layers)
 }

@@ -32,8 +32,11 @@ const buttonLook = {
   '&.Mui-disabled': { opacity: 0.4 },
   ...focusRing,
 }
-/** With the focus, one that was clicked would take the space bar that is meant for the next slide. */
-const leaveFocus = (event: MouseEvent) => event.preventDefault()
+/** With the focus, what was clicked last would take the space bar that is meant for the next slide. */
+function leaveFocus(event: MouseEvent): void {
+  event.preventDefault()
+  ;(document.activeElement as HTMLElement | null)?.blur()
+}
 const stepLook = { ...buttonLook, gap: 0.75, height: 48, fontSize: 15, [inLowWindow]: { height: 40 } }
 
 function BuildProgress() {
