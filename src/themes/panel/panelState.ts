@@ -12,7 +12,7 @@ const { setState } = useThemesPanel
 const shownSlideIds = () => slidesOfActiveFile(useEditorStore.getState()).map(({ id }) => id)
 
 export const themesPanel = {
-  open: (): void => setState({ isOpen: true }),
+  open: (): void => setState({ isOpen: true, savedSlideIds: null }),
   close: (): void => setState({ isOpen: false, savedSlideIds: null }),
   saveAsTheme: (slideIds: readonly string[] = shownSlideIds()): void =>
     setState({ isOpen: true, savedSlideIds: slideIds }),
