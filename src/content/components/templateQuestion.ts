@@ -1,9 +1,11 @@
 import { unionOfRects } from '../../geometry/transform.ts'
 
+import type { Fill, Stroke } from '../../fills/fill.ts'
 import { applyFrameLayoutPositions, computeFrameLayout } from '../../layers/frameLayout.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { baseLayer } from '../layouts/defaultLayers.ts'
+import { bindTo } from '../pour/pourItem.ts'
 import { isVoteButton, voteAction } from './question.ts'
 import { pollOptionKeys } from './questionSlots.ts'
 
@@ -60,6 +62,53 @@ function nextOption(options: readonly Layer[]): Layer {
   return { ...structuredClone(model), id: generateUuid(), y, zIndex: last.zIndex + 1 }
 }
 
+/** The plate of a text that gave up room at its right goes on reaching across it. */
+function platesOver<Look extends { fills?: Fill[]; strokes?: Stroke[] }>(look: Look, room: number): Look {
+  const widened = <Paint extends Fill | Stroke>(paint: Paint): Paint => {
+    const { padX = 0, offsetX = 0 } = paint.adjust ?? {}
+    const adjust = { ...paint.adjust, padX: padX + room / 2, offsetX: offsetX + room / 2 }
+    return paint.scope === 'box' ? { ...paint, adjust } : paint
+  }
+  const { fills, strokes } = look
+  return { ...look, ...(fills && { fills: fills.map(widened) }), ...(strokes && { strokes: strokes.map(widened) }) }
+}
+
+/** An answer, and at its right the share of the votes that it got. */
+function withResult(answer: Layer, at: number): Layer[] {
+  const text = answer.text!
+  const width = Math.round(Math.min(2.5 * text.fontSize, 0.35 * answer.width))
+  const room = width + Math.round(0.4 * text.fontSize)
+  const states = Object.entries(answer.states ?? {}).map(([name, look]) => [name, platesOver(look, room)] as const)
+  const { action: _action, states: _states, ...still } = answer
+  const letters = {
+    fontWeight: 700,
+    align: 'right',
+    wrap: 'none',
+    textFit: 'scale-down',
+    features: { tabularNums: true },
+  }
+  const result: Layer = {
+    ...withWords(still, '0%'),
+    id: generateUuid(),
+    name: `Result ${pollOptionKeys[at]!.toUpperCase()}`,
+    role: `result${at + 1}`,
+    componentChildRole: 'result',
+    x: answer.x + answer.width - width,
+    width,
+  }
+  const fills = text.fills?.filter(({ scope = 'glyph' }) => scope === 'glyph')
+  const dataBinding = bindTo(`{orvane.poll.percent.${pollOptionKeys[at]!}}%`, { fallback: '0%' })
+  return [
+    {
+      ...answer,
+      width: answer.width - room,
+      text: platesOver(text, room),
+      ...(answer.states && { states: Object.fromEntries(states) }),
+    },
+    { ...result, text: { ...result.text!, ...letters, fills, strokes: [], dataBinding } } as Layer,
+  ]
+}
+
 /** A theme's question template as one group that phones can answer. Null when it has no options. */
 export function buildTemplateQuestionLayers(
   layers: readonly Layer[],
@@ -75,7 +124,9 @@ export function buildTemplateQuestionLayers(
     return { ...option, ...action, name: `Option ${at + 1}`, role: `option${at + 1}`, componentChildRole: 'option' }
   })
   const frame = layers.find(({ id, type }) => id === designed[0]!.parentId && type === 'frame')
-  const answers = frame ? centerChildrenInFrame(frame, marked) : marked
+  const placed = frame ? centerChildrenInFrame(frame, marked) : marked
+  const showsResults = trivia.mode !== 'static' && trivia.showResults
+  const answers = showsResults ? placed.flatMap(withResult) : placed
   const others = layers.filter((layer) => layer !== frame && !designed.includes(layer))
   const prompts = others
     .filter(isPrompt)
