@@ -37,19 +37,13 @@ export function withWords(layer: Layer, content: string): Layer {
 /** As the frame sets them out, in its middle, and no longer its own. */
 function centerChildrenInFrame(frame: Layer, children: readonly Layer[]): Layer[] {
   const laid = applyFrameLayoutPositions(children, computeFrameLayout(frame, children))
-  const spare = (room: number, edges: number[]) => Math.round(Math.max(0, room - Math.max(0, ...edges)) / 2)
-  const left =
-    frame.x +
-    spare(
-      frame.width,
-      laid.map(({ x, width }) => x + width),
-    )
-  const top =
-    frame.y +
-    spare(
-      frame.height,
-      laid.map(({ y, height }) => y + height),
-    )
+  const spare = (room: number, edges: number[]) =>
+    Math.round(Math.max(0, room - Math.min(...edges) - Math.max(...edges)) / 2)
+  const [across, down] = [
+    laid.flatMap(({ x, width }) => [x, x + width]),
+    laid.flatMap(({ y, height }) => [y, y + height]),
+  ]
+  const [left, top] = [frame.x + spare(frame.width, across), frame.y + spare(frame.height, down)]
   return laid.map(({ parentId: _frame, ...child }) => ({ ...child, x: left + child.x, y: top + child.y }))
 }
 
