@@ -21,6 +21,8 @@ export interface AudioSinkPlan {
 export interface MixFields {
   mixChannelCount: number
   sourceToMix: Record<string, ChannelPair[]>
+  /** Where it is missing, the window keeps those that it has. */
+  mixChannelMutes?: boolean[]
 }
 export interface WindowAudioPlan extends Partial<MixFields> {
   sinks: AudioSinkPlan[]

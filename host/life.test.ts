@@ -104,6 +104,28 @@ it.each([
   main.answerScript = () => null
 })
 
+it.each([
+  { meanwhile: 'nobody works on', isClosed: true },
+  { meanwhile: 'somebody works on', isClosed: false },
+])('takes its question back when saving ends after all, if $meanwhile', async ({ isClosed }) => {
+  const { shell, main } = await startHost()
+  vi.useFakeTimers()
+  let hasUnsaved = true
+  const save = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20_000))
+    hasUnsaved = !isClosed
+    return null
+  }
+  main.answerScript = (script) => (script.includes('Flush') ? save() : hasUnsaved)
+  shell.answers.ask.push(new Promise(() => {}))
+  void main.close()
+  await vi.advanceTimersByTimeAsync(19_000)
+  expect([shell.asked.length, main.destroyed]).toEqual([1, false])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(main.destroyed).toBe(isClosed)
+  main.answerScript = () => null
+})
+
 it('saves before it loads the editor anew, and before it ends the second one', async () => {
   const { shell, host, main } = await startHost()
   const steps: string[] = []

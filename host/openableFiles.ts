@@ -1,13 +1,12 @@
-const openable = new Set(
-  [
-    'png jpg jpeg gif webp svg avif heic heif bmp tif tiff psd',
-    'mp4 mov m4v webm avi mkv mpg mpeg',
-    'mp3 wav aac m4a ogg oga flac aif aiff',
-    'pdf txt md csv rtf',
-    'ttf otf woff woff2',
-    'hesk heskproject pro probundle',
-  ].flatMap((group) => group.split(' ')),
-)
+export const mediaEndings: Record<string, string[]> = {
+  image: 'png jpg jpeg gif webp svg avif heic heif bmp tif tiff psd'.split(' '),
+  video: 'mp4 mov m4v webm avi mkv mpg mpeg'.split(' '),
+  audio: 'mp3 wav aac m4a ogg oga flac aif aiff'.split(' '),
+}
+const openable = new Set([
+  ...Object.values(mediaEndings).flat(),
+  ...'pdf txt md csv rtf ttf otf woff woff2 hesk heskproject pro probundle'.split(' '),
+])
 
 /** Programs and scripts never open this way, whatever dots and blanks their names end in. */
 export function isOpenableWithDefaultApp(path: unknown): boolean {

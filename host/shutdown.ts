@@ -33,23 +33,41 @@ const stillSavingWithinMs = 10_000
 const unsavedScript = 'window.__heskHasUnsavedWork?.() === true'
 const stillSaving = 'Your latest changes have not been saved yet: saving takes unusually long.'
 
+export interface Unsaved {
+  /** In a sentence for the person. */
+  text: string
+  /** Resolves when everything is written after all. */
+  written?: Promise<void>
+}
+const found = (text: string | null): Unsaved | null => (text ? { text } : null)
+
 /**
- * When a person closes the window and can be asked: answers in a sentence what is not written. A busy computer or a
- * slow drive outlasts the first wait, so silence counts as saved only when the page says that it holds nothing unsaved.
+ * When a person closes the window and can be asked: answers what is not written. A busy computer or a slow drive
+ * outlasts the first wait, so silence counts as saved only when the page says that it holds nothing unsaved.
  */
-export async function flushBeforeClosing(win: Win): Promise<string | null> {
+export async function flushBeforeClosing(win: Win): Promise<Unsaved | null> {
   if (win.destroyed) return null
-  const flushed = win.run(flushScript).then(
+  const flushing = win.run(flushScript)
+  const flushed = flushing.then(
     (answer) => (typeof answer === 'string' ? answer : null),
     () => null,
   )
   const answer = await Promise.race([flushed, pause(flushWithinMs)])
-  if (answer !== undefined) return answer
+  if (answer !== undefined) return found(answer)
   const settled = win.run(unsavedScript).then(
     (hasUnsaved) => (hasUnsaved ? flushed : null),
     () => null,
   )
-  return Promise.race([flushed, settled, pause(stillSavingWithinMs).then(() => stillSaving)])
+  const late = await Promise.race([flushed, settled, pause(stillSavingWithinMs)])
+  if (late !== undefined) return found(late)
+  const written = new Promise<void>((resolve) => {
+    const finish = async () => {
+      // Somebody may have gone on working meanwhile.
+      if (typeof (await flushing) !== 'string' && !(await win.run(unsavedScript))) resolve()
+    }
+    finish().catch(() => {})
+  })
+  return { text: stillSaving, written }
 }
 
 /** A page that ran out of time may have handed its files over already, and a slow drive still takes them. */

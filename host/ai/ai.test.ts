@@ -92,6 +92,7 @@ it('expands a picture with a key of one’s own, which goes to the queue alone',
   const at = 'https://queue.fal.run/one'
   const answers = [
     Response.json({ status_url: at, response_url: `${at}/answer` }),
+    new Response('Bad gateway', { status: 502 }),
     Response.json({ status: 'COMPLETED' }),
     Response.json({ image: { url: 'https://elsewhere.example/grown.png', width: 20, height: 10 } }),
     new Response('picture'),
@@ -105,7 +106,7 @@ it('expands a picture with a key of one’s own, which goes to the queue alone',
   const { imagePng, width } = await expand(request, { token: null, signal: new AbortController().signal })
   expect([Buffer.from(imagePng).toString(), width]).toEqual(['picture', 20])
   const sent = fetching.mock.calls.map(([, request]) => new Headers(request!.headers).get('authorization'))
-  expect(sent).toEqual(['Key key', 'Key key', 'Key key', null])
+  expect(sent).toEqual(['Key key', 'Key key', 'Key key', 'Key key', null])
   expect(JSON.parse(fetching.mock.calls[0]![1]!.body as string)).toMatchObject({ original_image_location: [5, 0] })
   vi.unstubAllEnvs()
   fetching.mockRestore()

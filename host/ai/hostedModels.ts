@@ -46,10 +46,13 @@ const reach = (url: string, request: RequestInit) =>
     Promise.reject(request.signal?.aborted ? error : new Error('Failed to fetch', { cause: error })),
   )
 
-async function ask(url: string, authorization: string, signal: AbortSignal, body?: object): Promise<Answer> {
+async function request(url: string, authorization: string, signal: AbortSignal, body?: object) {
   const headers = { Authorization: authorization, ...(body && { 'Content-Type': 'application/json' }) }
   const response = await reach(url, { headers, signal, ...(body && { method: 'POST', body: JSON.stringify(body) }) })
-  const answer = ((await response.json().catch(() => null)) ?? {}) as Answer
+  return { response, answer: ((await response.json().catch(() => null)) ?? {}) as Answer }
+}
+async function ask(...asked: Parameters<typeof request>): Promise<Answer> {
+  const { response, answer } = await request(...asked)
   const reason = [answer.detail, answer.error].find((text) => typeof text === 'string')
   if (!response.ok) throw new Error(reason ?? `fal proxy request failed: ${response.status}`)
   return answer
@@ -89,13 +92,16 @@ async function runProxyJob(path: string, body: object, job: HostedJob, pace: Pac
 
 async function runDirectJob(model: string, key: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
   const queue = process.env.FAL_QUEUE_ADDRESS || 'https://queue.fal.run'
-  const call = (url = '', sent?: object) => {
-    // The key goes nowhere else, whatever an answer names.
+  // The key goes nowhere else, whatever an answer names.
+  const own = (url = '') => {
     if (URL.parse(url)?.origin !== new URL(queue).origin) throw new Error('The AI service did not return a request id')
-    return ask(url, `Key ${key}`, job.signal, sent)
+    return url
   }
+  const call = (url: string | undefined, sent?: object) => ask(own(url), `Key ${key}`, job.signal, sent)
   const first = await call(`${queue}/fal-ai/bria/${model}`, body)
-  await awaitCompletion(() => call(first.status_url), job, pace)
+  // A look that the queue refuses says nothing of the job, which is paid for and goes on.
+  const look = async () => (await request(own(first.status_url), `Key ${key}`, job.signal)).answer
+  await awaitCompletion(look, job, pace)
   return call(first.response_url)
 }
 

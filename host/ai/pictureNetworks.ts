@@ -7,7 +7,7 @@ import {
   gateComponentsByStroke,
   inverted,
   refineMaskWithImage,
-  resized,
+  resizeChannels,
   threshold,
   toFloats,
   toGreyRgba,
@@ -28,7 +28,7 @@ async function tensor(values: ArrayLike<number>, shape: number[]): Promise<Tenso
   )
 }
 async function squareInput(picture: Plane, offset: number): Promise<Tensor> {
-  const square = await resized(picture, SIDE, SIDE)
+  const square = await resizeChannels(picture, SIDE, SIDE)
   return tensor(
     toFloats(square, 3, (x, y, plane) => square.data[(y * SIDE + x) * 4 + plane]! / 255 + offset),
     [1, 3, SIDE, SIDE],
@@ -59,7 +59,10 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
       number,
     ]
     const padded = { width: Math.ceil(width / 32) * 32, height: Math.ceil(height / 32) * 32 }
-    const [small, mask] = [await resized(picture, width, height), threshold(await resized(rough, width, height))]
+    const [small, mask] = [
+      await resizeChannels(picture, width, height),
+      threshold(await resizeChannels(rough, width, height)),
+    ]
     const [maybe, unsure] = [dilated(mask, TRIMAP_BAND), dilated(inverted(mask), TRIMAP_BAND)]
     const floats = toFloats(padded, 4, (x, y, plane) => {
       const [at, isInside] = [y * width + x, x < width && y < height]
@@ -69,22 +72,26 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
     const feeds = { pixel_values: await tensor(floats, [1, 4, padded.height, padded.width]) }
     const alphas = planeOf(await (await session('vitmatte-small')).run(feeds), 'alphas')
     const data = mask.data.map((_value, at) => alphas.data[Math.floor(at / width) * alphas.width + (at % width)]!)
-    return resized({ data, width, height }, picture.width, picture.height)
+    return resizeChannels({ data, width, height }, picture.width, picture.height)
   }
 
   return {
     isModelCached,
     removeBackground: async (data: Uint8Array, width: number, height: number) =>
-      toGreyRgba(refineMaskWithImage(await resized(await foregroundOf({ data, width, height }), width, height), data)),
+      toGreyRgba(
+        refineMaskWithImage(await resizeChannels(await foregroundOf({ data, width, height }), width, height), data),
+      ),
 
     async smartSelect({ image: data, stroke, width, height, radius }: SmartSelectRequest): Promise<Uint8Array> {
       const found = threshold(await foregroundOf({ data, width, height }))
-      const painted = threshold(await resized({ data: stroke, width, height }, found.width, found.height))
-      const nearStroke = () => {
+      const painted = threshold(await resizeChannels({ data: stroke, width, height }, found.width, found.height))
+      const intersectAlphaWithStroke = () => {
         const near = dilated(painted, Math.round((1.5 * radius * (found.width / width + found.height / height)) / 2))
         return { ...found, data: found.data.map((value, at) => value & near.data[at]!) }
       }
-      return (await matte({ data, width, height }, gateComponentsByStroke(found, painted) ?? nearStroke())).data
+      return (
+        await matte({ data, width, height }, gateComponentsByStroke(found, painted) ?? intersectAlphaWithStroke())
+      ).data
     },
 
     async sam2Encode(data: Uint8Array, width: number, height: number) {
@@ -119,7 +126,7 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
       }
       const feeds = Object.fromEntries(Object.entries(offered).filter(([name]) => decoder.inputNames.includes(name)))
       const mask = planeOf(await decoder.run(feeds), 'masks', (value) => (value > 0 ? 255 : 0))
-      return toGreyRgba(threshold(await resized(mask, width, height)))
+      return toGreyRgba(threshold(await resizeChannels(mask, width, height)))
     },
     sam2ClearEmbedding: (embeddingId: string) => Promise.resolve(void embeddings.delete(embeddingId)),
   }

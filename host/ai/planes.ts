@@ -7,7 +7,11 @@ export interface Plane {
   height: number
 }
 
-export async function resized({ data, width, height }: Plane, toWidth: number, toHeight: number): Promise<Plane> {
+export async function resizeChannels(
+  { data, width, height }: Plane,
+  toWidth: number,
+  toHeight: number,
+): Promise<Plane> {
   const channels = (data.length / (width * height)) as 1 | 4
   // Opaque, or the colours would be weighed by an alpha that no network is to see.
   const source = channels === 4 ? data.map((value, at) => (at % 4 === 3 ? 255 : value)) : data

@@ -21,6 +21,7 @@ const withDefaults = (posted: Partial<AudioPlanPayload> = {}): AudioPlanPayload 
   devices: recordOr(posted.devices, { monitorDeviceId: null, previewDeviceId: null }),
   mixChannelCount: typeof posted.mixChannelCount === 'number' ? posted.mixChannelCount : 2,
   sourceToMix: recordOr(posted.sourceToMix, {}),
+  mixChannelMutes: Array.isArray(posted.mixChannelMutes) ? posted.mixChannelMutes : [],
 })
 
 const wires = new Map<string, { wire: NdiAudioWire; gain: () => number }>()

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { findChromium } from '../../scripts/findPrograms.mjs'
 import { startAddressServer } from './addressServer.ts'
 import { startBrowser } from './browserProcess.ts'
@@ -43,6 +44,12 @@ export interface ChromiumShell extends Shell {
 
 const reserveAfterMs = 60_000
 
+const opensWithinMs = 30_000
+async function failForWantOfRoom(): Promise<never> {
+  await wait(opensWithinMs, null, { ref: false })
+  throw new Error('The disk is full, and Hesk Editor can’t open its window. Free some space and start it again.')
+}
+
 async function findDesktop(headless: boolean | undefined): Promise<{ headless: boolean; desktop: X11Desktop | null }> {
   if (headless) return { headless, desktop: null }
   const desktop =
@@ -55,7 +62,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const { userDataFolder, pages } = options
   const browserPath = options.browserPath ?? findChromium()
   if (!browserPath) throw new Error('No browser was found. Install Chromium, Chrome or Edge.')
-  await openDiskReserve(userDataFolder)
+  const hasRoom = await openDiskReserve(userDataFolder)
   const [{ headless, desktop }, server, extensionFolder] = await Promise.all([
     findDesktop(options.headless),
     startAddressServer(typeof pages === 'string' ? servePageFiles(pages) : pages),
@@ -81,7 +88,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     // Loaded only now: the browser would have had to wait for all of it, and takes longer to start.
     const { joinShell } = await import('./joinShell.ts')
     options.whileStarting?.()
-    return await joinShell({ options, server, browser, desktop, headless, extensionFolder, endAll })
+    const joined = joinShell({ options, server, browser, desktop, headless, extensionFolder, endAll })
+    // A program that runs without a window would also stop every later start.
+    return await (hasRoom ? joined : Promise.race([joined, failForWantOfRoom()]))
   } catch (error) {
     await endAll()
     throw error

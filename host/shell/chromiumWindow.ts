@@ -40,7 +40,6 @@ interface Evaluated {
 
 const captureWithinMs = 10_000
 const drawsWithinMs = 2000
-const closesWithinMs = 3000
 /** Ends when a frame that was begun after it has surely reached the screen. */
 const drawnScript = `(async () => { for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame) })()`
 const withoutFragment = (url: string) => url.split('#', 1)[0]!
@@ -127,12 +126,8 @@ export class ChromiumWindow implements Win {
     }
     if (this.destroyed) return true
     const closed = new Promise<void>((resolve) => this.on('closed', resolve))
-    const { cdp, targetId } = this.parts
-    // The browser passes over it while it still deals with another press on the close button.
-    while (!this.destroyed) {
-      await cdp.send('Target.closeTarget', { targetId }).catch(() => {})
-      await Promise.race([closed, wait(closesWithinMs, null, { ref: false })])
-    }
+    await this.parts.cdp.send('Target.closeTarget', { targetId: this.parts.targetId }).catch(() => {})
+    await closed
     return true
   }
   /** The browser says that the page is gone. */

@@ -17,7 +17,9 @@ const chooseByZenity =
   async (ask, save) => {
     const start = ask.defaultPath && ask.folders ? join(ask.defaultPath, '/') : ask.defaultPath
     const filters = (ask.filters ?? []).map(({ name, extensions }) => {
-      const patterns = extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`))
+      // It tells capitals apart, and cameras write them.
+      const endings = extensions.flatMap((extension) => [extension, extension.toUpperCase()])
+      const patterns = [...new Set(endings)].map((ending) => (ending === '*' ? '*' : `*.${ending}`))
       return `--file-filter=${name} | ${patterns.join(' ')}`
     })
     const { exitCode, output, errors } = await runProgram(program, [

@@ -15,8 +15,9 @@ it('puts room by while there is plenty, and gives it to a start on a full disk',
   await fillDiskReserve(folder, free(50_000))
   // As the disk counts it, not as the file says.
   expect(statSync(file).blocks * 512).toBeGreaterThanOrEqual(16 * 1024 ** 2)
-  await openDiskReserve(folder, free(200))
+  expect(await openDiskReserve(folder, free(200))).toBe(true)
   expect(existsSync(file)).toBe(true)
-  await openDiskReserve(folder, free(0))
+  expect(await openDiskReserve(folder, free(0))).toBe(true)
   expect(existsSync(file)).toBe(false)
+  expect(await openDiskReserve(folder, free(0))).toBe(false)
 })

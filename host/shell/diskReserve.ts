@@ -16,13 +16,16 @@ async function readFreeBytes(folder: string): Promise<number> {
 
 /**
  * Without a few megabytes the browser opens no window and forgets what its pages have stored. On a full disk it gets
- * those that an earlier run has put by.
+ * those that an earlier run has put by. False when there are none.
  */
-export async function openDiskReserve(folder: string, freeBytes = readFreeBytes): Promise<void> {
+export async function openDiskReserve(folder: string, freeBytes = readFreeBytes): Promise<boolean> {
   const free = await freeBytes(folder).catch(() => Infinity)
-  if (free >= reserveBytes) return
-  console.warn('[shell] The disk is full. Without some room Hesk Editor may not open, and nothing can be saved.')
-  await rm(reserveFile(folder), { force: true }).catch(() => {})
+  if (free >= reserveBytes) return true
+  console.warn('[shell] The disk is full: nothing can be saved.')
+  return rm(reserveFile(folder)).then(
+    () => true,
+    () => false,
+  )
 }
 
 /** Puts it by for a later start. Random, since some disks store zeros as nothing. */

@@ -118,12 +118,12 @@ export async function inDialogWindow<Answer>(
 
 const width = 460
 /** Closing its window counts as cancelling. */
-export async function askInWindow(shell: WindowOpener, ask: Ask): Promise<number> {
+export async function askInWindow(shell: WindowOpener, { answered, ...ask }: Ask): Promise<number> {
   const button = await inDialogWindow(shell, { size: { width, height: 180 } }, async (win, resize) => {
     const answer = askIn(win, ask)
     const end = 'document.body.lastElementChild.getBoundingClientRect().bottom'
     await resize({ width, height: Number(await win.run(`Math.ceil(${end}) + 14 + outerHeight - innerHeight`)) })
-    return answer
+    return answered ? Promise.race([answer, answered]) : answer
   })
   return button ?? ask.cancelButton ?? ask.buttons.length - 1
 }

@@ -12,7 +12,7 @@ import { createPermit, setFirstPermissions } from './permissions.ts'
 import { watchPower } from './powerEvents.ts'
 import { loadExtension } from './privateExtension.ts'
 import { systemSecrets } from './secretStore.ts'
-import type { Sender, ShellEvents, WindowOptions } from './shell.ts'
+import type { Sender, Shell, ShellEvents, WindowOptions } from './shell.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { createSiteData } from './siteData.ts'
 import { createWindows } from './windows.ts'
@@ -57,7 +57,8 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
   ])
   const onData = (from: Sender, data: Uint8Array) => receive(from, data)
   const paintRoads = createPaintRoads(server, join(options.userDataFolder, 'browser'))
-  const windows = createWindows({ cdp, extension, server, desktop, headless, paintRoads, onData })
+  const chooseFiles: Shell['dialogs']['open'] = (ask) => dialogs.open(ask)
+  const windows = createWindows({ cdp, extension, server, desktop, headless, paintRoads, onData, chooseFiles })
   anyPage = () => windows.all()[0]?.parts.session
   await cdp.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
   const displays = () => readDisplays(cdp, extension, anyPage())
@@ -72,6 +73,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
 
   const shortcuts = createShortcuts(desktop)
   const open = (wanted: WindowOptions) => windows.open(wanted)
+  const dialogs = createDialogs({ open, displays }, headless)
   const shell: ChromiumShell = {
     ownOrigin,
     headless,
@@ -82,7 +84,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
     windows: windows.all,
     onData: (listener) => void (receive = listener),
     displays,
-    dialogs: createDialogs({ open, displays }, headless),
+    dialogs,
     shortcuts,
     secrets: options.secrets ?? systemSecrets,
     system: desktopSystem,

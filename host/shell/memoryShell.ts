@@ -25,7 +25,11 @@ export class MemoryShell implements Shell {
   readonly headless = true
   hasSharedSurfaces = false
   /** The next answers of the dialogs, taken from the front; without one a dialog is cancelled. */
-  readonly answers: { open: string[][]; save: string[]; ask: number[] } = { open: [], save: [], ask: [] }
+  readonly answers: { open: string[][]; save: string[]; ask: (number | Promise<number>)[] } = {
+    open: [],
+    save: [],
+    ask: [],
+  }
   /** Every dialog that was shown. */
   readonly asked: (FileAsk | Ask)[] = []
   /** Every address and path that was handed to the system. */
@@ -71,7 +75,8 @@ export class MemoryShell implements Shell {
     save: async (ask) => (this.asked.push(ask), this.answers.save.shift() ?? null),
     ask: async (ask) => {
       this.asked.push(ask)
-      return this.answers.ask.shift() ?? ask.cancelButton ?? ask.buttons.length - 1
+      const given = this.answers.ask.shift() ?? ask.cancelButton ?? ask.buttons.length - 1
+      return ask.answered ? Promise.race([given, ask.answered]) : given
     },
   }
   readonly shortcuts: Shell['shortcuts'] = {

@@ -170,6 +170,8 @@ export interface Ask {
   buttons: string[]
   defaultButton?: number
   cancelButton?: number
+  /** The button that counts as pressed when something else answers first. */
+  answered?: Promise<number>
 }
 
 export interface ShellEvents {

@@ -3,13 +3,14 @@ import type { AddressServer } from './addressServer.ts'
 import type { CdpPipe, CdpValues } from './cdpPipe.ts'
 import { ChromiumWindow } from './chromiumWindow.ts'
 import { readDisplays } from './displays.ts'
+import { asksForFileInputs, createFileInputs, type FileInputOpened } from './fileInputs.ts'
 import { firstPlace } from './firstPlace.ts'
 import { createPageLinks } from './pageLinks.ts'
 import { reportPages } from './pageReports.ts'
 import { guardScript, pageScript } from './pageScript.ts'
 import type { PaintRoads } from './paintRoads.ts'
 import type { PrivateExtension } from './privateExtension.ts'
-import type { PageTrust, Sender, WindowOptions } from './shell.ts'
+import type { PageTrust, Sender, Shell, WindowOptions } from './shell.ts'
 import { WindowPlacement } from './windowPlacement.ts'
 import type { X11Desktop } from './x11Desktop.ts'
 
@@ -37,6 +38,7 @@ export interface WindowsGround {
   headless: boolean
   paintRoads: PaintRoads
   onData: (from: Sender, data: Uint8Array) => void
+  chooseFiles: Shell['dialogs']['open']
 }
 
 export function createWindows(ground: WindowsGround) {
@@ -46,6 +48,13 @@ export function createWindows(ground: WindowsGround) {
   const popupRequests: PopupRequest[] = []
   const links = createPageLinks(ground.server)
   reportPages(cdp, links, (session) => bySession.get(session), ground.onData)
+
+  const answerFileInput = createFileInputs(ground.chooseFiles)
+  cdp.on<FileInputOpened>('Page.fileChooserOpened', (opened, session) => {
+    const win = bySession.get(session)
+    // The page may be gone before the person has chosen.
+    if (win) answerFileInput(win, opened).catch(() => {})
+  })
 
   const add = (
     target: Target,
@@ -218,6 +227,7 @@ function setUpPage(cdp: CdpPipe, session: string, trust: PageTrust): Promise<unk
   const send = (method: string, values?: CdpValues) => cdp.send(method, values, session)
   const patterns = [{ urlPattern: '*', resourceType: 'Document' }]
   const steps = [send('Page.enable')]
+  if (asksForFileInputs) steps.push(send('Page.setInterceptFileChooserDialog', { enabled: true }))
   if (trust === 'own') {
     steps.push(
       send('Runtime.enable'),

@@ -1,4 +1,5 @@
 import type { Shell } from '../shell/shell.ts'
+import type { Unsaved } from '../shutdown.ts'
 
 /** In words for the person what would end with the editor, such as a slide on air; null when nothing would. */
 export type ClosingWarning = () => string | null
@@ -6,8 +7,21 @@ export type ClosingWarning = () => string | null
 /** Asks before a person ends more than the editor. Without a warning nobody is asked. */
 export function createClosingQuestion({ dialogs }: Pick<Shell, 'dialogs'>) {
   const warnings: ClosingWarning[] = []
-  const ask = async (message: string, detail: string, buttons: [keep: string, close: string]) =>
-    (await dialogs.ask({ title: 'Hesk Editor', message, detail, buttons, defaultButton: 0, cancelButton: 0 })) === 1
+  const ask = async (
+    message: string,
+    detail: string,
+    buttons: [keep: string, close: string],
+    isNeedless?: Promise<void>,
+  ) =>
+    (await dialogs.ask({
+      title: 'Hesk Editor',
+      message,
+      detail,
+      buttons,
+      defaultButton: 0,
+      cancelButton: 0,
+      ...(isNeedless && { answered: isNeedless.then(() => 1) }),
+    })) === 1
   return {
     add: (warning: ClosingWarning): void => void warnings.push(warning),
     async mayClose(): Promise<boolean> {
@@ -15,7 +29,8 @@ export function createClosingQuestion({ dialogs }: Pick<Shell, 'dialogs'>) {
       const detail = 'Closing the editor ends the whole program, with everything that it shows.'
       return !message || ask(message, detail, ['Keep running', 'Close all'])
     },
-    mayLose: (unsaved: string): Promise<boolean> =>
-      ask(unsaved, 'Closing now loses these changes.', ['Keep open', 'Close and lose changes']),
+    /** The question goes by itself, and the window with it, once everything is written after all. */
+    mayLose: ({ text, written }: Unsaved): Promise<boolean> =>
+      ask(text, 'Closing now loses these changes.', ['Keep open', 'Close and lose changes'], written),
   }
 }

@@ -26,6 +26,7 @@ import { onScreenRenditionReady } from '../services/transcode/screenRendition.ts
 import { framePorts } from '../ui/requests/framePorts.ts'
 import { takeControlRefusal } from './coOperators/messages.ts'
 import { startRemoteCommandProcessor, submitToHost } from './coOperators/peerCommands.ts'
+import { SessionDriver } from './coOperators/CoOpBar.tsx'
 import { ovCoOpIntercept } from './coOperators/relay.ts'
 import { dressGameState, followGames } from './games/followGames.ts'
 import { followGuests } from './guests/followGuests.ts'
@@ -172,7 +173,7 @@ export function joinAudience(): void {
   consolePorts.outputs.kinds.push('broadcast', 'ov-device')
   Object.assign(outputKindSettings, { broadcast: AudienceOutputSettings, 'ov-device': AudienceOutputSettings })
   addConsoleTabs(audienceTabs)
-  consoleParts.join({ SessionNotices, ProgramCover: JoinCodeCover })
+  consoleParts.join({ SessionNotices, SessionDriver, ProgramCover: JoinCodeCover })
   joinRemoteControl()
   joinClips()
   offerForms()

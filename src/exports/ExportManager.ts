@@ -93,7 +93,7 @@ export class ExportManager extends ExportFiles {
   private readonly scheduled = new Map<string, ReturnType<typeof setTimeout>>()
   private readonly generating = new Set<string>()
   private readonly listeners = new Set<(status: ExportStatus) => void>()
-  private isDestroyed = false
+  isDestroyed = false
 
   constructor(
     projectPath: string,

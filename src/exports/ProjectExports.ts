@@ -14,6 +14,7 @@ import { storeFileFilename } from '../services/projectFolder/fileNames.ts'
 import { ExportManager, type ExportResult, type OnExportProgress } from './ExportManager.ts'
 import { createRenderFunction } from './exportRender.ts'
 import { parseVariantKey } from '../model/variantKeys.ts'
+import { counted } from '../services/app/amountTexts.ts'
 import { holdBusy, isBusy, onBusyChange } from '../services/app/busyGate.ts'
 
 const { getState } = useEditorStore
@@ -90,9 +91,12 @@ export class ProjectExports implements ProjectManager {
     const results: ExportResult[] = []
     let before = 0
     for (const file of getState().files.filter(({ fileType }) => slideBearingKinds.has(fileType))) {
+      // Its files can only be read while it is open.
+      if (this.manager.isDestroyed) break
       try {
         await this.openFile(file)
       } catch (error) {
+        if (this.manager.isDestroyed) break
         console.error('[ExportManager] failed to read file entry', file.name, error)
         results.push({ slideId: '', formatKey: '', variant: 'title', success: false, error: String(error) })
         continue
@@ -105,6 +109,9 @@ export class ProjectExports implements ProjectManager {
       results.push(...(await this.manager.generateAll({ onProgress: report })))
       before += count
     }
+    const made = results.filter(({ success }) => success).length
+    if (this.manager.isDestroyed)
+      throw new Error(`the project was closed after ${counted(made, 'export')}. Open it again for the others.`)
     return results
   }
 

@@ -1,7 +1,7 @@
 import { compactName, toSafeName } from '../services/projectFolder/fileNames.ts'
 import { normalizeFormatId } from '../model/canvasFormats.ts'
 import type { ProjectFormatSetting } from '../model/records.ts'
-import type { ExportNaming } from '../services/projectFolder/previews/exportCacheReaper.ts'
+import type { ExportNaming } from '../services/projectFolder/previews/exportNaming.ts'
 
 /** The slide as designed, and the same without its words. */
 export type ExportVariant = 'title' | 'notext'

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { createTextLayer } from '../layers/factories.ts'
 import type { Layer } from '../layers/layer.ts'
-import type { ProjectManifest } from '../model/records.ts'
+import type { ProjectManifest, StoreFile, StoreSlide } from '../model/records.ts'
 import { sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import type { SlideRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import { createProjectManifest } from '../services/projectFolder/project/projectLayout.ts'
@@ -12,6 +13,7 @@ import { ExportManager } from './ExportManager.ts'
 import { exportNaming, parseExportFileName } from './exportNames.ts'
 import type { ExportRenderOptions } from './exportRender.ts'
 import { coversCanvas, isOpaqueSlide } from './opaqueCover.ts'
+import { ProjectExports } from './ProjectExports.ts'
 import './index.ts'
 
 const canvas = { width: 1920, height: 1080 }
@@ -92,6 +94,21 @@ it('exports slides with and without their words, once, under names that the swee
   await fill({ nameless: [photo] })
   expect((await sweep()).exportsToDelete).toHaveLength(3)
   expect((await manager.checkExportsReady('nameless')).missing).toEqual(['en.hd.main_title'])
+})
+
+it('tells that a project was closed before all its files were exported', async () => {
+  const exports = new ProjectExports('', project)
+  exports.manager.setRenderFunction(async () => {
+    exports.destroy()
+    return new Blob(['picture'])
+  })
+  const variants = { 'en.hd.main': { canvasSize: canvas, layers: [layer('a')] } }
+  const names = ['Songs', 'Talk']
+  useEditorStore.setState({
+    files: names.map((name) => ({ id: name, name, fileType: 'presentation' }) as StoreFile),
+    slides: names.map((name) => ({ id: `${name} 1`, name, fileId: name, order: 0, variants }) as unknown as StoreSlide),
+  })
+  await expect(exports.generateAll()).rejects.toThrow('the project was closed after 1 export.')
 })
 
 it('draws only the last of several edits, and writes again what a cloud folder refused', async () => {

@@ -1,6 +1,6 @@
 import { editorPorts } from '../hooks/editorStore/ports.ts'
 import { joinFolderPorts } from '../hooks/projectFolder/folderPorts.ts'
-import { joinExportNaming } from '../services/projectFolder/previews/exportCacheReaper.ts'
+import { joinExportNaming } from '../services/projectFolder/previews/exportNaming.ts'
 import { exportNaming } from './exportNames.ts'
 import { ProjectExports } from './ProjectExports.ts'
 import { folderState } from '../hooks/projectFolder/folderState.ts'

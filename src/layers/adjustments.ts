@@ -1,5 +1,5 @@
 import type { Fill } from '../fills/fill.ts'
-import type { LayerShadow } from '../model/layerShadows.ts'
+import type { ShadowEntry } from '../model/layerShadows.ts'
 import { getLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
 
@@ -71,7 +71,7 @@ export function adjustmentRowsOf(layer: Layer): Fill[] {
 function hasFilteredStyle({ effects }: Layer): boolean {
   const { outerGlowEnabled, innerGlowEnabled, bevelEnabled, colorOverlayEnabled, gradientOverlayEnabled, shadows } =
     effects ?? {}
-  const isInner = (shadow: LayerShadow) => shadow?.enabled && shadow.inner
+  const isInner = (shadow: ShadowEntry) => shadow?.enabled && shadow.inner
   return (
     !!(outerGlowEnabled || innerGlowEnabled || bevelEnabled || colorOverlayEnabled || gradientOverlayEnabled) ||
     (Array.isArray(shadows) && shadows.some(isInner))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createImageLayer, createShapeLayer, createTextLayer } from './factories.ts'
-import { fitLayersIntoCanvas } from './fitLayers.ts'
+import { fitLayersToCanvas } from './fitLayers.ts'
 
 it('fits a wide design into a tall canvas: words in the middle, the background over everything', () => {
   const wide = { width: 1920, height: 1080 }
@@ -8,7 +8,7 @@ it('fits a wide design into a tall canvas: words in the middle, the background o
   const frame = { ...createShapeLayer(960, 540, 'rect'), id: 'frame', type: 'frame' as const }
   const inside = { ...createShapeLayer(40, 20, 'rect'), id: 'inside', parentId: 'frame' }
   const background = { ...createImageLayer('a.jpg', wide, wide), id: 'background' }
-  const boxes = fitLayersIntoCanvas([background, words, frame, inside], wide, { width: 1080, height: 1920 }).map(
+  const boxes = fitLayersToCanvas([background, words, frame, inside], wide, { width: 1080, height: 1920 }).map(
     (layer) => [layer.x, layer.y, layer.width, layer.height],
   )
   const scale = 1080 / 1920
@@ -29,6 +29,6 @@ it('crops a stretched background in another shape, in place of stretching it fur
   const fills = [{ ...fill!, image: { ...image, fit: 'fill' } }]
   const stretched = { ...picture, shape: { ...picture.shape!, fills } }
   const fitIn = (width: number, height: number) =>
-    fitLayersIntoCanvas([stretched], wide, { width, height })[0]!.shape!.fills![0]!.image!.fit
+    fitLayersToCanvas([stretched], wide, { width, height })[0]!.shape!.fills![0]!.image!.fit
   expect([fitIn(1080, 1920), fitIn(1280, 720)]).toEqual(['cover', 'fill'])
 })

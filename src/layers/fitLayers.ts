@@ -47,7 +47,7 @@ export function coverCanvas(layer: Layer, { width, height }: Size): Layer {
 }
 
 /** The design as large as another canvas holds it, in its middle. What covered the old canvas covers the new one. */
-export function fitLayersIntoCanvas(layers: readonly Layer[], from: Size, to: Size): Layer[] {
+export function fitLayersToCanvas(layers: readonly Layer[], from: Size, to: Size): Layer[] {
   const copies = structuredClone(layers) as Layer[]
   if (from.width === to.width && from.height === to.height) return copies
   const scale = Math.min(to.width / from.width, to.height / from.height)

@@ -1,7 +1,7 @@
 import { createFill, createStroke } from '../fills/createFill.ts'
 import type { Fill, Stroke } from '../fills/fill.ts'
 import type { SwatchRef } from '../fills/swatchRef.ts'
-import { applyShadowsToFx, shadowOffset, type LayerShadow } from '../model/layerShadows.ts'
+import { applyShadowsToFx, shadowOffset, type ShadowEntry } from '../model/layerShadows.ts'
 import { getAdjustment, withAdjustment } from './adjustments.ts'
 import { getLayerFills, withLayerFills } from './fillLists.ts'
 import type { Layer } from './layer.ts'
@@ -22,13 +22,13 @@ export type SimpleEffect = 'shadow' | 'glow' | 'blur'
 const given = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
-const shadowsOf = (effects: Fields) => (effects['shadows'] ?? []) as LayerShadow[]
-const isDropShadow = ({ scope = 'glyph', inner }: LayerShadow) => scope === 'glyph' && !inner
+const shadowsOf = (effects: Fields) => (effects['shadows'] ?? []) as ShadowEntry[]
+const isDropShadow = ({ scope = 'glyph', inner }: ShadowEntry) => scope === 'glyph' && !inner
 
 /** A style that was saved from a layer has them in the fields that are drawn. */
 export function simpleEffectsOf(effects: Fields = {}): Partial<Record<SimpleEffect, Fields>> {
   const found = shadowsOf(effects).find((shadow) => shadow.enabled && isDropShadow(shadow))
-  const { angle: _angle, distance: _distance, ...drop } = found ?? ({} as Partial<LayerShadow>)
+  const { angle: _angle, distance: _distance, ...drop } = found ?? ({} as Partial<ShadowEntry>)
   const place = found && shadowOffset(found)
   const { outerGlowSize, outerGlowSpread, outerGlowOpacity } = effects
   const read = {

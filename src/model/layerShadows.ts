@@ -1,7 +1,7 @@
 import type { Point } from '../fills/fill.ts'
 import type { SwatchRef } from '../fills/swatchRef.ts'
 
-export interface LayerShadow {
+export interface ShadowEntry {
   id: string
   enabled: boolean
   /** Absent means the glyphs of a text. */
@@ -34,22 +34,22 @@ const innerFields: Pairs = [
   ['innerShadowBlendMode', 'blendMode'],
 ]
 
-const readFlat = (effects: EffectsRecord, fields: Pairs): Partial<LayerShadow> =>
+const readFlat = (effects: EffectsRecord, fields: Pairs): Partial<ShadowEntry> =>
   Object.fromEntries(fields.filter(([flat]) => flat in effects).map(([flat, field]) => [field, effects[flat]]))
 
-export const legacyShadowFields = (effects: EffectsRecord): Partial<LayerShadow> => readFlat(effects, dropFields)
+export const legacyShadowFields = (effects: EffectsRecord): Partial<ShadowEntry> => readFlat(effects, dropFields)
 
-export function legacyInnerShadow(effects: EffectsRecord): LayerShadow {
+export function legacyInnerShadow(effects: EffectsRecord): ShadowEntry {
   const { enabled, ...fields } = readFlat(effects, innerFields)
   return { id: 'legacy-inner-bag', enabled: enabled ?? false, scope: 'glyph', inner: true, ...fields }
 }
 
 /** The shadow list with the flat fields as a mirror of its first glyph shadow of each kind. */
-export function applyShadowsToFx(effects: EffectsRecord | undefined, shadows: readonly LayerShadow[]): EffectsRecord {
+export function applyShadowsToFx(effects: EffectsRecord | undefined, shadows: readonly ShadowEntry[]): EffectsRecord {
   const { shadows: _replaced, ...mirrored } = effects ?? {}
   if (shadows.length) mirrored.shadows = [...shadows]
   const onGlyphs = shadows.filter((shadow) => (shadow.scope ?? 'glyph') === 'glyph')
-  const mirror = (fields: Pairs, source: LayerShadow | undefined) => {
+  const mirror = (fields: Pairs, source: ShadowEntry | undefined) => {
     for (const [flat, field] of fields) {
       if (source?.[field] === undefined) delete mirrored[flat]
       else mirrored[flat] = source[field]
@@ -67,7 +67,7 @@ export function applyShadowsToFx(effects: EffectsRecord | undefined, shadows: re
 }
 
 /** To the right for 0°, and downwards for 90°. */
-export function shadowOffset({ offsetX, offsetY, angle, distance }: LayerShadow): Point {
+export function shadowOffset({ offsetX, offsetY, angle, distance }: ShadowEntry): Point {
   if (angle === undefined && distance === undefined) return { x: offsetX ?? 0, y: offsetY ?? 0 }
   const radians = ((angle ?? 0) * Math.PI) / 180
   return { x: Math.cos(radians) * (distance ?? 0), y: Math.sin(radians) * (distance ?? 0) }

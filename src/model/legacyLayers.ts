@@ -4,7 +4,7 @@ import { createMask } from '../layers/layerMasks.ts'
 import type { GradientMaskSource, LayerMask, Size, TextureMaskSource } from '../layers/mask.ts'
 import { isRecord } from './equality.ts'
 import { legacyTextPaintToFill, migrateOverlayFills, migrateStripesFills } from './legacyFills.ts'
-import { legacyInnerShadow, legacyShadowFields, type LayerShadow } from './layerShadows.ts'
+import { legacyInnerShadow, legacyShadowFields, type ShadowEntry } from './layerShadows.ts'
 import { mapChildLayers, mapMediaSpots } from './mediaSpots.ts'
 
 type Records = Record<string, unknown>
@@ -60,7 +60,7 @@ export function migrateFlatShadows(layer: Layer): boolean {
   const { enabled, ...fields } = legacyShadowFields(effects)
   const isSet = (value: unknown) => value !== undefined && value !== null
   const { colorRef: _alone, ...telling } = fields
-  const shadows: LayerShadow[] = []
+  const shadows: ShadowEntry[] = []
   if (isSet(enabled) || Object.values(telling).some(isSet))
     shadows.push({ id: `shadow-${layerKey(layer)}`, enabled: enabled ?? false, scope: 'glyph', ...fields })
   // Only the list is drawn, and the next change of it clears the old fields.

@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { normalizePresentationSettings, resolveAttendeeBrowseMode } from './presentationSettings.ts'
+import type { PresentationSettings } from './records.ts'
+import {
+  advanceByItself,
+  normalizePresentationSettings,
+  patchPresentationSettings,
+  resolveAttendeeBrowseMode,
+} from './presentationSettings.ts'
 
 it.each([
   [{ loop: true }, { mode: 'loop', loopAtEnd: true }],
@@ -16,6 +22,22 @@ it('leaves out settings that say nothing', () => {
   const settings = normalizePresentationSettings({ keepLiveVideoPlaying: false, layers: {} })
   expect(Object.keys(settings)).toEqual(['mode', 'autoAdvance', 'loopAtEnd'])
 })
+
+it.each([
+  ['as it was before', {}, {}, false],
+  ['off, though it had been so stored', { loopAtEnd: false }, {}, false],
+  ['on, where a person wanted it before', { loopAtEnd: true }, {}, true],
+  ['on, where a person chose it meanwhile', {}, { loopAtEnd: true }, true],
+] as const)(
+  'starts again after the last slide while it advances by itself, then: %s',
+  (_case, stored, meanwhile, then) => {
+    const turn = (settings: PresentationSettings, isOn: boolean) =>
+      patchPresentationSettings(settings, advanceByItself(normalizePresentationSettings(settings), isOn, 5000))
+    const running = patchPresentationSettings(turn({ ...stored }, true), { keepLiveVideoPlaying: true, ...meanwhile })
+    expect(normalizePresentationSettings(running)).toMatchObject({ mode: 'loop', loopAtEnd: true })
+    expect(normalizePresentationSettings(turn(running, false))).toMatchObject({ mode: 'normal', loopAtEnd: then })
+  },
+)
 
 it.each([
   [{ mode: 'loop', attendeeBrowse: 'off' }, 'off'],

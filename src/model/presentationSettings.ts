@@ -50,6 +50,28 @@ export function normalizePresentationSettings(stored?: PresentationSettings | nu
   }
 }
 
+/** What a file keeps. Until a person says whether the first slide follows the last, that goes on following the mode. */
+export function patchPresentationSettings(
+  stored: PresentationSettings | undefined,
+  patch: Partial<PresentationSettings>,
+): PresentationSettings {
+  const patched = { ...stored, ...patch }
+  const { loopAtEnd: _byMode, ...settings } = normalizePresentationSettings(patched)
+  return patched.loopAtEnd === undefined ? settings : { ...settings, loopAtEnd: patched.loopAtEnd }
+}
+
+/** The change that lets a presentation advance by itself, at this pace, or no longer. */
+export function advanceByItself(
+  { mode, loopAtEnd }: NormalizedSettings,
+  enabled: boolean,
+  intervalMs: number,
+): Partial<PresentationSettings> {
+  const autoAdvance = { enabled, intervalMs }
+  const played = enabled ? 'loop' : 'normal'
+  if (mode === 'trivia' || mode === played) return { autoAdvance }
+  return { autoAdvance, mode: played, ...(enabled && !loopAtEnd && { loopAtEnd: undefined }) }
+}
+
 /** How far attendees may browse on their phones: "off", "all", or what else the settings hold. */
 export function resolveAttendeeBrowseMode({ mode, autoAdvance, attendeeBrowse }: NormalizedSettings): string {
   const stored = typeof attendeeBrowse === 'string' ? attendeeBrowse : undefined

@@ -9,7 +9,7 @@ import {
   strokeStartOffsets,
 } from '../renderer/geometry/strokeSpec.ts'
 import { getTextStrokes } from '../renderer/text/textStrokes.ts'
-import type { LayerShadow } from '../model/layerShadows.ts'
+import type { ShadowEntry } from '../model/layerShadows.ts'
 
 const isInFrame = (tree: LayerTree, layer: Layer): boolean => {
   const parent = tree.parentOf(layer)
@@ -26,7 +26,7 @@ function reachOf(layer: Layer): number {
   const ends = strokes.map((stroke, index) =>
     isStrokeShown(stroke) ? starts[index]! + stroke.width + (stroke.distance ?? 0) : 0,
   )
-  const shadows = ((effects?.['shadows'] ?? []) as LayerShadow[])
+  const shadows = ((effects?.['shadows'] ?? []) as ShadowEntry[])
     .filter((shadow) => shadow.enabled && !shadow.inner)
     .map(({ offsetX = 0, offsetY = 0, distance = 0, blur = 5 }) => {
       return Math.max(Math.abs(offsetX), Math.abs(offsetY), distance) + 2 * blur

@@ -131,7 +131,7 @@ function readOffset(path: string): number {
 }
 const flashesMs = 15_000
 
-// Three windows that move all the time, drawn in software: any larger, the pictures would come late for that alone.
+// Three windows that move all the time are drawn in software here: small ones leave the most time for the rest.
 const app = await Program.start({ home, displays, outputResolution: 1 / 6 })
 try {
   await presentFromLibrary(app, 'Show')

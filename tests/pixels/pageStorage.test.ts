@@ -46,6 +46,12 @@ it('copies a project to a folder that the user picked, and finds that folder aga
     success: false,
     errors: ['Project not found: none'],
   })
+  await createWebProject('Christmas')
+  expect(await syncProjectToDirectory('christmas', target)).toMatchObject({
+    success: false,
+    errors: ['"picked" holds another project. Choose an empty folder.'],
+  })
+  expect(await new FilesystemBackend(target).readJSON('project.hesk')).toMatchObject({ name: 'Easter' })
   await storeDirectoryHandle('p', target)
   expect((await getStoredDirectoryHandle('p'))?.name).toBe('picked')
 })

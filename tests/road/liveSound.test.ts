@@ -86,6 +86,14 @@ it('plays a clip once, out of the device and at the level that were chosen', { t
   await hears({ Booth: 0.5, System: 0 })
   await switchOutput(app, 'Pop-out window', 'not-armed')
   await hears({ Booth: 0.5, System: 0 })
+
+  await closeOutputList(app)
+  for (const heard of [0, 0.5]) {
+    await app.pressTest('program-audio-meter-pair-0')
+    await within(patience, () => app.count('program-audio-meter-menu-pair'))
+    await app.pressTest('program-audio-meter-menu-pair')
+    await hears({ Booth: heard })
+  }
 })
 
 it('records a microphone with the clip until it is unticked, also after a restart', { timeout: 400_000 }, async () => {

@@ -69,6 +69,7 @@ it('expands a picture and separates it into layers with an account, and marks by
   const patch = { input: await filled(320, 180, '#ff0000').toBuffer(), left: 0, top: 0 }
   const service = await startPictureService({
     'bria-expand': (at) => ({ image: { url: `${at}/blue.png` } }),
+    'bria-eraser': (at) => ({ image: { url: `${at}/blue.png` } }),
     'separate-layers': (at) => ({ images: [{ url: `${at}/blue.png` }, { url: `${at}/patch.png` }] }),
   })
   service.answers['/blue.png'] = await filled(64, 36, '#0000ff').toBuffer()
@@ -107,5 +108,9 @@ it('expands a picture and separates it into layers with an account, and marks by
   await app.drag([500, 500], [600, 560])
   await within(60, () => app.run<boolean>(`document.body.textContent.includes('simpler color-based selection')`))
   await keepPicture(app, 'smart')
+  expect(await shows(550, 530, [0, 255, 0])).toBe(true)
+  await app.press('Remove')
+  await within(60, () => shows(550, 530, [0, 0, 255]))
+  await keepPicture(app, 'removed')
   await app.quit()
 }, 400_000)

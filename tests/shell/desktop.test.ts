@@ -130,6 +130,41 @@ test('without a desktop, questions and paths are answered in a window of the pro
   expect(await closed).toBe(null)
 })
 
+test('a page that asks for files gets them from the dialog of the program', async () => {
+  const pictures = ['one.PNG', 'two.jpg'].map((name) => join(folder, name))
+  await Promise.all([...pictures, join(folder, 'words.txt')].map((path) => writeFile(path, 'x')))
+  const win = await openPage(shell, 'page')
+  // On no page and held by nobody, as the editor's own fields are.
+  const ask = () =>
+    win.run(`void (() => {
+      globalThis.got = null
+      const field = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept: 'image/*' })
+      field.addEventListener('change', async () => (got = await Promise.all(Array.from(field.files, host.pathOf))))
+      field.addEventListener('cancel', () => (got = 'nothing'))
+      field.click()
+    })()`)
+  const inDialog = (script: string) =>
+    until(async () => {
+      const dialog = shell.windows().find((one) => one !== win)
+      return dialog?.run(`(() => { ${script} })()`).catch(() => false)
+    }, script)
+  const press = (key: string) =>
+    `document.querySelector('input').dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', bubbles: true }))`
+
+  await ask()
+  await inDialog(`return ${press('Escape')}`)
+  expect(await until(() => win.run('got'), 'the answer')).toBe('nothing')
+
+  await ask()
+  await inDialog(`document.querySelector('input').value = ${JSON.stringify(folder)}; return ${press('Enter')}`)
+  const names = `Array.from(document.querySelectorAll('li:not(.folder)'), (row) => row.ariaLabel).join()`
+  await inDialog(`return ${names} === 'one.PNG,two.jpg'`)
+  await inDialog(`for (const row of document.querySelectorAll('li:not(.folder)'))
+    row.dispatchEvent(new MouseEvent('mousedown', { ctrlKey: true }))
+    return ${press('Enter')}`)
+  expect(await until(() => win.run('got'), 'the files')).toEqual(pictures)
+})
+
 test('one own window shows the live picture of another', async () => {
   const shown = await openPage(shell, 'page', { bounds: { width: 640, height: 360 } })
   await shown.run(`void (document.body.style.background = 'rgb(0, 128, 255)')`)

@@ -11,6 +11,7 @@ import { ErrorBoundary } from '../../ui/errors/ErrorBoundary.tsx'
 import { listenForKeys, onKeys } from '../../ui/keys/keyRouter.ts'
 import { ErosionNotice } from '../notices/ErosionNotice.tsx'
 import { GlobalConfirmDialog } from '../../ui/notices/GlobalConfirmDialog.tsx'
+import { NoticeStack } from '../../ui/notices/NoticeStack.tsx'
 import { MissingPackContentNotice } from '../notices/MissingPackContentNotice.tsx'
 import { RefuseEditDialog } from '../notices/RefuseEditDialog.tsx'
 import { ShippedPackNotice } from '../notices/ShippedPackNotice.tsx'
@@ -98,16 +99,18 @@ export function EditorFrame() {
       <Suspense>{isCheckOpen && <DesignCheckPanel />}</Suspense>
       <CollabPanelHost />
       <SaveProgressCard />
-      <MissingPackContentNotice />
       <MissingFontsNotice />
-      <ShippedPackNotice />
-      <ErosionNotice />
       <RefuseEditDialog />
       <BugReportOpener />
       <RecorderScreen />
       <TextMenuHost />
       <GlobalConfirmDialog />
-      <ToastHost />
+      <NoticeStack>
+        <ToastHost />
+        <MissingPackContentNotice />
+        <ShippedPackNotice />
+        <ErosionNotice />
+      </NoticeStack>
     </Box>
   )
 }

@@ -139,15 +139,26 @@ function Viewing({ control: { driver, host, hostAway }, following, deckSync }: C
   )
 }
 
+const Roles = ({ coOp }: { coOp: CoOpState }) => (
+  <Box role="group" aria-label="Co-operators" sx={wrapping}>
+    <Driving {...coOp} />
+    {coOp.control.you === 'viewer' && <Viewing {...coOp} />}
+    <FollowersChip followers={coOp.followers} />
+  </Box>
+)
+const drivesAsHost = ({ control: { you, driving } }: CoOpState) => you === 'host' && driving
+
+/** The usual case, in which there is nothing to press: it must take no room from the buttons. */
+export function SessionDriver() {
+  const coOp = useEditorStore((state) => (isSessionLive(state) ? state.ovCoOp : null))
+  return coOp && drivesAsHost(coOp) && <Roles coOp={coOp} />
+}
+
 function CoOperating({ coOp }: { coOp: CoOpState }) {
-  const { followers, incomingRequest, notice } = coOp
+  const { incomingRequest, notice } = coOp
   return (
     <>
-      <Box role="group" aria-label="Co-operators" sx={wrapping}>
-        <Driving {...coOp} />
-        {coOp.control.you === 'viewer' && <Viewing {...coOp} />}
-        <FollowersChip followers={followers} />
-      </Box>
+      {!drivesAsHost(coOp) && <Roles coOp={coOp} />}
       {incomingRequest && (
         <Box role="alert" sx={{ ...wrapping, fontSize: 13, color: 'warning.main' }}>
           {`${incomingRequest.from.name || 'Another Mac'} asks for control`}

@@ -71,6 +71,8 @@ async function ensureDeckOpenOnHost(
   { fileId, itemId, projectId, name }: DeckRef,
   { mayOpenDecks }: RunContext,
 ): Promise<void> {
+  // That of a row which was pressed just before.
+  if (!mayOpenDecks) await deckLoaded()
   const deck = name ? `"${name}"` : 'That presentation'
   const isLoaded = () => getState().ovcActivePresentationFile?.id === fileId
   const rows = listServiceRows().filter((row) => row.fileId === fileId)
@@ -185,7 +187,7 @@ const remoteCommandTable: Record<string, RemoteCommandSpec> = {
   ),
   activate_hesk_item: command('Playlist item', { itemId: text }, ({ itemId }) => {
     if (!runningPlaylist(getState())?.items.some(({ id }) => id === itemId))
-      throw new Error('That item is no longer in the playlist.')
+      throw new Error('The playlist that runs on the host has no such item.')
     ovcSetSelectedItemId(itemId)
   }),
   trigger_slide: classic('Slide', { presentationUuid: text, slideIndex: integer }, ({ presentationUuid, slideIndex }) =>

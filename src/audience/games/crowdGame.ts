@@ -49,6 +49,8 @@ interface Run {
   bridge?: GameHostBridge
   window?: GameWindow
   onPhones?: { sessionId: string; epoch: unknown }
+  /** The session's connection came up meanwhile. */
+  hasConnected?: boolean
   windowSound?: GameWindowSound | null
   sounds?: ReturnType<typeof import('../../services/games/gameSounds.ts').createGameSoundPlayer>
 }
@@ -127,6 +129,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   setState({ status: onPhones ? 'live' : 'screen-only', note, liveSource: run.window.liveSource })
   showAnew(slideId)
   if (run.window.liveSource) void listenToWindow(run, run.window.liveSource)
+  if (run.hasConnected) cgHandleConnected()
 }
 async function listenToWindow(run: Run, source: string): Promise<void> {
   const sound = await tapGameWindowSound(source)
@@ -187,9 +190,10 @@ export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.host
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
 export function cgHandleConnected(): void {
   const { game, status } = getState()
-  if (!game || status === 'opening' || !isSessionLive()) return
+  if (!game || !current || !isSessionLive()) return
+  if (status === 'opening') return void (current.hasConnected = true)
   const { sessionId } = liveAccess()
-  if (current?.onPhones?.sessionId === sessionId)
+  if (current.onPhones?.sessionId === sessionId)
     crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
       setState({ note: `Phones' picks may not reach the game: ${errorText(error)}` }),
     )

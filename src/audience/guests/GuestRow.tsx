@@ -3,14 +3,15 @@ import Headset from '@mui/icons-material/Headset'
 import HeadsetOff from '@mui/icons-material/HeadsetOff'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { LiveGuest } from '../../hooks/editorStore/liveGuestsSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { IconAction } from '../../presenting/console/forAudience/index.ts'
+import { IconAction, useFocusMark } from '../../presenting/console/forAudience/index.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { guestConnectionLabel } from '../../services/liveInputs/guestTexts.ts'
 import { SegmentedControl, segmentsOf } from '../../ui/fields/SegmentedControl.tsx'
 import { optionsOf, SelectField } from '../../ui/fields/SelectField.tsx'
+import { useGuestInFocus } from '../panels/dialogRequests.ts'
 import { inRow, Problem, Quiet, stacked, useCall } from '../panels/parts.tsx'
 import { GuestLevelMeter, GuestPreview, type GuestPicture } from './GuestMonitors.tsx'
 import { GuestNameTitleEditor } from './GuestNameTitleEditor.tsx'
@@ -51,8 +52,13 @@ export function GuestRow({ guest }: { guest: LiveGuest }) {
   const canListen = useEditorStore((store) => store.guestPreviewDeviceId !== null)
   const { isBusy, error, run } = useCall()
   const isListening = canListen && !previewMuted
+  const isInFocus = useGuestInFocus((focus) => focus.inputKey === inputKey)
+  const mark = useFocusMark(isInFocus)
+  useEffect(() => {
+    if (isInFocus) useGuestInFocus.setState({ inputKey: null })
+  }, [isInFocus])
   return (
-    <Box component="li" sx={card}>
+    <Box component="li" ref={mark} sx={card}>
       <Box sx={inRow}>
         <GuestPreview guest={guest} onPicture={setPicture} />
         <Box sx={{ ...stacked, gap: 0.25, flex: 1 }}>

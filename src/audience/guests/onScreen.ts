@@ -11,6 +11,8 @@ import {
   type OverlayEntry,
 } from '../../presenting/console/forAudience/index.ts'
 import { loadOverlayPouring, ovcToggleOverlay } from '../../presenting/console/index.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { useGuestInFocus } from '../panels/dialogRequests.ts'
 
 const { getState } = useEditorStore
 const stage = { width: 1920, height: 1080 }
@@ -36,12 +38,21 @@ function pictureSlideOf({ inputKey, sessionCode, slot, label, layout = 'corner' 
 }
 
 const nameplates = new Map<string, HeskSlide>()
+function editGuestOverlay(inputKey: string, { name }: HeskSlide): void {
+  openConsoleTab('Guests')
+  useGuestInFocus.setState({ inputKey })
+  toastService.info(`Opened Guests — change “${name}”’s layout there.`)
+}
 /** Nobody who is still in the lobby has any. */
 export const listGuestOverlays = (): OverlayEntry[] =>
   getState()
     .liveGuests.filter(({ admittedAt }) => admittedAt !== null)
-    .flatMap((guest) => [pictureSlideOf(guest), nameplates.get(guest.inputKey) ?? []].flat())
-    .map((slide) => ({ slide, source: 'added', projectPath: null, edit: () => openConsoleTab('Guests') }))
+    .flatMap((guest) =>
+      [pictureSlideOf(guest), nameplates.get(guest.inputKey) ?? []].flat().map((slide) => {
+        const edit = () => editGuestOverlay(guest.inputKey, slide)
+        return { slide, source: 'added' as const, projectPath: null, edit }
+      }),
+    )
 
 async function setOverlay(id: string, isOn: boolean): Promise<void> {
   if (isOverlayOn(id) !== isOn) await ovcToggleOverlay(id)

@@ -3,7 +3,7 @@ import { layerInState } from '../../content/components/stateLooks.ts'
 import { layoutStandingsList, layoutStandingsPodium, standingsPalette } from '../../content/components/standings.ts'
 import type { Fill } from '../../fills/fill.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
@@ -74,7 +74,7 @@ export function buildTriviaStandingsState({ slides }: HeskFile, size: Size, fina
       ? layoutStandingsPodium(size, standingsPalette, final)
       : layoutStandingsList(size, standingsPalette, { titlePct: 0.1, climbingPct: 0.16, podiumWeight: 1.5, final })
   const layers = variant
-    ? fitLayersIntoCanvas(variant.layers, variant.canvasSize, size)
+    ? fitLayersToCanvas(variant.layers, variant.canvasSize, size)
     : made().map((layer, zIndex) => ({ ...layer, id: `standings-${zIndex}`, zIndex }))
   return { layers, backgroundColor, backgroundEnabled: backgroundColor !== null, backgroundUrl: null }
 }

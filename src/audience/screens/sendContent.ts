@@ -70,7 +70,7 @@ async function publishHeskFile(ref: FilePointer, deck: Deck, report: Report) {
   const raw = await buildDeckSnapshot(deck, { runtimeScreenFormatIds: screenFormatIds }).catch(
     failWith(`Couldn't prepare “${name}” to send.`),
   )
-  const { snapshot, failures } = await resolveMedia(raw, deck.projectPath, {
+  const { snapshot, failures, fontFailures } = await resolveMedia(raw, deck.projectPath, {
     screenFormatIds,
     awaitVideo: true,
     onProgress: (done, total) =>
@@ -97,7 +97,7 @@ async function publishHeskFile(ref: FilePointer, deck: Deck, report: Report) {
     )
     .catch(failWith(`Couldn't publish “${name}”.`))
   await rememberPublishedId(ref, presentation.id, name)
-  return { id: presentation.id, name, failures }
+  return { id: presentation.id, name, failures: failures.filter((one) => !fontFailures.includes(one)) }
 }
 
 export function noteAssignedContent(

@@ -26,7 +26,7 @@ import type { LiveSnapshot } from '../../services/orvane/snapshot/records.ts'
 import { mapVariants } from '../../services/orvane/snapshot/variants.ts'
 import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure, sessionClock } from './access.ts'
 import { ovBackgroundClockForAdvance } from './backgroundPlayback.ts'
-import { deliverLiveMedia } from './liveMedia.ts'
+import { runBackgroundMediaUpload } from './liveMedia.ts'
 import { buildOnAir, pointersOf, showing, type Built } from './onAir.ts'
 
 const { getState, setState } = useEditorStore
@@ -158,7 +158,7 @@ async function refresh(): Promise<void> {
     JSON.stringify(before.raw) === JSON.stringify(made.raw)
   const built = isSame ? Object.assign(before, { file: made.file }) : made
   own.current = built
-  if (!isSame || wasForced) void deliverLiveMedia(built)
+  if (!isSame || wasForced) void runBackgroundMediaUpload(built)
   await pushBuild(built, { isForced: wasForced })
   await sendAdvance()
 }

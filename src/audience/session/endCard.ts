@@ -12,7 +12,10 @@ const { getState } = useEditorStore
 /** Ending a session never waits longer for its card's pictures. */
 const MEDIA_LIMIT_MS = 8000
 
-async function buildEndCard({ mode, loopMs, fileId, fileName, projectId }: SessionSettings['endCard']) {
+async function buildEndCard(
+  { mode, loopMs, fileId, fileName, projectId }: SessionSettings['endCard'],
+  { awaitVideo = false } = {},
+) {
   const deck = mode !== 'blank' && fileId ? await readDeck({ fileId, projectId }) : null
   if (!deck) return null
   const screenFormatIds = runtimeScreenFormatIdsFor()
@@ -22,14 +25,18 @@ async function buildEndCard({ mode, loopMs, fileId, fileName, projectId }: Sessi
     return variantId ? [{ slideId: slide.id, variantId }] : []
   })
   const card: EndCard = { mode, snapshot, pointers, loopMs, sourceFileId: fileId, sourceFileName: fileName }
-  const media = resolveMedia(snapshot, deck.projectPath, { screenFormatIds, awaitVideo: true })
+  const media = resolveMedia(snapshot, deck.projectPath, { screenFormatIds, awaitVideo })
   return { deck, card, media: media.catch(logFailure('end card media pass failed:')) }
 }
 
 /** Sends the card's media while the session runs: at the end they are found there. */
-export const prebuildEndCard = (): void => void buildEndCard(getState().ovSessionSettings.endCard).catch(() => {})
+export const prebuildEndCard = (): void =>
+  void buildEndCard(getState().ovSessionSettings.endCard, { awaitVideo: true }).catch(() => {})
 
-/** What phones show after the end; null for nothing. It is built anew, as its file may have been edited since. */
+/**
+ * What phones show after the end; null for nothing. It is built anew, as its file may have been edited since. A clip that
+ * has not arrived by then stays a picture.
+ */
 export async function finishEndCard(): Promise<{ deck: Deck; card: EndCard } | null> {
   const built = await buildEndCard(getState().ovSessionSettings.endCard).catch(
     logFailure('end-card build failed (ending without it):'),
@@ -37,7 +44,8 @@ export async function finishEndCard(): Promise<{ deck: Deck; card: EndCard } | n
   if (!built) return null
   const media = await Promise.race([built.media, new Promise<void>((resolve) => setTimeout(resolve, MEDIA_LIMIT_MS))])
   if (!media) toastService.warning('End card image couldn’t be sent in time — ending without it')
-  else if (media.failures.length) toastService.warning('End card image couldn’t be sent — ending without it')
+  else if (media.failures.length > media.fontFailures.length)
+    toastService.warning('End card image couldn’t be sent — ending without it')
   return {
     deck: built.deck,
     card: { ...built.card, snapshot: withoutLocalAddresses(media?.snapshot ?? built.card.snapshot) },

@@ -24,7 +24,7 @@ function nearSlideIds({ raw, restingId }: Built): Set<string> {
 
 let newestPass = 0
 /** Sends the media of what is on air behind its words: first those of the slides that are near, then all. */
-export async function deliverLiveMedia(built: Built): Promise<void> {
+export async function runBackgroundMediaUpload(built: Built): Promise<void> {
   const pass = ++newestPass
   const isWanted = () => pass === newestPass && built === currentBuild() && isSessionLive()
   const report = (change: Partial<MediaUpload>) => isWanted() && changeMediaUpload(change)
@@ -59,7 +59,7 @@ export async function deliverLiveMedia(built: Built): Promise<void> {
 
 export async function redeliverLiveMedia(): Promise<void> {
   const built = currentBuild()
-  if (built && isSessionLive()) await deliverLiveMedia(built)
+  if (built && isSessionLive()) await runBackgroundMediaUpload(built)
 }
 export function ovRetryMediaUpload(): Promise<void> {
   retryFailedClips()

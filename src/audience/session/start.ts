@@ -33,7 +33,7 @@ import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './br
 import { startSessionServices } from './connection.ts'
 import { prebuildEndCard } from './endCard.ts'
 import { ovEndSession, rememberSession, resetSessionCaches, takeSessionEnd } from './lifecycle.ts'
-import { deliverLiveMedia } from './liveMedia.ts'
+import { runBackgroundMediaUpload } from './liveMedia.ts'
 import { buildOnAir, pointersAt, pointersOf } from './onAir.ts'
 import { takePcoLiveControl } from './pcoLive.ts'
 import { prepareSessionDecks, runPlaylistPrewarm } from './preload.ts'
@@ -123,7 +123,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
       ovFormSubmissions: [],
     })
     if (publisherKey && coOperatorChannel) beginHosting(session.id, coOperatorChannel, identity)
-    if (!hold) void deliverLiveMedia(built)
+    if (!hold) void runBackgroundMediaUpload(built)
     return true
   } catch (error) {
     console.error('[ov] snapshot/start failed', error)

@@ -1,4 +1,4 @@
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
@@ -72,7 +72,7 @@ function tryReflow(
 export function reformatVariant(slide: HeskSlide, source: HeskSlideVariant, { width, height }: Size, formatId: string) {
   const canvasSize = { width, height }
   const reflowed = tryReflow(slide, source, canvasSize, formatId)
-  const layers = reflowed ?? fitLayersIntoCanvas(source.layers, source.canvasSize, canvasSize)
+  const layers = reflowed ?? fitLayersToCanvas(source.layers, source.canvasSize, canvasSize)
   const { transition: _own, projection: _stamp, ...rest } = source
   const variant: HeskSlideVariant = { ...rest, canvasSize, layers, reformatRulesVersion }
   const variantKey = getVariantKey(slide.primaryLanguage || 'en', formatId, 'main')

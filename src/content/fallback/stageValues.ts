@@ -1,7 +1,7 @@
 import { stripMarkdownToPlainText } from '../slideText.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { mediaFillOf } from '../../layers/templates/lendTemplate.ts'
 import type { HeskSlide } from '../../model/records.ts'
@@ -77,7 +77,7 @@ function screenPicture(box: Layer, { slide }: StageContext): Layer[] {
     fills,
   }
   const inside = withLayerIdPrefix(
-    fitLayersIntoCanvas(
+    fitLayersToCanvas(
       layers.filter(({ tier }) => tier !== 'background'),
       canvasSize,
       size,

@@ -4,7 +4,7 @@ import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import type { LibraryTemplate } from '../../hooks/templates/templateLibraryStore.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { copyLayersInto, withFreshFillIds } from '../../layers/copies.ts'
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
 import { createSideStore } from './sideStore.ts'
@@ -33,7 +33,7 @@ export const previewAsTemplate = (): void => begin('save')
 
 export function tryTemplate(template: LibraryTemplate): void {
   const canvasSize = getActiveCanvasSize(getState())
-  const fitted = fitLayersIntoCanvas(template.layers.map(withFreshFillIds), template.canvasSize, canvasSize)
+  const fitted = fitLayersToCanvas(template.layers.map(withFreshFillIds), template.canvasSize, canvasSize)
   const { copies: layers } = copyLayersInto(
     fitted.toSorted((a, b) => a.zIndex - b.zIndex),
     [],

@@ -146,7 +146,7 @@ it.each<[string, string, object]>([
 
 it('reorders the shadows of the letters around that of the box', () => {
   const shadows = ['A', 'B', 'C'].map((id) => ({ id, enabled: true, scope: id === 'B' ? 'box' : 'glyph', color: id }))
-  expect(scopedShadowList({ shadows }, 'glyph').reorder('C', 'A')).toMatchObject({
+  expect(scopedShadowList({ shadows }, 'glyph').reorderShadow('C', 'A')).toMatchObject({
     shadows: shadows.toReversed(),
     shadowColor: 'C',
   })

@@ -8,7 +8,7 @@ export type DropPosition = 'above' | 'below' | 'into'
 export const isHolder = ({ type }: Pick<Layer, 'type'>): boolean => type === 'group' || type === 'frame'
 
 /** Where a row that is dropped at this height goes. Groups and frames also take it in. */
-export function dropPositionAt(layer: Layer, y: number, height: number): DropPosition {
+export function resolveLayerRowInsertPosition(layer: Layer, y: number, height: number): DropPosition {
   if (!isHolder(layer)) return y < height / 2 ? 'above' : 'below'
   if (y < height / 4) return 'above'
   return y > (height * 3) / 4 ? 'below' : 'into'

@@ -1,6 +1,6 @@
 import { useRef, useState, type DragEvent } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { dropPositionAt, handleLayerReorder, type DropPosition } from './reorderLayers.ts'
+import { resolveLayerRowInsertPosition, handleLayerReorder, type DropPosition } from './reorderLayers.ts'
 
 interface Drop {
   layerId: string
@@ -12,7 +12,7 @@ function dropUnder(event: DragEvent): Drop | null {
   const layer = useEditorStore.getState().layers.find(({ id }) => id === row?.dataset['layerRow'])
   if (!row || !layer) return null
   const { top, height } = row.getBoundingClientRect()
-  return { layerId: layer.id, position: dropPositionAt(layer, event.clientY - top, height) }
+  return { layerId: layer.id, position: resolveLayerRowInsertPosition(layer, event.clientY - top, height) }
 }
 
 /** Moves layers by dragging their rows. The list listens, so that a row has nothing to do for it. */

@@ -1,3 +1,4 @@
+import type { ImageEditAnswer } from '../../../bridge/areas/media.ts'
 import { renderSlideToBlob } from '../../exports/index.ts'
 import type { Point } from '../../fills/fill.ts'
 import type { SeparatedPart } from '../../hooks/editorStore/conversionSlice.ts'
@@ -13,8 +14,9 @@ import { errorText } from '../../services/app/errorText.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import type { Coverage } from '../canvas/areas/shapes.ts'
 import { watchPicture } from './localTools.ts'
-import { drawn, fitWithinMaxSide, loadPicture, requireAi, sizeOfPicture } from './pixels.ts'
+import { drawn, drawnWhite, fitWithinMaxSide, loadPicture, requireAi, sizeOfPicture } from './pixels.ts'
 
 const { getState } = useEditorStore
 /** A canvas of more pixels than this can't be drawn everywhere. */
@@ -24,7 +26,7 @@ const mostPixels = 8192 * 8192
 export async function hasUploadConsent(): Promise<boolean> {
   if ((await loadConfig()).aiSeparateLayersConsentGiven) return true
   const body =
-    'Separate into Layers and Generative Expand use fal, an outside AI service. Only this layer’s picture, not the whole project, is uploaded there for processing. Photos of people in it leave this computer for that. You’ll only see this once. You can decline and nothing is sent.'
+    'Separate into Layers, Generative Expand and Remove use fal, an outside AI service. Only this layer’s picture, not the whole project, is uploaded there for processing. Photos of people in it leave this computer for that. You’ll only see this once. You can decline and nothing is sent.'
   const agrees = await confirmService.confirm({
     title: 'Send this picture?',
     body,
@@ -102,6 +104,40 @@ export const separateLayersErrorMessage = (error: unknown): string =>
   sentences.find(([pattern]) => pattern.test(errorText(error)))?.[1] ??
   (errorText(error) || 'Separate into Layers failed. Try again in a bit.')
 
+const pngBytesOf = async ({ canvas }: OffscreenCanvasRenderingContext2D) => bytesOf(await canvas.convertToBlob())
+
+async function drawnAnswer(answer: ImageEditAnswer, size: Size) {
+  if (!answer.ok) throw new Error(answer.message)
+  const bitmap = await createImageBitmap(pngOf(answer.imagePng))
+  const pen = drawn(bitmap, size)
+  bitmap.close()
+  return pen
+}
+
+/** Fills what is marked of the layer's picture with what could lie behind it. The rest keeps its own pixels. */
+export async function removeFromPicture(layer: Layer, marked: Coverage): Promise<void> {
+  const [stillThere, picture] = [watchPicture(layer), await loadPicture(getLayerImageFill(layer)!.src)]
+  if (!getCurrentProjectService()) throw new Error('No project is open to save the generated image into')
+  if (!(await hasUploadConsent())) return
+  const size = sizeOfPicture(picture)
+  const sent = fitWithinMaxSide(size)
+  const mask = await drawnWhite(marked, sent)
+  Object.assign(mask, { globalCompositeOperation: 'destination-over', fillStyle: '#000000' })
+  mask.fillRect(0, 0, sent.width, sent.height)
+  const [imagePng, maskPng] = await Promise.all([drawn(picture, sent), mask].map(pngBytesOf))
+  const filled = await drawnAnswer(await requireAi().briaErase({ imagePng: imagePng!, maskPng: maskPng! }), size)
+  filled.globalCompositeOperation = 'destination-in'
+  filled.drawImage((await drawnWhite(marked, size)).canvas, 0, 0)
+  const pen = drawn(picture, size)
+  pen.drawImage(filled.canvas, 0, 0)
+  const png = await pen.canvas.convertToBlob()
+  stillThere()
+  const stored = await importGeneratedImage(png, 'remove')
+  const pixels = { ...stored, naturalWidth: size.width, naturalHeight: size.height }
+  if (!getState().replaceLayerImagePixels(stillThere().id, pixels))
+    throw new Error('The new picture could not be put into this layer.')
+}
+
 /** The least size of that shape that holds the picture. */
 const grownTo = ({ width, height }: Size, ratio: number): Size => ({
   width: Math.max(width, Math.round(height * ratio)),
@@ -129,15 +165,8 @@ export async function runGenerativeExpand(layer: Layer, wanted: Size | number, a
     width: scaled(size.width) || 1,
     height: scaled(size.height) || 1,
   }
-  const answer = await requireAi().briaExpand({
-    imagePng: await bytesOf(await drawn(picture, placement).canvas.convertToBlob()),
-    canvas,
-    placement,
-  })
-  if (!answer.ok) throw new Error(answer.message)
-  const bitmap = await createImageBitmap(pngOf(answer.imagePng))
-  const pen = drawn(bitmap, target)
-  bitmap.close()
+  const imagePng = await pngBytesOf(drawn(picture, placement))
+  const pen = await drawnAnswer(await requireAi().briaExpand({ imagePng, canvas, placement }), target)
   pen.clearRect(left, top, size.width, size.height)
   pen.drawImage(picture, left, top)
   const png = await pen.canvas.convertToBlob()

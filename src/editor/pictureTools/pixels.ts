@@ -49,11 +49,20 @@ export async function getImagePixels(src: string): Promise<Size & { data: Uint8A
   return { data: rgbaOf(drawn(picture, { width, height })), width, height }
 }
 
+const bitmapWith = ({ alpha, width, height }: Coverage, pixelOf: (value: number) => number) =>
+  createImageBitmap(new ImageData(new Uint8ClampedArray(Uint32Array.from(alpha, pixelOf).buffer), width, height))
+
+/** White, and as opaque as the coverage is there. */
+export async function drawnWhite(coverage: Coverage, size: Size) {
+  const bitmap = await bitmapWith(coverage, (value) => (value << 24) | 0xffffff)
+  const pen = drawn(bitmap, size)
+  bitmap.close()
+  return pen
+}
+
 /** The mask at its picture's own size, from which its place on the layer is worked out. */
-export async function coverageAtSize({ alpha, width, height }: Coverage, size: Size): Promise<Coverage> {
-  const bitmap = await createImageBitmap(
-    new ImageData(new Uint8ClampedArray(Uint32Array.from(alpha, (value) => 0xff000000 | value).buffer), width, height),
-  )
+export async function coverageAtSize(coverage: Coverage, size: Size): Promise<Coverage> {
+  const bitmap = await bitmapWith(coverage, (value) => 0xff000000 | value)
   const stretched = channelOf(rgbaOf(drawn(bitmap, size)), 0)
   bitmap.close()
   return { alpha: stretched, width: size.width, height: size.height }

@@ -2,7 +2,7 @@ import type { BevelStyle, GradientStyle, LayerEffectShadow, LayerEffectsInfo } f
 import { resolveColorRef, type ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { resolveShadowPaintEffect } from '../../renderer/geometry/strokeSpec.ts'
-import { legacyInnerShadow, shadowOffset, type LayerShadow } from '../../model/layerShadows.ts'
+import { legacyInnerShadow, shadowOffset, type ShadowEntry } from '../../model/layerShadows.ts'
 import { enabledShadows, isOnGlyphs } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { pixels, psdColor, psdGradient, toPsdBlendMode } from './vocabulary.ts'
 
@@ -23,7 +23,7 @@ function fieldsOf({ effects = {} }: Layer, effect: string, values: ResolverConte
 }
 type Fields = NonNullable<ReturnType<typeof fieldsOf>>
 
-function shadowOf(shadow: LayerShadow, values: ResolverContext): LayerEffectShadow {
+function shadowOf(shadow: ShadowEntry, values: ResolverContext): LayerEffectShadow {
   const { inner, colorRef, color = '#000000', blur, opacity = 0.5, spread } = shadow
   const { x, y } = shadowOffset(shadow)
   return {
@@ -122,7 +122,7 @@ const mappings: Mappings = {
 }
 
 /** Long and patterned shadows, and those of the box behind a text, have no counterpart. */
-function isPlain(shadow: LayerShadow, layer: Layer): boolean {
+function isPlain(shadow: ShadowEntry, layer: Layer): boolean {
   const { transform, paint } = shadow as { transform?: { kind?: string }; paint?: { gradient?: unknown } }
   const isStyled = transform?.kind === 'long' || paint?.gradient || resolveShadowPaintEffect(shadow)
   return !isStyled && (layer.type !== 'text' || isOnGlyphs(shadow))

@@ -81,7 +81,7 @@ const importKinds: readonly ImportKind[] = [
   {
     ending: /\.(mp4|m4v|mov|webm|avi|mkv)$/i,
     noun: 'video',
-    detail: 'Adds to project assets',
+    detail: 'Process for upload',
     Icon: MovieOutlined,
     run: handleImportVideos,
   },

@@ -21,7 +21,7 @@ import {
   type AddFileOptions,
 } from '../saving/fileActions.ts'
 import { setActiveFile, type SetActiveFileOptions } from '../saving/openFile.ts'
-import { normalizePresentationSettings } from '../../model/presentationSettings.ts'
+import { patchPresentationSettings } from '../../model/presentationSettings.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 
 export interface FilesSlice {
@@ -93,7 +93,7 @@ function clearBackground(get: EditorGet, fileId: string, slideId: string, varian
 function updateSettings(set: EditorSet, get: EditorGet, fileId: string, settings: Partial<PresentationSettings>): void {
   const file = get().files.find((one) => one.id === fileId)
   if (!file) return
-  const presentationSettings = normalizePresentationSettings({ ...file.presentationSettings, ...settings })
+  const presentationSettings = patchPresentationSettings(file.presentationSettings, settings)
   patchFile({ set, get }, fileId, { presentationSettings })
   get().triggerAutoSave()
 }

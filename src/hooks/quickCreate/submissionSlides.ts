@@ -15,7 +15,7 @@ import {
 import { formatPassageReference, parsePassageReference } from '../../content/scripture/references.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { buildSongBlock, withSongCredit } from '../../content/songs/songFacts.ts'
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { withTriviaDefaults } from '../../model/presentationSettings.ts'
 import { pourSlide, type PourResult } from '../../services/content/pourSlide.ts'
@@ -74,7 +74,7 @@ const pourSong: Pour = async (submission, setting, mostSlides) => {
       formats,
       languageCode,
       primaryFormatId: place.formatId,
-      reflow: fitLayersIntoCanvas,
+      reflow: fitLayersToCanvas,
     }),
   }))
   const facts = buildSongBlock(song, parseChordProSong(song.chordProSource).metadata, [])

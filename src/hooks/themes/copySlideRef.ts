@@ -1,4 +1,4 @@
-import { fitLayersIntoCanvas } from '../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../layers/fitLayers.ts'
 import { copyLayersInto, withFreshFillIds } from '../../layers/copies.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -66,7 +66,7 @@ export function copySlideOntoTarget(source: StoreSlide, target: StoreSlide): Sto
     const [sourceKey, from] = pickSourceVariantForFormat(source, formatId, canvasSize) ?? []
     const layers = sourceKey ? getVariantLayers(source, sourceKey) : []
     if (!from || !layers.length) return slide
-    const scaled = fitLayersIntoCanvas(layers, from.canvasSize, canvasSize)
+    const scaled = fitLayersToCanvas(layers, from.canvasSize, canvasSize)
     return withVariantLayers(slide, key, withCopies(getVariantLayers(slide, key), scaled, source.name || 'Slide'))
   }, target)
 }

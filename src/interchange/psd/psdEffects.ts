@@ -7,7 +7,7 @@ import type {
 } from 'ag-psd'
 import type { LayerEffects } from '../../hooks/editorStore/legacy/manifestLayer.ts'
 import { generateUuid } from '../../model/ids.ts'
-import type { LayerShadow } from '../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../model/layerShadows.ts'
 import { blendModeOf, percentOf, pixelsOf, psdColorToHex, rampColors } from './psdValues.ts'
 
 export type PsdEffects = LayerEffects & { has_effects: true; enabled_effects: string[] }
@@ -26,7 +26,7 @@ function shadowOf(shadow: LayerEffectShadow, globalLight: number | undefined) {
   const angle = light === undefined ? 135 : (540 - light) % 360
   return { ...inkOf(shadow), distance: pixelsOf(shadow.distance) ?? 0, angle, choke: pixelsOf(shadow.choke) }
 }
-function listedShadow({ enabled, color, size, opacity, angle, distance }: ReturnType<typeof shadowOf>): LayerShadow {
+function listedShadow({ enabled, color, size, opacity, angle, distance }: ReturnType<typeof shadowOf>): ShadowEntry {
   const shadow = { id: generateUuid(), enabled, scope: 'glyph', color, blur: size, angle, distance }
   const radians = (angle * Math.PI) / 180
   const offset = { offsetX: Math.cos(radians) * distance, offsetY: Math.sin(radians) * distance }

@@ -1,6 +1,6 @@
 import { applyConstraintLayout } from '../../geometry/frameResize.ts'
 import { unionOfRects } from '../../geometry/transform.ts'
-import { coversCanvas, fitLayersIntoCanvas } from '../fitLayers.ts'
+import { coversCanvas, fitLayersToCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
 import { autoReflowLayers } from './autoReflow.ts'
@@ -180,7 +180,7 @@ const ways = { reflow: reflowWithText, scale: reflowByScale, rotate: reflowByRot
 /** A design for another canvas, in the way that was chosen; without one, as it is, with its blocks kept at their edges. */
 export function reflowLayers(layers: readonly Layer[], from: Size, to: Size, options?: ReflowOptions): Layer[] {
   if (!options)
-    return (analyzeFormatChange(from, to).isSameRatio ? fitLayersIntoCanvas : autoReflowLayers)(layers, from, to)
+    return (analyzeFormatChange(from, to).isSameRatio ? fitLayersToCanvas : autoReflowLayers)(layers, from, to)
   if (options.type !== 'template') return inOrderOf(layers, ways[options.type](layers, from, to, options))
   const id = options.templateOptions?.templateId ?? ''
   const template = reflowTemplates.find((one) => one.id === id)

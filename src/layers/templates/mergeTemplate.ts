@@ -10,7 +10,7 @@ import { getVariantLayers } from '../../model/variantLayers.ts'
 import { resolveLayerAnchors } from '../anchors.ts'
 import { hasBroadcastMask } from '../broadcastMask.ts'
 import { getLayerFills, withLayerFills } from '../fillLists.ts'
-import { fitLayersIntoCanvas } from '../fitLayers.ts'
+import { fitLayersToCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
 import { assetHashOf, findTemplateVariant, freshIds, lendLayers, mediaFillOf } from './lendTemplate.ts'
 import { pickTemplateForSlide } from './pickTemplate.ts'
@@ -215,7 +215,7 @@ export function mergeTemplateIntoTarget(target: StoreSlide, template: StoreSlide
     const donorKey = findTemplateVariant(template, key)!
     const sizes = [target.variants[source]!.canvasSize, template.variants[donorKey]!.canvasSize] as const
     const layers = getVariantLayers(target, source)
-    const content = options.carryDecorations ? fitLayersIntoCanvas(layers, ...sizes) : layers
+    const content = options.carryDecorations ? fitLayersToCanvas(layers, ...sizes) : layers
     variants[key] = merge(donorKey, { ...parseVariantKey(key), snapshotName: 'Main' }, content)
   }
   const primary = variants[getPrimaryKey(target)]

@@ -1,5 +1,5 @@
 import { packRelativePath } from '../../services/packs/packAddresses.ts'
-import { readPackClips } from '../../services/packs/packClips.ts'
+import { listProjectMotionClips } from '../../services/packs/packClips.ts'
 import { findPackFolder } from '../../services/packs/packFolder.ts'
 import { previewPath, type ListedDownload, type PackPreviews } from '../../services/packs/remotePack.ts'
 import type { PackClip } from '../../services/projectFolder/library/libraryMedia.ts'
@@ -80,7 +80,7 @@ export async function readPackContents(slug: string): Promise<PackContents> {
   const { path, storage } = await findPackFolder(slug)
   forgetProjectSlides(path)
   const [clips, slides, designs] = await Promise.all([
-    readPackClips(slug),
+    listProjectMotionClips(slug),
     readPackSlides(slug, storage),
     loadProjectSlides(path).catch(() => []),
   ])

@@ -13,7 +13,8 @@ import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { deckIdOf, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { ovcNextSlide } from '../../presenting/console/index.ts'
+import { consolePorts, ovcNextSlide } from '../../presenting/console/index.ts'
+import { controlCollab } from '../../services/collab/controlCollab.ts'
 import type { Playlist } from '../../services/playlists/records.ts'
 import { AddPlaylistItemMenu } from '../adding/AddPlaylistItemMenu.tsx'
 import { IconAction, Waiting } from '../parts.tsx'
@@ -29,10 +30,22 @@ import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, runPlaylist } from 
 
 const { getState } = useEditorStore
 
+/** Slides pressed in a window that drives another one play only from the presentation that is loaded there. */
+function takeHostAlong(): void {
+  const { ovcSelectedItemId: itemId } = getState()
+  const isDriving = controlCollab.getControlGrantSnapshot().myStatus === 'granted'
+  if (itemId && isDriving) consolePorts.showControl.submitToHost('activate_hesk_item', { itemId })
+}
+function select(itemId: string): void {
+  ovcSetSelectedItemId(itemId)
+  takeHostAlong()
+}
+
 function handleKeys({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (altKey || ctrlKey || metaKey || isTyping(target) || isInDialog(target)) return false
-  if (key === 'ArrowDown') ovcSelectNext()
-  else if (key === 'ArrowUp') ovcSelectPrev()
+  if (key === 'ArrowDown' || key === 'ArrowUp') {
+    if (key === 'ArrowDown' ? ovcSelectNext() : ovcSelectPrev()) takeHostAlong()
+  }
   // As on a slide that was clicked last.
   else if (key === ' ' && (target as HTMLElement).role === 'listitem') void ovcNextSlide()
   else return false
@@ -111,11 +124,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
           <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => runPlaylist(null)} />
         </Box>
       </Box>
-      <PlaylistItemList
-        place="console"
-        {...{ playlist, view, selectedId, activeId, onAirId }}
-        onSelect={ovcSetSelectedItemId}
-      />
+      <PlaylistItemList place="console" {...{ playlist, view, selectedId, activeId, onAirId }} onSelect={select} />
       <OpenFileRow playlist={playlist} isShown={selectedId === null} />
     </>
   )

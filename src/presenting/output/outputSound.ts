@@ -24,11 +24,11 @@ function followWires(renderKeys: string[]): () => void {
     return performance.now() - (times.get(windowKey!) ?? -Infinity) < 2 * videoTiming.fadeMs
   }
   const stops = [
-    followAudioPlans(({ plans, mixChannelCount, sourceToMix }) => {
+    followAudioPlans(({ plans, devices: _devices, guests: _guests, ...mix }) => {
       const sinks = Object.values(plans).filter(
         ({ roomAudible, windowKey }) => !roomAudible && renderKeys.includes(windowKey ?? ''),
       )
-      configurePageSound({ sinks, mixChannelCount, sourceToMix }, carries)
+      configurePageSound({ sinks, ...mix }, carries)
     }),
     onShownChange(refreshPageSound),
     videoManager.onFrameUpdate(refreshPageSound),
@@ -71,12 +71,12 @@ function followScreen(destinationId: string): () => void {
   }
   channel.postMessage({} satisfies Showing)
   const stops = [
-    followAudioPlans(({ plans, mixChannelCount, sourceToMix }) => {
+    followAudioPlans(({ plans, devices: _devices, guests: _guests, ...mix }) => {
       const all = Object.values(plans)
       const own = plans[destinationId]
       const before = own ? all.slice(0, all.indexOf(own)).filter((other) => isEchoOf(other, own)) : []
       earlier = before.filter(({ sourceIds }) => sourceIds.includes(slideMediaSourceId)).map(({ id }) => id)
-      configurePageSound({ sinks: own ? [own] : [], mixChannelCount, sourceToMix }, carries)
+      configurePageSound({ sinks: own ? [own] : [], ...mix }, carries)
     }),
     onShownChange(follow),
     videoManager.onFrameUpdate(follow),

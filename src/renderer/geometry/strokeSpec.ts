@@ -1,6 +1,6 @@
 import type { GradientFill, Stroke, StrokeDash } from '../../fills/fill.ts'
 import type { Layer, LegacyStrokeFields } from '../../layers/layer.ts'
-import type { LayerShadow } from '../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../model/layerShadows.ts'
 
 export type ResolveColor = (reference: unknown, literal: string) => string
 const DEFAULT_STROKE_COLOR = '#000000'
@@ -134,7 +134,7 @@ const stripes = { width: 6, gap: 6, angleOffset: 0 }
 const halftone = { cell: 8, coverage: 0.5, angleOffset: 0, sizeBySource: false }
 
 /** The pattern that a shadow is painted in; null for a plain one. */
-export function resolveShadowPaintEffect(shadow: LayerShadow): ShadowPaintEffect | null {
+export function resolveShadowPaintEffect(shadow: ShadowEntry): ShadowPaintEffect | null {
   const { effect } = (shadow['paint'] ?? {}) as { effect?: { kind?: string; type?: string; params?: object } }
   const kind = effect?.kind ?? effect?.type
   const pick = <T extends object>(defaults: T): T => {

@@ -1,5 +1,5 @@
 import type { Container, Texture } from 'pixi.js'
-import type { LayerShadow } from '../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../model/layerShadows.ts'
 import { createCanvas } from '../canvas2d/blur.ts'
 import { finishShadow } from '../canvas2d/outlineShadow.ts'
 import type { BuildContext } from '../engine/types.ts'
@@ -23,7 +23,7 @@ function readSilhouette(ctx: BuildContext, silhouette: Texture, shadow: Resolved
 }
 
 /** The shadow of a whole group, from its silhouette and in that silhouette's coordinates. Null when nothing is seen. */
-export function renderGroupShadow(ctx: BuildContext, stored: LayerShadow, silhouette: Texture): Container | null {
+export function renderGroupShadow(ctx: BuildContext, stored: ShadowEntry, silhouette: Texture): Container | null {
   if (!stored.enabled || (stored.opacity ?? 1) <= 0) return null
   const shadow = resolveShadow(ctx, { ...stored, opacity: stored.opacity ?? 1 })
   const pad = shadowReach(shadow)

@@ -2,7 +2,7 @@ import { AlphaFilter, Container, Sprite, type Texture } from 'pixi.js'
 import type { GradientFill, Point } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import { shadowOffset, type LayerShadow } from '../../model/layerShadows.ts'
+import { shadowOffset, type ShadowEntry } from '../../model/layerShadows.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { resolveShadowPaintEffect, type ShadowPaintEffect } from '../geometry/strokeSpec.ts'
 import { own } from '../gpu/ownership.ts'
@@ -32,7 +32,7 @@ interface LongShadow {
   kind?: string
   generator?: { steps?: number; fade?: number; taper?: number }
 }
-type StoredShadow = LayerShadow & { transform?: LongShadow; paint?: { gradient?: GradientFill; effect?: object } }
+type StoredShadow = ShadowEntry & { transform?: LongShadow; paint?: { gradient?: GradientFill; effect?: object } }
 
 /** From far to near, so that the nearest copy lies on top. */
 function longSteps({ steps = 24, fade = 0, taper = 0 }: NonNullable<LongShadow['generator']>, offset: Point) {

@@ -57,6 +57,7 @@ export class AudioEngine {
   /** Until something is tapped no device is opened. */
   configure(plan: WindowAudioPlan): void {
     this.plan = plan
+    plan.mixChannelMutes?.forEach((isMuted, channel) => this.keepMute(channel, isMuted))
     this.rewire()
   }
 
@@ -97,9 +98,12 @@ export class AudioEngine {
   mixChannelMuted = (channel: number): boolean => this.mixChannelMutes[channel] ?? false
   setMixChannelMuted(channel: number, isMuted: boolean): void {
     if (channel < 0) return
+    this.keepMute(channel, isMuted)
+    this.rewire()
+  }
+  private keepMute(channel: number, isMuted: boolean): void {
     this.mixChannelMutes[channel] = isMuted
     for (const bus of this.allBuses()) bus.setMuted(channel, isMuted)
-    this.rewire()
   }
 
   /** Through that channel's mute to its meter and to every sink that is fed from the mix. */

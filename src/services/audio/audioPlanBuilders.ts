@@ -141,7 +141,7 @@ export function buildGuestAudioSinkPlan(
   mix?: MixFields,
 ): WindowAudioPlan {
   const pairs = mix?.sourceToMix[sourceId]
-  const fields = pairs && { mixChannelCount: mix.mixChannelCount, sourceToMix: { [sourceId]: pairs } }
+  const fields = pairs && { ...mix, sourceToMix: { [sourceId]: pairs } }
   const preview = {
     id: guestPreviewSinkId,
     sourceIds: [sourceId],

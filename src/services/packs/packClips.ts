@@ -5,7 +5,7 @@ import { getLibraryService } from '../projectFolder/library/LibraryService.ts'
 import { packFolderPath, packProjectId } from './packFolder.ts'
 
 /** The moving clips that a pack's folder tells of, downloaded or not, by name. */
-export async function readPackClips(slug: string): Promise<PackClip[]> {
+export async function listProjectMotionClips(slug: string): Promise<PackClip[]> {
   await ensureLibraryReady()
   const project = { id: packProjectId(slug), folderPath: await packFolderPath(slug) } as LibraryProjectEntry
   const clips = await getLibraryService().listPackClips(project, { kind: 'motion' })
@@ -15,6 +15,6 @@ export async function readPackClips(slug: string): Promise<PackClip[]> {
 /** The other sizes in which a pack has the clip that lies there. Null for a path of no clip, and for a clip without an HD file. */
 export async function findPackClipRenditions(slug: string, relPath: string): Promise<PackClip['renditions'] | null> {
   const isThere = (rendition: ClipRendition) => rendition.relPath === relPath
-  const clip = (await readPackClips(slug)).find(({ renditions }) => Object.values(renditions).some(isThere))
+  const clip = (await listProjectMotionClips(slug)).find(({ renditions }) => Object.values(renditions).some(isThere))
   return clip?.renditions ?? null
 }

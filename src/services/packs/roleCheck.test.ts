@@ -9,6 +9,7 @@ it.each([
   [{ role: 'Banner' }, 'lyrics', ['Box has an unrecognized role "Banner".']],
   [{ role: '  ', name: '' }, 'lyrics', ['Layer has no role — it will not be poured or found by search.']],
   [{ type: 'shape' }, 'lyrics', []],
+  [{ type: 'shape', role: 'scrim' }, 'lyrics', []],
   [{ type: 'shape', role: 'photo' }, 'image', ['Box is a media role with no fill.']],
   [{ role: 'timer', text: { content: '5:00' } }, 'blank', ['Box is a timer role with no live binding.']],
   [{ role: 'timer', text: { content: 'In {timers:one}' } }, 'blank', []],

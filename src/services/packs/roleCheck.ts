@@ -24,7 +24,7 @@ interface CheckedSlide {
 type Finding = Pick<RoleIssue, 'level' | 'code' | 'message'>
 
 /** Roles that say what a layer is, without anything being poured into it. */
-const plainRoles = ['background', 'logo', 'decoration', 'credit', 'site-chrome']
+const plainRoles = ['background', 'scrim', 'logo', 'decoration', 'credit', 'site-chrome']
 /** Slides of these roles are whole without a heading. */
 const HEADING_OPTIONAL_DESIGN_ROLES = new Set(
   'lyrics scripture quote key_point call-and-response image question broadcast-mask takeaway-closing blank'.split(' '),

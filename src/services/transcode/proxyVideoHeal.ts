@@ -17,8 +17,8 @@ export const isPackProxyVideoSrc = (url: string): boolean => proxyOf(url) !== nu
 
 async function libraryRefForProxySrc(url: string): Promise<LibraryAssetRef | null> {
   const [, packSlug = '', preview] = proxyOf(url) ?? []
-  const { readPackClips } = await import('../packs/packClips.ts')
-  const clip = (await readPackClips(packSlug)).find(({ previewVideo }) => previewVideo === preview)
+  const { listProjectMotionClips } = await import('../packs/packClips.ts')
+  const clip = (await listProjectMotionClips(packSlug)).find(({ previewVideo }) => previewVideo === preview)
   return clip ? { projectId: clip.projectId, relPath: clip.renditions.hd!.relPath, packSlug } : null
 }
 

@@ -62,7 +62,7 @@ export function clipFill(home: string, picture: string, sound: string, seconds: 
 }
 /** Blue, with a tone at half of the full level. */
 export const toneClip = (home: string): Fill =>
-  clipFill(home, 'color=c=blue:size=160x90:rate=5', 'aevalsrc=0.5*sin(2*PI*440*t):s=48000', 240)
+  clipFill(home, 'color=c=blue:size=160x90:rate=5', 'aevalsrc=0.5*sin(2*PI*440*t):s=48000', 300)
 export const colorFill = (color: string, opacity = 1): Fill => createFill('color', { color, opacity })
 
 /** Before the program starts: the presentation "Show", with a slide for each fill, which covers it but for a rim. */

@@ -78,12 +78,8 @@ export function VersionHistoryDialog({ onClose, filePath, fileId, fileName }: Pr
   const currentSummary = current && summaries[current.id]
   return (
     <DialogFrame
-      title={
-        <>
-          <History aria-hidden />
-          {`Version History — ${fileName}`}
-        </>
-      }
+      Icon={History}
+      title={`Version History — ${fileName}`}
       onClose={close}
       maxWidth="sm"
       actions={

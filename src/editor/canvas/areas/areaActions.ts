@@ -107,6 +107,12 @@ export const paintSelectionIntoMask = (mode: MergeMode): Promise<Result> =>
     await commitMaskBitmap(target, await buildWandMaskBitmap(target, marked, mode))
   })
 
+export const removeSelection = (): Promise<Result> =>
+  withMarkedPixels(async (marked, layer) => {
+    if (!coverageBounds(marked)) throw new Error('Nothing of this picture is selected.')
+    await (await import('../../pictureTools/hostedTools.ts')).removeFromPicture(layer, marked)
+  })
+
 /** The copy comes onto the slide with its mask: one undo step, and none when it fails. */
 export const cutOutSelection = (): Promise<Result> =>
   withMarkedPixels(async (marked, layer) => {

@@ -45,6 +45,11 @@ const uses: readonly Action[] = [
     run: (actions) => actions.cutOutSelection(),
     done: 'Cut out to a new layer',
   },
+  {
+    label: 'Remove',
+    title: 'Take the selected things out of the picture and fill in what lies behind them, using AI',
+    run: (actions) => actions.removeSelection(),
+  },
 ]
 
 function SelectionOptionsBar() {

@@ -1,6 +1,7 @@
 import type { Point } from '../../../fills/fill.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
+import { toastService } from '../../../services/app/toastService.ts'
 import { usePictureWork } from '../../pictureTools/pictureWork.tsx'
 import { pixelSelectionStore } from '../areas/pixelSelection.ts'
 import type { AreaMode } from '../areas/shapes.ts'
@@ -72,14 +73,17 @@ const pressPolygon: Press = (input, press) => {
 }
 
 const loadNetworks = () => import('../../pictureTools/localTools.ts')
-function pictureUnder(input: CanvasInput, press: PointerEvent): Layer | null {
+function pictureUnder(input: CanvasInput, press: PointerEvent, without: string): Layer | null {
   const id = ownerOf(input, press)
-  return useEditorStore.getState().layers.find((one) => one.id === id && !one.locked) ?? null
+  const layer = useEditorStore.getState().layers.find((one) => one.id === id)
+  if (layer && !layer.locked) return layer
+  toastService.info(layer ? 'This layer is locked. Unlock it first.' : without)
+  return null
 }
 const isNetworkBusy = () => usePictureWork.getState().note !== null
 
 const pressWand: Press = (input, press) => {
-  const [layer, at] = [pictureUnder(input, press), slidePoint(input, press)]
+  const [layer, at] = [pictureUnder(input, press, 'Select a layer to use the wand.'), slidePoint(input, press)]
   if (layer && !isNetworkBusy())
     void loadNetworks().then(({ clickWand }) => clickWand(layer, at, press.altKey ? 'subtract' : modeOf(press)))
   return null
@@ -98,7 +102,7 @@ function finishStroke(...stroke: [Layer, readonly Point[], AreaMode]): void {
 }
 
 const pressSmart: Press = (input, press) => {
-  const layer = pictureUnder(input, press)
+  const layer = pictureUnder(input, press, 'Select an image layer to use Smart Select.')
   if (!layer || (isNetworkBusy() && !lastStroke)) return null
   let isOver = false
   gesture.begin('area', [], () => {

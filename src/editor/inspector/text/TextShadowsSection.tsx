@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import { angle, color, percent, pixels, toggle, type EffectParamDef } from '../../../fills/effectParams.ts'
 import { generateUuid } from '../../../model/ids.ts'
-import { shadowOffset, type LayerShadow } from '../../../model/layerShadows.ts'
+import { shadowOffset, type ShadowEntry } from '../../../model/layerShadows.ts'
 import { Caption, Hint, stackLook } from '../../../ui/fields/fieldLayout.tsx'
 import { RowCard, useExpandedRows } from '../../../ui/fields/RowCard.tsx'
 import { useListDrag } from '../../../ui/fields/useListDrag.ts'
@@ -23,7 +23,7 @@ const params: EffectParamDef[] = [
 ]
 
 /** An angle or a distance alone would overrule an offset given by X and Y. */
-function byAngle(shadow: LayerShadow) {
+function byAngle(shadow: ShadowEntry) {
   const { x, y } = shadowOffset(shadow)
   return { angle: shadow.angle ?? (Math.atan2(y, x) * 180) / Math.PI, distance: shadow.distance ?? Math.hypot(x, y) }
 }
@@ -35,15 +35,15 @@ function ShadowList({ side, layer, onChange, pushHistory }: SectionProps & { sid
     if (commit) pushHistory()
   }
   const dragOf = useListDrag({
-    onMove: (moved, target) => write((list) => list.reorder(moved, target), false),
+    onMove: (moved, target) => write((list) => list.reorderShadow(moved, target), false),
     onEnd: pushHistory,
   })
   const add = () => {
     const id = generateUuid()
-    write((list) => list.add(id, seed))
+    write((list) => list.addShadow(id, seed))
     expanded.open(id)
   }
-  const rowOf = (shadow: LayerShadow) => {
+  const rowOf = (shadow: ShadowEntry) => {
     const { id, enabled, inner } = shadow
     return (
       <RowCard
@@ -54,14 +54,14 @@ function ShadowList({ side, layer, onChange, pushHistory }: SectionProps & { sid
         summary={`${Math.round(shadow.blur ?? 0)} px`}
         drag={dragOf(id)}
         isVisible={enabled}
-        onToggleVisibility={() => write((list) => list.update(id, { enabled: !enabled }))}
-        onDuplicate={() => write((list) => list.duplicate(id))}
-        onDelete={() => write((list) => list.remove(id))}
+        onToggleVisibility={() => write((list) => list.updateShadow(id, { enabled: !enabled }))}
+        onDuplicate={() => write((list) => list.duplicateShadow(id))}
+        onDelete={() => write((list) => list.removeShadow(id))}
       >
         <ParamControls
           params={params}
           values={{ ...shadow, ...byAngle(shadow) }}
-          onChange={(patch) => write((list) => list.update(id, { ...byAngle(shadow), ...patch }), false)}
+          onChange={(patch) => write((list) => list.updateShadow(id, { ...byAngle(shadow), ...patch }), false)}
           onCommit={pushHistory}
         />
       </RowCard>

@@ -15,7 +15,7 @@ import {
   legacyInnerShadow,
   legacyShadowFields,
   shadowOffset,
-  type LayerShadow,
+  type ShadowEntry,
 } from '../../../model/layerShadows.ts'
 import { overlayStopsOf } from '../../../layers/overlayStyles.ts'
 import { blendModeLabel } from '../../inspector/fills/blendModes.ts'
@@ -152,7 +152,7 @@ export function getLayerStyleOpacity(effects: Effects, kind: LayerStyleKind): nu
   return typeof stored === 'number' ? stored : 1
 }
 
-const shadowsOf = (effects: Effects) => (effects['shadows'] ?? []) as LayerShadow[]
+const shadowsOf = (effects: Effects) => (effects['shadows'] ?? []) as ShadowEntry[]
 const isShadowKind = (kind: LayerStyleKind) => kind === 'dropShadow' || kind === 'innerShadow'
 const indexOfShadow = (effects: Effects, kind: LayerStyleKind) =>
   shadowsOf(effects).findIndex(
@@ -160,7 +160,7 @@ const indexOfShadow = (effects: Effects, kind: LayerStyleKind) =>
   )
 
 /** The same shadow, with its offset said the way that its controls say it: an angle would win over X and Y. */
-function asEdited(shadow: LayerShadow): LayerShadow {
+function asEdited(shadow: ShadowEntry): ShadowEntry {
   const { x, y } = shadowOffset(shadow)
   if (shadow.inner) return patched(shadow, { offsetX: x, offsetY: y, angle: undefined, distance: undefined })
   const { angle: degrees = (Math.atan2(y, x) * 180) / Math.PI, distance = Math.hypot(x, y) } = shadow
@@ -177,7 +177,7 @@ export function withLayerStyle(effects: Effects = {}, kind: LayerStyleKind, patc
   const fields = kind === 'innerShadow' ? legacyInnerShadow(flat) : legacyShadowFields(flat)
   const [shadows, index] = [shadowsOf(effects), indexOfShadow(effects, kind)]
   const before = index < 0 ? { id: generateUuid(), enabled: true, scope: 'glyph' } : asEdited(shadows[index]!)
-  const shadow = patched<LayerShadow>(before, { ...fields, id: before.id })
+  const shadow = patched<ShadowEntry>(before, { ...fields, id: before.id })
   return applyShadowsToFx(effects, index < 0 ? [...shadows, shadow] : shadows.with(index, shadow))
 }
 

@@ -1,7 +1,7 @@
 import type { GradientFill, Stroke } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { LayerMask, Size } from '../../../layers/mask.ts'
-import type { LayerShadow } from '../../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../../model/layerShadows.ts'
 import type { AdjustedLayer, ManifestAdjustment } from './manifestAdjustments.ts'
 import type { ManifestColor } from './manifestValues.ts'
 
@@ -33,7 +33,7 @@ export interface ManifestGradient {
 export interface LayerEffects {
   color_overlay?: Overlay
   gradient_overlay?: Overlay & { gradient?: ManifestGradient }
-  shadows?: LayerShadow[]
+  shadows?: ShadowEntry[]
   inner_shadow?: StyleSwitch & { distance?: number; angle?: number; choke?: number }
   outer_glow?: StyleSwitch & { spread?: number }
   inner_glow?: StyleSwitch & { spread?: number; source?: string }

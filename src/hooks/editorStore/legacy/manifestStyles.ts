@@ -2,7 +2,7 @@ import { createFill } from '../../../fills/createFill.ts'
 import type { ColorStop, Fill, GradientFill, Stroke } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { generateUuid } from '../../../model/ids.ts'
-import { applyShadowsToFx, type LayerShadow } from '../../../model/layerShadows.ts'
+import { applyShadowsToFx, type ShadowEntry } from '../../../model/layerShadows.ts'
 import type { LayerEffects, ManifestGradient } from './manifestLayer.ts'
 import { colorValueToHex, type ManifestColor } from './manifestValues.ts'
 
@@ -95,7 +95,7 @@ function bevel(style: LayerEffects['bevel_emboss']): Styles {
 /** Shadows, glows and bevel in the editor's own fields; undefined for a layer without any. */
 export function manifestStyles(effects: LayerEffects): Layer['effects'] {
   const { shadows = [], inner_shadow: inner, outer_glow, inner_glow, bevel_emboss } = effects
-  const all: LayerShadow[] = [...shadows]
+  const all: ShadowEntry[] = [...shadows]
   if (inner?.enabled) {
     const { angle = 135, distance = 0, size: blur = 5, choke: spread = 0 } = inner
     const look = { color: colorValueToHex(inner.color), opacity: share(inner.opacity), blur, spread }

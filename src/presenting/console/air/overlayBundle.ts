@@ -2,7 +2,7 @@ import { sameFormat } from '../../../model/canvasFormats.ts'
 import type { StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
@@ -65,7 +65,7 @@ function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer
   if (!variant || (only.length && !only.some((id) => sameFormat(id, formatId)))) return []
   const { layers, canvasSize, textBuild } = variant
   const fits = !size || !canvasSize || (canvasSize.width === size.width && canvasSize.height === size.height)
-  return (fits ? layers : fitLayersIntoCanvas(layers, canvasSize, size))
+  return (fits ? layers : fitLayersToCanvas(layers, canvasSize, size))
     .filter(({ tier }) => tier !== 'background')
     .map((layer) => (layer.type === 'text' && textBuild && !layer.textBuild?.type ? { ...layer, textBuild } : layer))
 }

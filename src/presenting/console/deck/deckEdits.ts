@@ -13,7 +13,7 @@ import { generateUuid } from '../../../model/ids.ts'
 import { remapReferences } from '../../../model/idReferences.ts'
 import { remapLayerIds } from '../../../model/layerIds.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import { normalizePresentationSettings } from '../../../model/presentationSettings.ts'
+import { patchPresentationSettings } from '../../../model/presentationSettings.ts'
 import type {
   Arrangement,
   HeskSlide,
@@ -220,7 +220,7 @@ export async function ovcUpdateHeskPresentationSettings(patch: Partial<Presentat
   if (!deck) return
   const patched = <File extends Presentation>(file: File): File => ({
     ...file,
-    presentationSettings: normalizePresentationSettings({ ...file.presentationSettings, ...patch }),
+    presentationSettings: patchPresentationSettings(file.presentationSettings, patch),
   })
   const shown = replaceDeck(patched(deck))
   if (!(await storeInFile(patched, (fileId) => getState().updatePresentationSettings(fileId, patch))))

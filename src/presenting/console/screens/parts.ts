@@ -21,10 +21,12 @@ export const consoleParts = joined<{
   SessionHeader: ComponentType | null
   /** Below the buttons: what that session has to say. */
   SessionNotices: ComponentType | null
+  /** Last of what scrolls: who drives it, while that asks nothing of anybody. */
+  SessionDriver: ComponentType | null
   /** Over the program's picture. */
   ProgramCover: ComponentType | null
   tabs: readonly ConsoleTab[]
-}>({ SessionHeader: null, SessionNotices: null, ProgramCover: null, tabs: [] })
+}>({ SessionHeader: null, SessionNotices: null, SessionDriver: null, ProgramCover: null, tabs: [] })
 export const addConsoleTabs = (tabs: readonly ConsoleTab[]): void =>
   consoleParts.join({ tabs: [...consoleParts().tabs, ...tabs] })
 

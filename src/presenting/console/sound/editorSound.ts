@@ -36,8 +36,16 @@ function readRouting() {
     guests: Object.fromEntries(guests.map(({ id, gate }) => [id, gate])),
     devices: { monitorDeviceId, previewDeviceId: guestPreviewDeviceId },
     ...buildMixFields(inputs, sourceIds),
+    mixChannelMutes: Array.from({ length: registry.mixChannelCount }, (_, at) => audioEngine.mixChannelMuted(at)),
   }
   return { own: buildMonitorAudioSinkPlan(inputs, sourceIds), payload, inputDevices: registry.inputDevices }
+}
+
+let tellRouting = () => {}
+/** In every window: most of what the room hears plays in those of the outputs. */
+export function muteMixChannel(channel: number, isMuted: boolean): void {
+  audioEngine.setMixChannelMuted(channel, isMuted)
+  tellRouting()
 }
 
 /** Plays this window's share of the routing. The editor that drives the outputs also tells all others theirs. */
@@ -58,6 +66,7 @@ export function startEditorSound({ drivesOutputs }: { drivesOutputs: boolean }):
   const fields = ['ovcWorkspace', 'audioRoutes', 'audioMonitorDeviceId', 'guestPreviewDeviceId'] as const
   useEditorStore.subscribe((state, before) => fields.some((field) => state[field] !== before[field]) && follow())
   passingSound.subscribe(follow)
+  tellRouting = follow
   follow()
 
   outputs?.onAudioWireStats((stats) => {

@@ -14,7 +14,8 @@ import {
 import { ensurePhoneRendition } from './phoneRendition.ts'
 import { hashOfBytes } from './uploader.ts'
 
-const MEGABYTE = 1024 * 1024
+/** As sizes are written everywhere. */
+const MEGABYTE = 1_000_000
 const MAX_SESSION_VIDEO_BYTES = 512 * MEGABYTE
 const MAX_PHONE_VIDEO_BYTES = 50 * MEGABYTE
 const MOST_ATTEMPTS = 3
@@ -75,11 +76,15 @@ async function deliverRuntimeVideo(
   report: (outcome: Outcome) => void,
 ): Promise<Outcome> {
   const origin = await reachPackOrigin(clip, context)
-  if (origin && isPublicAndPlayable(origin.url)) {
-    const upgrade4k = receiver === 'tv' ? await reachPackUpgrade(clip) : null
-    return { state: 'done', ...origin, ...(isPublicAndPlayable(upgrade4k?.url) && { upgrade4k: upgrade4k! }) }
+  const ofPack = origin && isPublicAndPlayable(origin.url) ? { state: 'done' as const, ...origin } : null
+  if (ofPack && receiver === 'tv') {
+    const upgrade4k = await reachPackUpgrade(clip)
+    return { ...ofPack, ...(isPublicAndPlayable(upgrade4k?.url) && { upgrade4k: upgrade4k! }) }
   }
+  if (ofPack && !(clip.assetHash && ofPack.bytes! > MAX_PHONE_VIDEO_BYTES)) return ofPack
   const file = await findSendable(clip, receiver, context)
+  // Worth an upload only where there is a small copy.
+  if (ofPack && !(file && file.size <= MAX_PHONE_VIDEO_BYTES)) return ofPack
   if (file && file.size > MAX_SESSION_VIDEO_BYTES) return { state: 'too-large', bytes: file.size }
   const ext = containers[file?.type ?? '']
   if (!file || !ext) return { state: 'not-sent' }

@@ -90,6 +90,7 @@ export async function deliverRuntimeFonts(snapshot: LiveSnapshot, context: Deliv
       console.warn('[ov] font delivery failed for', face.family, error)
       delivered.delete(key)
       result.failures.add(`font:${face.family}`)
+      result.substituted.add(face.family)
     }
   }
   return { fonts: result.fonts, failures: [...result.failures], substituted: [...result.substituted] }

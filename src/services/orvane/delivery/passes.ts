@@ -24,6 +24,8 @@ export interface MediaOptions extends MediaProgress {
   drawsNothing?: boolean
 }
 export interface SnapshotMediaResult extends ImagesResult {
+  /** Those among the failures that are fonts: the words are there all the same. */
+  fontFailures: string[]
   /** Families for which receivers get another's letters. */
   substitutedFonts: string[]
 }
@@ -51,7 +53,7 @@ async function awaitClipUploads(
 }
 
 /** A picture of each slide for attendees to pass on. A song's words are not theirs to share. */
-async function withShareImages(
+async function buildShareImages(
   delivered: LiveSnapshot,
   built: LiveSnapshot,
   renderer: FlatRenderer,
@@ -97,16 +99,17 @@ export async function resolveSnapshotMedia(
     resolvePhoneVideo: (clip) => videoDisposition(clip, 'phone', context),
   })
   const tiered = await orUnchanged(tiering, playable, 'delivery-tier')
-  const [images, { fonts, failures, substituted }] = await Promise.all([
+  const [images, { fonts, failures: fontFailures, substituted }] = await Promise.all([
     uploadSnapshotImages(tiered, context, options),
     deliverRuntimeFonts(tiered, context),
   ])
-  const shared = await withShareImages({ ...images.snapshot, ...(fonts.length > 0 && { fonts }) }, built, renderer)
+  const shared = await buildShareImages({ ...images.snapshot, ...(fonts.length > 0 && { fonts }) }, built, renderer)
   const slideNames = renderer.failures.map((id) => built.slides.find((slide) => slide.id === id)?.name || 'A slide')
   return {
     ...images,
     snapshot: withinOriginalsBudget(reconcileVideoWarnings(shared)),
-    failures: [...images.failures, ...new Set(slideNames), ...failures],
+    failures: [...images.failures, ...new Set(slideNames), ...fontFailures],
+    fontFailures,
     deferred: images.deferred + renderer.deferred,
     substitutedFonts: substituted,
   }

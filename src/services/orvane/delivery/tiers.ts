@@ -40,6 +40,9 @@ export interface TierOptions extends Pick<FlatRenderer, 'renderFlat'> {
   resolvePhoneVideo: (clip: object) => { url?: string; reason?: string }
 }
 interface Job extends TierOptions {
+  mayFlatten: boolean
+  /** Words that were translated for one attendee stay words, and nothing is drawn for them in the middle of the show. */
+  keepsWords: boolean
   slideId: string
   canvasSize: Size
   warnings: string[]
@@ -115,16 +118,14 @@ async function flatten(variant: SnapshotVariant, bakes: Bake[], job: Job): Promi
   return { ...variant, layers, deliveryTier: 'flat', ...(textContent && { textContent }) }
 }
 
-async function tierOf(
-  variant: SnapshotVariant,
-  isPhone: boolean,
-  mayFlatten: boolean,
-  job: Job,
-): Promise<SnapshotVariant> {
+async function tierOf(variant: SnapshotVariant, isPhone: boolean, job: Job): Promise<SnapshotVariant> {
   const pieces = listPieces(variant.layers, isPhone ? 'phone' : 'tv')
-  const bakes = (isPhone ? planPhoneBakes : planScreenBakes)(pieces, job.slideId, job.warnings)
+  const plan = isPhone ? planPhoneBakes : planScreenBakes
+  const bakes = plan(pieces, job.slideId, job.warnings).filter(
+    (bake) => !job.keepsWords || !extractVariantText(bake.flatMap(({ layers }) => layers)),
+  )
   const isMostlyBaked = bakes.length >= FLAT_FROM_BAKES || (bakes.length > 0 && readsBeneath(pieces.at(-1)!))
-  if (isPhone && mayFlatten && isMostlyBaked && !pieces.some(({ isLive }) => isLive))
+  if (isPhone && job.mayFlatten && isMostlyBaked && !pieces.some(({ isLive }) => isLive))
     return flatten(variant, bakes, job)
   const layers = await withBakes(variant.layers, bakes, job)
   return layers === variant.layers ? variant : { ...variant, layers, deliveryTier: 'hybrid' }
@@ -157,10 +158,11 @@ export async function applyDeliveryTiers(snapshot: LiveSnapshot, options: TierOp
   const tiered = await mapVariantsInTurn(snapshot, async ({ slide, key, formatId, variant, isOverlay }) => {
     const isPhone = formatId === snapshot.phoneFormatId
     if (!isPhone && !options.screenFormatIds.includes(formatId)) return variant
-    // Words that were translated for one attendee stay words.
-    const mayFlatten = !isOverlay && !excluded.includes(parseVariantKey(key)?.languageCode.toLowerCase() ?? '')
-    return tierOf(variant, isPhone, mayFlatten, {
+    const keepsWords = excluded.includes(parseVariantKey(key)?.languageCode.toLowerCase() ?? '')
+    return tierOf(variant, isPhone, {
       ...options,
+      keepsWords,
+      mayFlatten: !isOverlay && !keepsWords,
       slideId: slide.id,
       canvasSize: canvasOf(snapshot, formatId),
       warnings,

@@ -1,13 +1,14 @@
 import type { VariantEntry } from '../../../content/fallback/ownVariants.ts'
-import { fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
+import { fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { getCanvasFormat, type CanvasFormat } from '../../../model/canvasFormats.ts'
 import { jsonValuesEqual } from '../../../model/equality.ts'
 import { formatIdOfVariantKey } from '../../../model/formatLists.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import type { HeskSlide } from '../../../model/records.ts'
+import type { HeskSlide, HeskSlideVariant } from '../../../model/records.ts'
 import { getVariantKey, parseVariantKey } from '../../../model/variantKeys.ts'
 import { composeLiveSnapshot, type ComposeInput } from './compose.ts'
+import { isInteractive } from './fidelity.ts'
 import type { LiveSnapshot } from './records.ts'
 import { findVariant, mapVariants } from './variants.ts'
 
@@ -17,6 +18,28 @@ export interface LiveSnapshotInputs extends ComposeInput {
   /** Beside the presentation's own: those that attendees asked for. */
   extraLanguages?: readonly string[]
   overlayLibrarySlides?: readonly HeskSlide[]
+}
+
+const overlap = (a: Layer, b: Layer) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+
+/**
+ * The stage's layout tells a slide's words. What the audience touches comes along, and where it would lie on them the slide
+ * is shown as it was designed.
+ */
+function mergeStageVariant(stage: HeskSlideVariant, source: HeskSlideVariant): HeskSlideVariant {
+  const { canvasSize } = stage
+  const fitted = fitLayersToCanvas(source.layers, source.canvasSize, canvasSize)
+  const isCarried = (layer: Layer) =>
+    layer.visible !== false && isInteractive(layer) && !stage.layers.some(({ id }) => id === layer.id)
+  const carried = fitted.filter(isCarried)
+  if (!carried.length) return stage
+  const texts = stage.layers.filter(({ type, visible }) => type === 'text' && visible !== false)
+  if (carried.some((layer) => layer.parentId || texts.some((text) => overlap(layer, text))))
+    return { ...source, canvasSize, layers: fitted }
+  const top = Math.max(...stage.layers.map(({ zIndex }) => zIndex))
+  const above = carried.toSorted((a, b) => a.zIndex - b.zIndex).map((layer, at) => ({ ...layer, zIndex: top + at + 1 }))
+  return { ...stage, layers: [...stage.layers, ...above] }
 }
 
 /** The slide with a variant for each of the formats, where it has none of its own or a theme was chosen over it. */
@@ -32,11 +55,11 @@ async function synthesizeMissingVariants(slide: HeskSlide, inputs: LiveSnapshotI
         ? ownKey
         : getVariantKey(slide.primaryLanguage || 'en', formatId, 'main')
     const canvasSize = { width: format.width, height: format.height }
-    const { layers, canvasSize: own } = found.variant
+    const designed = format.intent === 'stage' && formatId === inputs.phoneFormatId && pickVariantEntry(slide)?.[1]
+    const variant = designed ? mergeStageVariant(found.variant, designed) : found.variant
+    const { layers, canvasSize: own } = variant
     const fits = own.width === canvasSize.width && own.height === canvasSize.height
-    variants[key] = fits
-      ? found.variant
-      : { ...found.variant, canvasSize, layers: fitLayersIntoCanvas(layers, own, canvasSize) }
+    variants[key] = fits ? variant : { ...variant, canvasSize, layers: fitLayersToCanvas(layers, own, canvasSize) }
   }
   return { ...slide, variants }
 }

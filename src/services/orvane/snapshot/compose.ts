@@ -3,7 +3,7 @@ import { resolveArrangementSlides } from '../../../content/songs/arrangements.ts
 import { createFill } from '../../../fills/createFill.ts'
 import { resolveColorRef } from '../../../fills/resolveValue.ts'
 import { countBuildClicks } from '../../../layers/buildSteps.ts'
-import { coverCanvas, fitLayersIntoCanvas } from '../../../layers/fitLayers.ts'
+import { coverCanvas, fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import { stripLayerAnimations } from '../../../layers/layerAnimations.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
@@ -177,7 +177,7 @@ function composeOverlay(input: ComposeInput, slide: HeskSlide): SnapshotSlide {
     return [...new Set([main, ...stored])].map((key) => {
       const variant = slide.variants[key] ?? best
       const own = withTextBuilds(input, slide, variant).filter((layer) => !isBackground(layer))
-      const fitted = fitLayersIntoCanvas(own, variant.canvasSize, sizeOfFormat(input, formatId))
+      const fitted = fitLayersToCanvas(own, variant.canvasSize, sizeOfFormat(input, formatId))
       const { transition } = variant
       return [key, { layers: deliverable(input, slide, key, fitted), ...(transition && { transition }) }]
     })

@@ -4,7 +4,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import { isStrokeShown, resolveShadowPaintEffect } from '../../../renderer/geometry/strokeSpec.ts'
 import { glyphFills } from '../../../renderer/text/textColors.ts'
 import { warpOf } from '../../../renderer/text/textWarp.ts'
-import type { LayerShadow } from '../../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../../model/layerShadows.ts'
 
 /** What stays editable in ProPresenter: nothing, the texts, or texts and pictures. */
 export type ExportMode = 'non-editable' | 'editable-text' | 'editable'
@@ -17,8 +17,8 @@ const bakedBlendModes = new Set(['overlay', 'soft-light', 'hard-light', 'differe
 
 export const isOnGlyphs = ({ scope = 'glyph' }: { scope?: string }): boolean => scope === 'glyph'
 const shownStrokes = (strokes: readonly Stroke[] = []) => strokes.filter(isStrokeShown)
-export const enabledShadows = ({ effects }: Layer): LayerShadow[] =>
-  ((effects?.['shadows'] ?? []) as LayerShadow[]).filter((shadow) => shadow.enabled)
+export const enabledShadows = ({ effects }: Layer): ShadowEntry[] =>
+  ((effects?.['shadows'] ?? []) as ShadowEntry[]).filter((shadow) => shadow.enabled)
 const holding = (reasons: [isSo: unknown, reason: string][]) =>
   reasons.flatMap(([isSo, reason]) => (isSo ? [reason] : []))
 
@@ -39,7 +39,7 @@ export const nativeTextStackStroke = (layer: Layer): Stroke | undefined =>
 
 function shadowReasons(layer: Layer): string[] {
   const shadows = enabledShadows(layer)
-  const isStyled = (shadow: LayerShadow) =>
+  const isStyled = (shadow: ShadowEntry) =>
     (shadow['transform'] as { kind?: string } | undefined)?.kind === 'long' || resolveShadowPaintEffect(shadow)
   return holding([
     [!shadows.every(isOnGlyphs), 'Box-side drop shadow requires baking (no PP equivalent)'],

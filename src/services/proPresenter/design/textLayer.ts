@@ -13,7 +13,7 @@ import {
 } from '../../../text/listsAndCase.ts'
 import { resolveLocalizedText } from '../../../text/resolveText.ts'
 import type { StructuredText, TextStyle } from '../../../text/textValue.ts'
-import type { LayerShadow } from '../../../model/layerShadows.ts'
+import type { ShadowEntry } from '../../../model/layerShadows.ts'
 import { mirrorAngle, rgbOfHex } from '../colors.ts'
 import type { Box, ProPresenterTextLayer, TextEffects, TextFill, TextRun } from '../writing/buildInput.ts'
 import { isBoldWeight } from '../writing/textElement.ts'
@@ -74,7 +74,7 @@ function glyphTextFill(fills: readonly Fill[], color: string): TextFill {
   return { type: 'color', color, opacity: fill?.opacity ?? 1 }
 }
 
-function dropShadowOf(shadow: LayerShadow, resolveColor: ResolveColor): TextEffects['dropShadow'] {
+function dropShadowOf(shadow: ShadowEntry, resolveColor: ResolveColor): TextEffects['dropShadow'] {
   const { offsetX = 0, offsetY = 0, color = '#000000', blur = 5, opacity = 0.5 } = shadow
   const isPolar = shadow.angle !== undefined || shadow.distance !== undefined
   return {

@@ -46,6 +46,7 @@ it('lists media of projects and clips of packs, downloaded or not', async () => 
   world.disk.put('/w/Library/media/notes.txt', 'text')
   const renditions = { hd: { path: 'media/hd.mp4', size: 5 }, '4k': { path: 'media/4k.mp4', size: 9 } }
   world.disk.put('/w/Downloads/pack/media/hd.mp4', 'video')
+  world.disk.put('/w/Downloads/pack/media/4k.mp4', 'half')
   world.disk.put('/w/Downloads/pack/files/clip.hesk', { type: 'clip', clipMeta: { renditions } })
   world.disk.put('/w/Downloads/pack/files/still.hesk', { type: 'clip', name: 'Still', clipMeta: { kind: 'still' } })
   const media = await library.listMedia()

@@ -50,8 +50,10 @@ async function readRendition(folder: string, stored: unknown, fs: MediaFs): Prom
   // A pack comes from outside: its paths must not lead out of its folder.
   if (!isRecord(stored) || !relPath || relPath.split(/[\\/]/).includes('..')) return undefined
   const resolution = textOrNothing(stored.resolution)
-  const local = await fs.exists(`${folder}/${relPath}`).catch(() => false)
-  return { relPath, size: Number(stored.size) || 0, ...(resolution && { resolution }), local }
+  const [size, found] = [Number(stored.size) || 0, await fs.stat(`${folder}/${relPath}`).catch(() => null)]
+  // One of another size is older than the pack, or a part of it.
+  const local = found !== null && (!size || found.size === size)
+  return { relPath, size, ...(resolution && { resolution }), local }
 }
 
 async function readPackClip(name: string, project: LibraryProjectEntry, fs: MediaFs, wantedKind?: string) {

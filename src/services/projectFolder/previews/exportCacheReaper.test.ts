@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { ProjectManifest } from '../../../model/records.ts'
 import { createProjectManifest } from '../project/projectLayout.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
-import { joinExportNaming, sweepExportCache } from './exportCacheReaper.ts'
+import { sweepExportCache } from './exportCacheReaper.ts'
+import { joinExportNaming } from './exportNaming.ts'
 
 let disk: TroubledBackend
 let manifest: ProjectManifest

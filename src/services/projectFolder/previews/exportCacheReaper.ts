@@ -5,49 +5,7 @@ import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { parseRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
-
-interface NameContext {
-  fileLabel?: string
-  slideName: string
-  hasMultipleLanguages: boolean
-  language: string
-}
-type FolderOf = (
-  hasMultipleLanguages: boolean,
-  hasMultipleFormats: boolean,
-  language: string,
-  format: ProjectFormatSetting,
-) => string
-/** How the export writer names what it writes. */
-export interface ExportNaming {
-  exportFolderPath: FolderOf
-  previewFolderPath: FolderOf
-  exportFileName(
-    projectName: string,
-    formatId: string,
-    slideNumber: number,
-    variant: string,
-    extension: string,
-    context: NameContext,
-  ): string
-  previewFileName(
-    projectName: string,
-    formatId: string,
-    slideNumber: number,
-    size: string,
-    variant: string,
-    context: NameContext,
-  ): string
-  exportNamePrefix(projectName: string): string
-  /** Whether the writer makes names of this form: "Easter_Slide1_HD01_retouched.png" is somebody's own. */
-  isExportName: (name: string) => boolean
-  variants: readonly string[]
-  extensions: readonly string[]
-  previewSizes: readonly string[]
-}
-let naming: ExportNaming | null = null
-/** Called by the export writer. Without it nobody can tell what is still wanted, and nothing is deleted. */
-export const joinExportNaming = (names: ExportNaming | null): void => void (naming = names)
+import { naming, type ExportNaming, type FolderOf } from './exportNaming.ts'
 
 /** Slides are counted within their file: the pictures of all files but the project's first carry its name too. */
 export function exportFileLabel({ files }: Pick<ProjectManifest, 'files'>, filename: string): string {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Swatch } from '../../../fills/swatchRef.ts'
+import { joinExportNaming, type ExportNaming } from '../previews/exportNaming.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
 import { createNewProjectFolder } from './createNewProjectFolder.ts'
 import type { ProjectService } from './ProjectService.ts'
@@ -89,6 +90,7 @@ it('drops the swatches of lost media, but none while the media list can not be r
 })
 
 it('deletes only exports of formats that are gone', async () => {
+  joinExportNaming({ isExportName: (name) => /^Easter_Grace_\w\w01(_thumb)?\.\w+$/.test(name) } as ExportNaming)
   await service.updateSettings({ availableFormats: [{ id: 'hd', label: '', width: 1, height: 1 }] })
   const kept = [
     'previews/hd/a.webp',
@@ -97,8 +99,9 @@ it('deletes only exports of formats that are gone', async () => {
     'exports/hd-1x1/x.png',
     'exports/mine/plan.pdf',
     'exports/_live/a.png',
+    'exports/old/Easter_Grace_SQ01_retouched.jpg',
   ]
-  const gone = ['previews/en/Easter_hd_01_title.webp', 'exports/old-format/hd/Easter_old_01.jpg']
+  const gone = ['previews/en/Easter_Grace_HD01_thumb.webp', 'exports/old-format/hd/Easter_Grace_SQ01.jpg']
   for (const path of [...kept, ...gone]) await disk.text(`w/easter/${path}`, 'x')
   expect(await service.cleanupStaleFolders()).toEqual(['w/easter/previews/en', 'w/easter/exports/old-format'])
   const left = disk.getAllPaths().filter((path) => /(previews|exports)\//.test(path))

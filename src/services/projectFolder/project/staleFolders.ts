@@ -1,18 +1,18 @@
 import { normalizeFormatId } from '../../../model/canvasFormats.ts'
 import type { ProjectManifest } from '../../../model/records.ts'
+import { naming } from '../previews/exportNaming.ts'
 import { joinStoragePath, type StorageBackend } from '../storage/storageBackend.ts'
 import { ProjectPaths } from './projectLayout.ts'
 
-const picture = /\.(jpe?g|png|webp)$/i
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
-/** Exported pictures begin with the project's name. A folder with anything else in it is somebody's own. */
+/** They begin with the project's name. A folder with anything else in it is somebody's own. */
 async function holdsOnlyExports(project: StorageBackend, folder: string, projectName: string): Promise<boolean> {
   const entries = await project.listDirectory!(folder)
   for (const { name, type } of entries) {
     if (type === 'directory') {
       if (!(await holdsOnlyExports(project, joinStoragePath(folder, name), projectName))) return false
-    } else if (!picture.test(name) || !lettersOf(name).startsWith(lettersOf(projectName))) return false
+    } else if (!naming?.isExportName(name) || !lettersOf(name).startsWith(lettersOf(projectName))) return false
   }
   return true
 }

@@ -15,6 +15,7 @@ import {
 import { Section } from '../../../../ui/dialogs/Section.tsx'
 import { WithButtons } from '../../../../ui/fields/fieldLayout.tsx'
 import { SelectField } from '../../../../ui/fields/SelectField.tsx'
+import { muteMixChannel } from '../../sound/editorSound.ts'
 import { IconAction } from '../controls.tsx'
 import { meterFraction } from '../../../../ui/meters/levelMeter.ts'
 import { usePolled } from '../usePolled.ts'
@@ -77,7 +78,7 @@ function ChannelStrip({ channel, count, db }: { channel: number; count: number; 
         tip={`${verb} this channel`}
         Icon={isMuted ? VolumeOff : VolumeUp}
         color={isMuted ? 'error' : 'default'}
-        onClick={() => audioEngine.setMixChannelMuted(channel, !isMuted)}
+        onClick={() => muteMixChannel(channel, !isMuted)}
       />
       <IconAction
         label={`Play test tone on channel ${channel + 1}`}

@@ -11,7 +11,7 @@ import MenuList from '@mui/material/MenuList'
 import Paper from '@mui/material/Paper'
 import Popper from '@mui/material/Popper'
 import { useRef, useState } from 'react'
-import { normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
+import { advanceByItself, normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
 import type { HeskFile } from '../../../../model/records.ts'
 import { ovcUpdateHeskPresentationSettings as patch } from '../../deck/deckEdits.ts'
 import { caption, focusRing } from '../controls.tsx'
@@ -45,16 +45,13 @@ function CustomSeconds({ choose }: { choose: (seconds: number) => void }) {
 }
 
 function Choices({ deck, hasFocus, close }: { deck: HeskFile; hasFocus: boolean; close: () => void }) {
-  const { mode, autoAdvance } = normalizePresentationSettings(deck.presentationSettings)
+  const settings = normalizePresentationSettings(deck.presentationSettings)
+  const { autoAdvance } = settings
   const [isCustom, setCustom] = useState(false)
   const now = autoAdvance.enabled ? Math.round(autoAdvance.intervalMs / 1000) : null
   const choose = (seconds: number | null) => {
     const intervalMs = seconds === null ? autoAdvance.intervalMs : Math.max(1, Math.round(seconds)) * 1000
-    const enabled = seconds !== null
-    const played = enabled ? 'loop' : 'normal'
-    // Another pace leaves alone whether it starts again after the last slide.
-    const isOther = mode !== 'trivia' && mode !== played
-    void patch({ autoAdvance: { enabled, intervalMs }, ...(isOther && { mode: played, loopAtEnd: enabled }) })
+    void patch(advanceByItself(settings, seconds !== null, intervalMs))
     close()
   }
   const entry = (label: string, name: string, isOn: boolean, act: () => void) => (

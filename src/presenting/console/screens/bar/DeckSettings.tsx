@@ -4,7 +4,7 @@ import Button from '@mui/material/Button'
 import Popover from '@mui/material/Popover'
 import { useState } from 'react'
 import { confirmService } from '../../../../services/app/confirmService.ts'
-import { normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
+import { advanceByItself, normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
 import type { HeskFile, HeskSlideVariant } from '../../../../model/records.ts'
 import {
   hasBackground,
@@ -51,8 +51,7 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
   const { transition, textBuild } = motionOfDeck(deck)
   const [edited, edit] = useState<MotionKind | null>(null)
   const runs = mode === 'loop' && autoAdvance.enabled
-  const run = (enabled: boolean) =>
-    patch({ mode: enabled ? 'loop' : 'normal', autoAdvance: { enabled, intervalMs }, loopAtEnd: enabled })
+  const run = (enabled: boolean) => patch(advanceByItself(settings, enabled, intervalMs))
   const every = (ms: number) => ({
     label: formatSeconds(ms),
     isOn: ms === intervalMs,

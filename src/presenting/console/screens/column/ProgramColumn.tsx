@@ -13,7 +13,7 @@ import { TimelineRecorder } from '../../../timeline/TimelineRecorder.tsx'
 /** What the room sees, and the few buttons that change it. Those never move: only what lies below them comes and goes. */
 export function ProgramColumn() {
   const [program] = useRenderSourceRows()
-  const { SessionHeader, SessionNotices } = consoleParts.use()
+  const { SessionHeader, SessionNotices, SessionDriver } = consoleParts.use()
   return (
     <>
       <Box
@@ -36,6 +36,7 @@ export function ProgramColumn() {
         <TimelineRecorder />
         <OutputsMenu />
         <RendererFeedsRow variant="rail" />
+        {SessionDriver && <SessionDriver />}
       </Box>
       {SessionNotices && <SessionNotices />}
       <ConsolePanel />

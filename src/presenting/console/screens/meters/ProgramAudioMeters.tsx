@@ -4,6 +4,7 @@ import ButtonBase from '@mui/material/ButtonBase'
 import Tooltip from '@mui/material/Tooltip'
 import { useEffect, useState, type MouseEvent } from 'react'
 import { audioEngine as mix } from '../../../../services/audio/AudioEngine.ts'
+import { muteMixChannel } from '../../sound/editorSound.ts'
 import { ChoiceMenu, focusRing, placeOfMenu, type Entry, type MenuPlace } from '../controls.tsx'
 import { dbText, meterConstants, meterFraction } from '../../../../ui/meters/levelMeter.ts'
 import { startMeterLoop, zoneColors, zoneStarts, type ChannelElements } from '../../../../ui/meters/meterLoop.ts'
@@ -33,7 +34,7 @@ function usePairs(): Pair[] {
       channels: indexes.map((index) => ({ index, label: labelOf(index), isMuted: mutes[index]! })),
       isMuted: indexes.every((index) => mutes[index]),
       mute(isMuted, only) {
-        for (const index of only === undefined ? indexes : [only]) mix.setMixChannelMuted(index, isMuted)
+        for (const index of only === undefined ? indexes : [only]) muteMixChannel(index, isMuted)
         setMutes(mutes.map((_, index) => mix.mixChannelMuted(index)))
       },
     }
