@@ -1,4 +1,5 @@
-import { withLayerFills } from '../../layers/fillLists.ts'
+import type { Fill } from '../../fills/fill.ts'
+import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { isVoteButton } from './question.ts'
 
@@ -7,8 +8,13 @@ export type StateLook = NonNullable<Layer['states']>[string]
 const fadedOpacity = 0.3
 const outlineWidth = 10
 
+const isInk = ({ scope = 'glyph' }: Fill) => scope === 'glyph'
+/** A look for the plate of a text alone leaves the letters their colour. */
+const fillsInLook = (layer: Layer, fills: Fill[]) =>
+  layer.type === 'text' && !fills.some(isInk) ? [...fills, ...getLayerFills(layer).filter(isInk)] : fills
+
 function withLook(layer: Layer, { opacity = layer.opacity, fills, strokes }: StateLook): Layer {
-  const filled = { ...layer, opacity, ...(fills && withLayerFills(layer, fills)) }
+  const filled = { ...layer, opacity, ...(fills && withLayerFills(layer, fillsInLook(layer, fills))) }
   const holder = (['shape', 'text', 'vector', 'group', 'frame'] as const).find((type) => type === layer.type)
   return strokes && holder ? { ...filled, [holder]: { ...filled[holder], strokes } } : filled
 }

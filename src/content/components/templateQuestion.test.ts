@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest'
+import { createFill } from '../../fills/createFill.ts'
 import { createFrameLayer, createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { bindingOf } from '../pour/pourItem.ts'
+import { voteAction } from './question.ts'
+import { layerInState } from './stateLooks.ts'
 import { buildTemplateQuestionLayers } from './templateQuestion.ts'
 
 const box = (role: string, x: number, y: number, more: Partial<Layer> = {}): Layer => ({
@@ -10,7 +14,7 @@ const box = (role: string, x: number, y: number, more: Partial<Layer> = {}): Lay
   ...more,
 })
 function ask(template: Layer[], options: string[], mode = 'poll') {
-  const trivia = { mode, showResults: true, correctOptionId: '', correctOptionIds: [], durationMs: 9000 }
+  const trivia = { mode, showResults: false, correctOptionId: '', correctOptionIds: [], durationMs: 9000 }
   const layers = buildTemplateQuestionLayers(template, { prompt: 'Which?', options, trivia })!
   const group = layers.find(({ type }) => type === 'group')!
   return layers
@@ -36,4 +40,32 @@ it('centres the answers in their frame, and lets nobody vote on a question that 
   const frame = { ...createFrameLayer({ x: 100, y: 100, width: 601, height: 250, existingLayers: [] }), id: 'frame' }
   const options = [box('option1', 0, 0, { parentId: 'frame' }), box('option2', 0, 60, { parentId: 'frame' })]
   expect(ask([frame, ...options], ['A'], 'static')).toEqual([['A', 301, 200, undefined]])
+})
+
+it('shows the share of the votes on the plate of each answer, beside its words', () => {
+  const plate = createFill('color', { scope: 'box', adjust: { padX: 20, padY: 10 } })
+  const answer = box('option1', 100, 100, { width: 600, states: { correct: { fills: [plate] } } })
+  answer.text!.fills = [plate, createFill('color', { color: '#ffffff' })]
+  const trivia = { mode: 'poll', showResults: true, correctOptionId: '', correctOptionIds: [], durationMs: 9000 }
+  const layers = buildTemplateQuestionLayers([answer], { prompt: 'Which?', options: ['Yes', 'No'], trivia })!
+  const [yes, share] = layers.filter(({ parentId }) => parentId)
+  expect(layers.filter(({ componentChildRole }) => componentChildRole === 'result').map(bindingOf)).toMatchObject([
+    { template: '{orvane.poll.percent.a}%' },
+    { template: '{orvane.poll.percent.b}%' },
+  ])
+  expect(yes!.x + yes!.width).toBeLessThan(share!.x)
+  expect(share!.x + share!.width).toBe(700)
+  for (const [drawn] of [yes!.text!.fills!, yes!.states!['correct']!.fills!]) {
+    const { padX = 0, offsetX = 0 } = drawn!.adjust!
+    expect([yes!.x - padX + offsetX, yes!.x + yes!.width + padX + offsetX]).toEqual([80, 720])
+  }
+})
+
+it('leaves the words of the right answer their colour when its plate lights up', () => {
+  const [plate, lit, ink] = ['#eeeeee', '#ffcc00', '#222222'].map((color, at) =>
+    createFill('color', { color, ...(at < 2 && { scope: 'box' }) }),
+  )
+  const answer = box('option1', 0, 0, { action: voteAction('a'), states: { correct: { fills: [lit!] } } })
+  answer.text!.fills = [plate!, ink!]
+  expect(layerInState(answer, 'correct', '#000000').text!.fills).toEqual([lit, ink])
 })

@@ -1,9 +1,11 @@
 import { unionOfRects } from '../../geometry/transform.ts'
 
+import type { Fill, Stroke } from '../../fills/fill.ts'
 import { applyFrameLayoutPositions, computeFrameLayout } from '../../layers/frameLayout.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { baseLayer } from '../layouts/defaultLayers.ts'
+import { bindTo } from '../pour/pourItem.ts'
 import { isVoteButton, voteAction } from './question.ts'
 import { pollOptionKeys } from './questionSlots.ts'
 
@@ -35,19 +37,13 @@ export function withWords(layer: Layer, content: string): Layer {
 /** As the frame sets them out, in its middle, and no longer its own. */
 function centerChildrenInFrame(frame: Layer, children: readonly Layer[]): Layer[] {
   const laid = applyFrameLayoutPositions(children, computeFrameLayout(frame, children))
-  const spare = (room: number, edges: number[]) => Math.round(Math.max(0, room - Math.max(0, ...edges)) / 2)
-  const left =
-    frame.x +
-    spare(
-      frame.width,
-      laid.map(({ x, width }) => x + width),
-    )
-  const top =
-    frame.y +
-    spare(
-      frame.height,
-      laid.map(({ y, height }) => y + height),
-    )
+  const spare = (room: number, edges: number[]) =>
+    Math.round(Math.max(0, room - Math.min(...edges) - Math.max(...edges)) / 2)
+  const [across, down] = [
+    laid.flatMap(({ x, width }) => [x, x + width]),
+    laid.flatMap(({ y, height }) => [y, y + height]),
+  ]
+  const [left, top] = [frame.x + spare(frame.width, across), frame.y + spare(frame.height, down)]
   return laid.map(({ parentId: _frame, ...child }) => ({ ...child, x: left + child.x, y: top + child.y }))
 }
 
@@ -58,6 +54,53 @@ function nextOption(options: readonly Layer[]): Layer {
   const model = pair ? before! : last
   const y = model.y + (before && !pair ? last.y - before.y : Math.round(last.height * 1.25))
   return { ...structuredClone(model), id: generateUuid(), y, zIndex: last.zIndex + 1 }
+}
+
+/** The plate of a text that gave up room at its right goes on reaching across it. */
+function platesOver<Look extends { fills?: Fill[]; strokes?: Stroke[] }>(look: Look, room: number): Look {
+  const widened = <Paint extends Fill | Stroke>(paint: Paint): Paint => {
+    const { padX = 0, offsetX = 0 } = paint.adjust ?? {}
+    const adjust = { ...paint.adjust, padX: padX + room / 2, offsetX: offsetX + room / 2 }
+    return paint.scope === 'box' ? { ...paint, adjust } : paint
+  }
+  const { fills, strokes } = look
+  return { ...look, ...(fills && { fills: fills.map(widened) }), ...(strokes && { strokes: strokes.map(widened) }) }
+}
+
+/** An answer, and at its right the share of the votes that it got. */
+function withResult(answer: Layer, at: number): Layer[] {
+  const text = answer.text!
+  const width = Math.round(Math.min(2.5 * text.fontSize, 0.35 * answer.width))
+  const room = width + Math.round(0.4 * text.fontSize)
+  const states = Object.entries(answer.states ?? {}).map(([name, look]) => [name, platesOver(look, room)] as const)
+  const { action: _action, states: _states, ...still } = answer
+  const letters = {
+    fontWeight: 700,
+    align: 'right',
+    wrap: 'none',
+    textFit: 'scale-down',
+    features: { tabularNums: true },
+  }
+  const result: Layer = {
+    ...withWords(still, '0%'),
+    id: generateUuid(),
+    name: `Result ${pollOptionKeys[at]!.toUpperCase()}`,
+    role: `result${at + 1}`,
+    componentChildRole: 'result',
+    x: answer.x + answer.width - width,
+    width,
+  }
+  const fills = text.fills?.filter(({ scope = 'glyph' }) => scope === 'glyph')
+  const dataBinding = bindTo(`{orvane.poll.percent.${pollOptionKeys[at]!}}%`, { fallback: '0%' })
+  return [
+    {
+      ...answer,
+      width: answer.width - room,
+      text: platesOver(text, room),
+      ...(answer.states && { states: Object.fromEntries(states) }),
+    },
+    { ...result, text: { ...result.text!, ...letters, fills, strokes: [], dataBinding } } as Layer,
+  ]
 }
 
 /** A theme's question template as one group that phones can answer. Null when it has no options. */
@@ -75,7 +118,9 @@ export function buildTemplateQuestionLayers(
     return { ...option, ...action, name: `Option ${at + 1}`, role: `option${at + 1}`, componentChildRole: 'option' }
   })
   const frame = layers.find(({ id, type }) => id === designed[0]!.parentId && type === 'frame')
-  const answers = frame ? centerChildrenInFrame(frame, marked) : marked
+  const placed = frame ? centerChildrenInFrame(frame, marked) : marked
+  const showsResults = trivia.mode !== 'static' && trivia.showResults
+  const answers = showsResults ? placed.flatMap(withResult) : placed
   const others = layers.filter((layer) => layer !== frame && !designed.includes(layer))
   const prompts = others
     .filter(isPrompt)

@@ -95,9 +95,10 @@ const screenPicture = (name: string, rect: Rect, zIndex: number) =>
     variableId: 'current.image',
   })
 
-/** What those on the stage want beside every slide: the time, and what comes next. */
-export const buildStageExtras = (context: LayoutContext): Layer[] => [
+/** What those on the stage want beside every slide: the time, what comes next, and how long they still have. */
+const buildStageExtras = (context: LayoutContext, slide: readonly Layer[]): Layer[] => [
   createNextUpLine(context),
+  ...(slide.some(({ role }) => role === 'timer') ? [] : [createSegmentTimer(context, [0.48, 0.03, 0.19, 0.08], 0.065)]),
   stageText(context, 'Clock', 'clock', [0.67, 0.03, 0.3, 0.08], 0.045, {
     ...oneLine,
     align: 'right',
@@ -150,7 +151,15 @@ export const buildScreenMirrorLayout = (context: LayoutContext): Layer[] => [
   createSegmentTimer(context, [0.53, 0.855, 0.42, 0.1], 0.072),
 ]
 
-export const buildStageNotesLayout = (context: LayoutContext): Layer[] => [
+/** The layout, and on the stage the extras with it. */
+export const withStageExtras =
+  (layout: (context: LayoutContext) => Layer[]) =>
+  (context: LayoutContext): Layer[] => {
+    const slide = layout(context)
+    return context.family === 'stage' ? [...slide, ...buildStageExtras(context, slide)] : slide
+  }
+
+export const buildStageNotesLayout = withStageExtras((context) => [
   stageText(context, 'Notes', 'notes', [0.05, 0.14, 0.55, 0.72], 0.055, {
     content: 'Slide notes appear here',
     dataBinding: bindTo('{playback.current.notes}'),
@@ -160,11 +169,9 @@ export const buildStageNotesLayout = (context: LayoutContext): Layer[] => [
   }),
   createSectionLabel(context, 'reference', 'Notes'),
   screenPicture('Screen Preview', shareOf(context.size, 0.64, 0.14, 0.32, 0.4), 1),
-  ...buildStageExtras(context),
-]
+])
 
-export const buildTimerFocusLayout = (context: LayoutContext): Layer[] => [
+export const buildTimerFocusLayout = withStageExtras((context) => [
   createStageTimer(context),
   createSectionLabel(context, 'reference', 'Timer'),
-  ...buildStageExtras(context),
-]
+])

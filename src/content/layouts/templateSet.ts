@@ -14,11 +14,11 @@ import { buildNameplateLayout } from './nameplate.ts'
 import { buildPollLayout, buildPollResultsLayout, buildQuestionOverlayLayout } from './pollLayouts.ts'
 import {
   buildScreenMirrorLayout,
-  buildStageExtras,
   buildStageLyricsLayout,
   buildStageNotesLayout,
   buildTeleprompterLayout,
   buildTimerFocusLayout,
+  withStageExtras,
 } from './stageLayouts.ts'
 import {
   layoutFamilyOf,
@@ -42,15 +42,12 @@ export interface TemplateSet {
 }
 
 export const questionResultsRole = 'question-results'
-const withExtras =
-  (layout: Layout): Layout =>
-  (context) => [...layout(context), ...(context.family === 'stage' ? buildStageExtras(context) : [])]
 const fixedLayouts: Record<string, Layout> = {
   image: buildImageLayout,
   game: buildJoinCardLayout,
-  question: withExtras(buildPollLayout),
-  scoreboard: withExtras(buildScoreboardLayout),
-  leaderboard: withExtras(buildLeaderboardLayout),
+  question: withStageExtras(buildPollLayout),
+  scoreboard: withStageExtras(buildScoreboardLayout),
+  leaderboard: withStageExtras(buildLeaderboardLayout),
 }
 /** The design roles that the built-in themes have templates for. */
 export const templateRoles = slideRoles.map(([id]) => id).filter((id) => id in templateKindBands || id in fixedLayouts)
@@ -59,7 +56,8 @@ function layoutForRole(family: LayoutFamily, role: string): Layout {
   if (family === 'stage' && role === 'lyrics') return buildStageLyricsLayout
   const bands = templateKindBands[role] ?? templateKindBands['generic']!
   return (
-    fixedLayouts[role] ?? withExtras((context) => layoutBandStack(context, bands(context.style), bandOptionsOf(role)))
+    fixedLayouts[role] ??
+    withStageExtras((context) => layoutBandStack(context, bands(context.style), bandOptionsOf(role)))
   )
 }
 
@@ -123,7 +121,7 @@ export function buildStyleTemplateSlides(set: TemplateSet): HeskSlide[] {
     buildSlide(
       set,
       { name: 'Question Results', order: 9000, designRole: questionResultsRole },
-      withExtras(buildPollResultsLayout),
+      withStageExtras(buildPollResultsLayout),
     ),
     buildSlide(
       set,

@@ -2,7 +2,7 @@ import { findCrowdGame } from '../../content/games/catalogue.ts'
 import { withGamePoster } from '../../content/games/gameLayers.ts'
 import { buildQuestionSlides } from '../../content/components/questionSlides.ts'
 import { roleLabelFromId } from '../../content/pour/designRoles.ts'
-import { bindingOf, isLiveBound, withWords } from '../../content/pour/pourItem.ts'
+import { bindingOf, fitTextAfterFill, isLiveBound, withWords } from '../../content/pour/pourItem.ts'
 import { clockPlacesOf } from '../../content/quickCreate/clocks.ts'
 import { initialKindState, type QuestionRequest } from '../../content/quickCreate/kindState.ts'
 import { splitPairs } from '../../content/quickCreate/reading.ts'
@@ -20,6 +20,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { withTriviaDefaults } from '../../model/presentationSettings.ts'
 import { pourSlide, type PourResult } from '../../services/content/pourSlide.ts'
 import { buildScriptureSlides } from '../../services/content/contentSlides.ts'
+import { textEngine } from '../../services/content/textEngine.ts'
 import { getCanvasFormat, normalizeFormatId } from '../../model/canvasFormats.ts'
 import { fillFileFormats } from '../../model/formatLists.ts'
 import type { PresentationSettings, StoreSlide } from '../../model/records.ts'
@@ -170,9 +171,9 @@ async function buildQuickCreateSlides(request: QuestionRequest, setting: PourSet
   const { formats = [], languageCode } = setting.target
   const empty = await pourSlide({ ...setting, role: 'question' })
   const lender = lenderOf(setting, empty)
+  const slides = buildQuestionSlides(request, formats, languageCode, lender ? empty.slides[0] : undefined)
   return {
-    ...empty,
-    slides: buildQuestionSlides(request, formats, languageCode, lender ? empty.slides[0] : undefined),
+    ...withLayers({ ...empty, slides }, (layers) => layers.map((layer) => fitTextAfterFill(layer, textEngine))),
     lender,
     ...(mode === 'trivia' && {
       presentationSettings: { mode, trivia: withTriviaDefaults({ defaultQuestionMs, basePoints }) },

@@ -118,7 +118,7 @@ function styled(key: string, name: string, colors: Partial<ThemeStyle>, washOpac
   return { key, name, brand, build: () => buildThemeFromBrand(brand, { ...stageStyle, ...colors }, options) }
 }
 /** Raise it when the templates change: workspaces then take over the new ones. */
-export const builtInThemesVersion = 3
+export const builtInThemesVersion = 4
 export const builtInThemes: readonly BuiltInTheme[] = [
   styled('stage', 'Stage', {}, 0.14),
   styled('aurora', 'Aurora', { background: '#14102b', accent: '#a596ff' }, 0.5),
