@@ -19,7 +19,7 @@ export const paintRoadName = 'heskPaintRoad'
 
 export type PageNotice =
   /** Null: the page has no file to offer. */
-  { kind: 'ring'; word: string | null } | { kind: 'paint'; band: number; place: number }
+  { kind: 'ring'; word: string | null } | { kind: 'paint'; band: number; place: number; paintedAt: number }
 export type HostNotice =
   | { kind: 'ring'; isFound: boolean }
   | { kind: 'free'; band: number; place: number }

@@ -37,7 +37,9 @@ export async function attachEncodeSender(
   }))
   let hasPicture = false
   const removeSink = window.addSink((frame) => {
-    encoder.pushFrame(frame.repeat && hasPicture ? null : frame.bitmap())
+    // The wall's clock may have been set back since.
+    const lateMs = frame.repeat || !frame.paintedAt ? 0 : Math.max(0, Date.now() - frame.paintedAt)
+    encoder.pushFrame(frame.repeat && hasPicture ? null : frame.bitmap(), lateMs)
     hasPicture = true
     count(frame)
   })

@@ -34,6 +34,31 @@ it('writes as many frames as the clock calls for, also behind an ffmpeg that sta
   expect([written.at(-1), feed.droppedFrames]).toEqual([20, 14])
 })
 
+it('shows each picture from the moment of its paint, however late it comes', async () => {
+  const written: number[] = []
+  const { pipe, finished } = pipeInto((bytes) => written.push(bytes[0]!))
+  let elapsed = 0
+  const feed = new FrameFeed(pipe, { frameBytes: 4, fps: 20, elapsedMs: () => elapsed })
+  const lateness = [400, 250, 330]
+  const arrivals = new Map(
+    Array.from({ length: 20 }, (_, at) => {
+      const lateMs = lateness[at % 3]!
+      return [200 * (at + 1) - 10 + lateMs, { picture: at + 1, lateMs }]
+    }),
+  )
+  for (; elapsed < 4000; elapsed += 10) {
+    const arrived = arrivals.get(elapsed)
+    if (arrived) feed.push(new Uint8Array(4).fill(arrived.picture), arrived.lateMs)
+    if (elapsed % 50 === 0) feed.tick()
+    await new Promise(setImmediate)
+  }
+  feed.end()
+  await finished
+  expect(written).toHaveLength(81)
+  // Those before it had to learn how late pictures come; those after it were still on their way at the end.
+  expect(written.slice(20, 70)).toEqual(Array.from({ length: 50 }, (_, at) => Math.floor((at + 20) / 4)))
+})
+
 /** Blocks of a sound card whose clock runs at `speed`, handed over in bunches of four. */
 function playFor(seconds: number, speed: number, pause: [from: number, to: number] = [0, 0]) {
   const counts = { samples: 0, silent: 0 }

@@ -72,8 +72,8 @@ export class FfmpegFeed {
   get running(): boolean {
     return !this.hasExited && !this.stopping
   }
-  pushFrame(bitmap: Uint8Array | null): void {
-    if (this.running) this.frames.push(bitmap)
+  pushFrame(bitmap: Uint8Array | null, lateMs?: number): void {
+    if (this.running) this.frames.push(bitmap, lateMs)
   }
   pushAudio(block: SinkAudioBlock): void {
     if (this.running) this.sound?.push(block)

@@ -7,10 +7,12 @@ interface Turn {
   count: number
 }
 const opaqueBlack = Buffer.from([0, 0, 0, 255])
+/** Frames that waited are written all at once, while new pictures need the pool. */
+const longestWaitMs = 1000
 
 /**
  * ffmpeg tells the time by counting frames. So it gets exactly as many as the clock calls for, however many are
- * painted: the newest picture stands in for every one that is owed.
+ * painted: each picture is seen from the moment at which it was painted, however late it came, until the next one's.
  */
 export class FrameFeed {
   framesIn = 0
@@ -22,6 +24,8 @@ export class FrameFeed {
   private readonly queue: Turn[] = []
   private newest: Buffer
   private isNewestPlanned = true
+  /** How late pictures come at present: so long a frame waits for its own. */
+  private waitMs = 0
   private planned = 0
   private isWriting = false
   private isEnding = false
@@ -39,29 +43,37 @@ export class FrameFeed {
     return this.queue.length
   }
 
-  /** Without a bitmap the last one counts once more. */
-  push(bitmap: Uint8Array | null): void {
+  /** Without a bitmap the last one counts once more. `lateMs`: since it was painted. */
+  push(bitmap: Uint8Array | null, lateMs = 0): void {
     this.framesIn++
     this.recentIn.note(performance.now())
     if (!bitmap) return
-    // Two paints within one period: the first goes a frame early, or smooth motion would jerk.
-    if (!this.isNewestPlanned && this.planned <= this.due()) this.plan(1)
+    this.waitMs = Math.min(longestWaitMs, Math.max(lateMs, 0.98 * this.waitMs))
+    this.planUntil(this.framesAt(this.options.elapsedMs() - lateMs))
     this.newest = this.takeBuffer()
     this.newest.set(bitmap.subarray(0, this.newest.length))
     this.isNewestPlanned = false
   }
-  tick(): void {
-    const owed = this.due() - this.planned
+  tick(waitMs = this.waitMs): void {
+    const owed = Math.floor(this.framesAt(this.options.elapsedMs() - waitMs)) + 1 - this.planned
     if (owed > 0) this.plan(owed)
   }
   /** The pipe ends when all that is owed has been written. */
   end(): void {
-    this.tick()
+    this.tick(0)
     this.isEnding = true
     this.pump()
   }
 
-  private due = () => Math.floor((this.options.elapsedMs() * this.options.fps) / 1000) + 1
+  private framesAt = (ms: number) => (ms * this.options.fps) / 1000
+
+  /** Up to the moment of the next picture the last one is seen. The first stands for the time before it too. */
+  private planUntil(moment: number): void {
+    const owed = Math.ceil(moment) - this.planned
+    if (this.isNewestPlanned && (owed <= 0 || !this.planned)) return
+    // Two paints within one period: the first goes a frame early, or smooth motion would jerk.
+    if (owed >= 0) this.plan(Math.max(1, owed))
+  }
 
   private plan(count: number): void {
     const last = this.queue.at(-1)

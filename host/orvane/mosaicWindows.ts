@@ -61,7 +61,7 @@ function fanout({ layout, members }: Strip, frame: PaintFrame): void {
         : new Uint8Array()
     }
     const surface = frame.surface && { ...frame.surface, rowOffset: frame.surface.rowOffset + y }
-    const own = { width, height, bitmap, surface, repeat: frame.repeat }
+    const own = { width, height, bitmap, surface, repeat: frame.repeat, paintedAt: frame.paintedAt }
     callEach(members[index]!.sinks, own, '[mosaicWindow] sink threw on paint:')
   }
 }

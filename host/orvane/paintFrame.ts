@@ -17,6 +17,8 @@ export interface PaintFrame {
   repeat?: boolean
   /** Of a strip: only this band is meant. */
   band?: number
+  /** By the wall's clock, where it is known: on a busy machine a picture is long on its way. */
+  paintedAt?: number
 }
 export type PaintSink = (frame: PaintFrame) => void
 

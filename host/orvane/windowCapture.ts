@@ -78,9 +78,9 @@ export class WindowCapture {
   forcePaint = (): void => this.stream?.force()
   captureDiag = (): CaptureDiagnostics | null => this.diag.readCaptureDiag(performance.now())
 
-  private onBitmapPaint({ width, height, band, bitmap = new Uint8Array() }: Paint): void {
+  private onBitmapPaint({ width, height, band, paintedAt, bitmap = new Uint8Array() }: Paint): void {
     const resizeTo = (toWidth: number, toHeight: number) => resizeBitmap(bitmap, { width, height }, toWidth, toHeight)
-    const frame: PaintFrame = { width, height, band, bitmap: () => bitmap, resizeTo }
+    const frame: PaintFrame = { width, height, band, paintedAt, bitmap: () => bitmap, resizeTo }
     // Kept without a sink too: a slide at rest is not painted again for the first one.
     this.lastImages.set(band, { frame, at: performance.now() })
     if (!this.sinks.size) return

@@ -15,6 +15,7 @@ import { findRingFiles, removeRingFile, removeRingFiles } from './paintRingFiles
 import type { Paint, PaintOptions, PaintStream } from './shell.ts'
 
 const prefix = '/@paints/'
+type PaintNotice = Extract<PageNotice, { kind: 'paint' }>
 const isBelow = (value: number, limit: number) => Number.isInteger(value) && value >= 0 && value < limit
 
 /** One window's pictures, over all the pages that it loads. */
@@ -47,7 +48,7 @@ class PaintReceiver {
     this.end()
     this.socket = socket
     let file: { path: string; handle: FileHandle } | null = null
-    let announced: { band: number; place: number } | null = null
+    let announced: PaintNotice | null = null
     const take = async (data: Buffer, isPicture: boolean) => {
       if (isPicture) return announced && this.deliver(socket, announced, (band) => data.copy(band))
       const notice = JSON.parse(data.toString()) as PageNotice
@@ -86,7 +87,7 @@ class PaintReceiver {
 
   private async deliver(
     socket: WebSocket,
-    { band, place }: { band: number; place: number },
+    { band, place, paintedAt }: PaintNotice,
     fill: (band: Buffer) => number | Promise<number>,
   ): Promise<void> {
     const { width, height, bands } = this.road
@@ -99,7 +100,7 @@ class PaintReceiver {
       this.tell({ kind: 'free', band, place }, socket)
     }
     this.turns[band] = turn
-    if (socket === this.socket) this.receive({ width, height: height * bands, band, bitmap })
+    if (socket === this.socket) this.receive({ width, height: height * bands, band, bitmap, paintedAt })
   }
 }
 

@@ -99,6 +99,8 @@ export interface Paint {
   bitmap?: Uint8Array
   /** The only one that the bitmap holds; absent when it holds all. */
   band?: number
+  /** By the wall's clock. */
+  paintedAt?: number
   texture?: SharedTexture
 }
 export interface PaintStream {

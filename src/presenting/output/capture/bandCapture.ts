@@ -47,6 +47,7 @@ export class BandCapture {
 
   /** Right after a paint. */
   async read(canvas: HTMLCanvasElement): Promise<void> {
+    const paintedAt = Date.now()
     const gl = canvas.getContext('webgl2')
     const { width, height } = canvas
     const fence = gl && beginRead(gl, width, height)
@@ -56,7 +57,8 @@ export class BandCapture {
     const spare = this.buffers.pop()!
     const buffer = spare.byteLength === width * height * 4 ? spare : new ArrayBuffer(width * height * 4)
     const isRead = await endRead(gl, fence, buffer).finally(() => (this.isReading = false))
-    if (isRead) this.worker.postMessage({ band: this.band, buffer, width, height } satisfies ToWorker, [buffer])
+    const picture: ToWorker = { band: this.band, paintedAt, buffer, width, height }
+    if (isRead) this.worker.postMessage(picture, [buffer])
     else this.buffers.push(buffer)
   }
 }

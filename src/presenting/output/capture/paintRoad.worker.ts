@@ -1,7 +1,12 @@
 import { ring, ringOffset, type HostNotice, type PageNotice, type PaintRoad } from '../../../../bridge/paintRoad.ts'
 import { fitPixels, type ReadPixels } from './fitPixels.ts'
 
-export type ToWorker = { road: PaintRoad } | (ReadPixels & { band: number })
+interface ReadBand extends ReadPixels {
+  band: number
+  /** By the wall's clock, which the host reads too. */
+  paintedAt: number
+}
+export type ToWorker = { road: PaintRoad } | ReadBand
 export type FromWorker =
   | { kind: 'buffer'; band: number; buffer: ArrayBuffer }
   | Extract<HostNotice, { kind: 'rate' | 'force' }>
@@ -35,7 +40,7 @@ function makeRing(road: PaintRoad): Promise<{ word: string; file: RingFile } | n
 class Connection {
   private readonly socket: WebSocket
   private readonly free: number[][]
-  private readonly waiting: (ReadPixels & { band: number })[] = []
+  private readonly waiting: ReadBand[] = []
   private file: RingFile | null = null
   private isReady = false
 
@@ -77,24 +82,24 @@ class Connection {
   }
 
   /** The page gets its buffer back only when the picture is on its way: so a slow host slows the painting. */
-  take(read: ReadPixels & { band: number }): void {
-    const { band, buffer } = read
+  take(read: ReadBand): void {
+    const { band, paintedAt, buffer } = read
     if (this.isReady) {
       const place = this.free[band]!.shift()
       if (place === undefined) return void this.waiting.push(read)
       fitPixels(read, this.pixels, this.road)
-      this.send(band, place)
+      this.send({ kind: 'paint', band, place, paintedAt })
     }
     tellPage({ kind: 'buffer', band, buffer }, [buffer])
   }
-  private send(band: number, place: number): void {
+  private send(notice: Extract<PageNotice, { kind: 'paint' }>): void {
     try {
-      this.file?.write(this.pixels, { at: ringOffset(this.road, band, place) })
+      this.file?.write(this.pixels, { at: ringOffset(this.road, notice.band, notice.place) })
     } catch {
       // A full disk: the next connection gets no file, and sends over the socket.
       return this.socket.close()
     }
-    this.tell({ kind: 'paint', band, place })
+    this.tell(notice)
     if (!this.file) this.socket.send(this.pixels)
   }
 }
