@@ -31,6 +31,8 @@ export async function paperSource(name) {
     // A block of uniforms can hold no truth values.
     .replaceAll(/uniform bool (\w+);/g, 'uniform float $1Flag;\n#define $1 ($1Flag > 0.5)')
     .replaceAll(/\bfragColor\b/g, 'finalColor')
+    // Noise takes the swirl's bands below 0, where a power has no value on some graphics cards.
+    .replace('pow(shape, exponent)', 'pow(max(shape, 0.), exponent)')
     // Its origin differs between the back ends.
     .replaceAll('gl_FragCoord', 'pixelPlace')
     .replace(/void main\(\)/, 'void paint()')

@@ -38,7 +38,8 @@ function uniformsOf(type: string, params: ParamMap, options: EffectOptions): Rec
   // Every filter has a uniform `uScale` of its own.
   const { uScale: density, ...values } = Object.fromEntries(entries)
   if (type === 'dither') return { ...values, uColorSteps: Math.round(values.uColorSteps) }
-  if (type === 'lens') return { ...values, uCount: Math.round(values.uCount) }
+  // The slider begins at two, but a file may ask for one.
+  if (type === 'lens') return { ...values, uCount: Math.round(numberOf(params['count'], 35, 1, 50)) }
   if (type !== 'dot') return values
   // A slide of the usual width has this many cells across at full density.
   const cells = isCmyk(params) ? 400 : 300
