@@ -4,11 +4,11 @@ import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { buildCue } from '../writing/buildPresentation.ts'
 import { regroup, type EditedCue } from './regroup.ts'
-import { rewriteCue } from './rewriteCue.ts'
+import { rewriteCue, type CueChanges } from './rewriteCue.ts'
 
 /** A slide in the parts that are saved one by one, each as a text that changes with it. */
 interface Fingerprint {
-  texts: Map<string, string>
+  texts: Map<string, { look: string; chords: string }>
   artwork: string
   notes: string
 }
@@ -30,7 +30,12 @@ function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: Pr
     .toSorted((a, b) => a.zIndex - b.zIndex)
     .map((layer) => lookOfLayer({ ...layer, zIndex: 0 }))
   return {
-    texts: new Map(carried.map(({ layerId, text }) => [layerId, JSON.stringify({ ...text, role: null })])),
+    texts: new Map(
+      carried.map(({ layerId, text: { chords = [], ...text } }) => [
+        layerId,
+        { look: JSON.stringify({ ...text, role: null }), chords: JSON.stringify(chords) },
+      ]),
+    ),
     artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures]),
     notes,
   }
@@ -49,6 +54,17 @@ export function rememberOpened(
   return { presentation, slides: new Map(entries) }
 }
 
+function textChanges({ texts }: ProPresenterExportDesign, before: Fingerprint, now: Fingerprint): CueChanges['texts'] {
+  return [...now.texts].map(([layerId, { look, chords: written }]) => {
+    const was = before.texts.get(layerId)
+    const [isUnchanged, hasSameChords] = [was?.look === look, was?.chords === written]
+    const chords = texts.find((one) => one.layerId === layerId)!.text.chords
+    // The file may have chords that the editor never showed.
+    const areShown = chords?.length || !hasSameChords
+    return { layerId, isUnchanged, chords: areShown && !(isUnchanged && hasSameChords) ? chords : undefined }
+  })
+}
+
 async function editedCue(
   design: ProPresenterExportDesign,
   opened: OpenedPresentation,
@@ -64,7 +80,7 @@ async function editedCue(
   const isArtworkUnchanged = now.artwork === before.artwork
   const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
   const cue = rewriteCue(source, buildCue(built), {
-    texts: [...now.texts].map(([layerId, text]) => ({ layerId, isUnchanged: before.texts.get(layerId) === text })),
+    texts: textChanges(design, before, now),
     openedTextIds: new Set(before.texts.keys()),
     isArtworkUnchanged,
     areNotesUnchanged: now.notes === before.notes,
