@@ -216,6 +216,14 @@ it.each<[string, () => unknown, string[]]>([
     ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Verse Copy:Amazng grace'],
   ],
   [
+    'a section is counted anew',
+    () => {
+      getState().duplicateSlide(slideAt(1))
+      for (const at of [1, 2]) getState().updateSlide(slideAt(at + 1), { name: `Chorus (${at}/2)` })
+    },
+    ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Chorus:Amazng grace'],
+  ],
+  [
     'a slide is renamed',
     () => getState().updateSlide(slideAt(1), { name: 'Tag' }),
     ['Chorus:sing', 'Tag:Amazng grace', 'Chorus:sing'],

@@ -1,3 +1,4 @@
+import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
 import { lookOfLayer, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
@@ -72,10 +73,12 @@ async function editedCue(
 ): Promise<EditedCue> {
   const origin = opened.slides.get(design.id)
   const now = fingerprintOf(design)
-  const described = { name: design.name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
+  // The number that a slide has in its section is no part of the group's name.
+  const name = design.name === origin?.name ? design.name : sectionLabelOfSlide(design.name)
+  const described = { name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
   if (!origin) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
   const before = origin.fingerprint
-  const source = origin.cue.name && design.name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
+  const source = origin.cue.name && name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
   if (contentOf(now) === contentOf(before)) return { ...described, cue: source }
   const isArtworkUnchanged = now.artwork === before.artwork
   const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
