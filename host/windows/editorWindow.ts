@@ -25,7 +25,7 @@ export function createEditorWindow({ shell, launch, address, isQuitting, quit }:
     if (!(await question.mayClose())) return false
     isGoing = true
     const unsaved = await flushBeforeClosing(win)
-    if (unsaved) isGoing = await question.mayLose(unsaved)
+    if (unsaved) isGoing = await question.mayLose(win, unsaved)
     return isGoing
   }
   const openWindow = async () => {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
+import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { flushPlaylists } from '../../playlists/index.ts'
 import { isAnyWriteWaiting } from '../../services/projectFolder/project/fileWriteChain.ts'
@@ -11,6 +12,8 @@ declare global {
   var __heskFlushBeforeQuit: (() => Promise<string | null>) | undefined
   /** Asked when that takes long. */
   var __heskHasUnsavedWork: (() => boolean) | undefined
+  /** Told when the person closes all the same. */
+  var __heskGiveUpUnsaved: (() => void) | undefined
 }
 
 async function flushProject(): Promise<void> {
@@ -37,5 +40,6 @@ export function useFlushBeforeQuit(): void {
   useEffect(() => {
     globalThis.__heskFlushBeforeQuit = flushBeforeQuit
     globalThis.__heskHasUnsavedWork = () => isAnyWriteWaiting() || describeUnsaved() !== null
+    globalThis.__heskGiveUpUnsaved = saveState.giveUp
   }, [])
 }
