@@ -6,6 +6,7 @@ import { endProcess } from './endProcess.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
+import { showLastWords } from './shell/lastWords.ts'
 import { createTestSecretStore } from './shell/secretStore.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
@@ -56,7 +57,9 @@ async function run(instance: Instance): Promise<void> {
 const instance = await takeInstance(launch.userDataFolder, { argv: launch.givenArguments, cwd: launch.workingFolder })
 if (instance) {
   await run(instance).catch((error) => {
-    console.error(error instanceof Error ? error.message : error)
+    const reason = error instanceof Error ? error.message : String(error)
+    console.error(reason)
+    if (!launch.isTest) showLastWords(reason)
     endProcess(1)
   })
 } else {
