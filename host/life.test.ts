@@ -86,6 +86,14 @@ it('keeps the editor open when something could not be saved and the person wants
   expect([await main.close(), isGivenUp()]).toEqual([true, true])
 })
 
+it('stays within reach when its question about unsaved changes can not be shown', async () => {
+  const { shell, host, main } = await startHost()
+  main.answerScript = () => 'Not everything could be saved: Sunday.'
+  shell.answers.ask.push(Promise.reject(new Error('No window could be opened')))
+  await expect(main.close()).rejects.toThrow('No window')
+  expect([main.destroyed, host.isQuitting()]).toEqual([false, false])
+})
+
 it.each([
   { saving: 'ends late', saveMs: 6000, left: null, hasUnsaved: true, asked: 0 },
   { saving: 'fails late', saveMs: 6000, left: 'Not saved: Sunday.', hasUnsaved: true, asked: 1 },
