@@ -54,17 +54,19 @@ async function run(instance: Instance): Promise<void> {
   })
 }
 
-const instance = await takeInstance(launch.userDataFolder, { argv: launch.givenArguments, cwd: launch.workingFolder })
-if (instance) {
-  await run(instance).catch((error) => {
-    const reason = error instanceof Error ? error.message : String(error)
-    console.error(reason)
-    if (!launch.isTest) showLastWords(reason)
-    endProcess(1)
-  })
-} else {
+async function start(): Promise<void> {
+  const own = { argv: launch.givenArguments, cwd: launch.workingFolder }
+  const instance = await takeInstance(launch.userDataFolder, own)
+  if (instance) return run(instance)
   console.log(
     'Hesk Editor already runs and was brought forward. For a second one beside it, add -- --user-data-dir=FOLDER.',
   )
   endProcess()
 }
+
+await start().catch((error) => {
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(reason)
+  if (!launch.isTest) showLastWords(reason)
+  endProcess(1)
+})

@@ -32,6 +32,8 @@ async function flushBeforeQuit(): Promise<string | null> {
   const [lostChange] = await Promise.all([flushPlaylists(), flushProject().catch(() => {})])
   // Schedules, and what the console changed in a file that the editor doesn't hold.
   await lockedWorkDone()
+  // That work may have changed what is open, as a theme does that was just being applied.
+  if (useEditorStore.getState().isDirty) await flushProject().catch(() => {})
   return describeUnsaved() ?? lostChange
 }
 
