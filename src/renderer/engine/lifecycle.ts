@@ -28,12 +28,8 @@ export async function initEngine(engine: RenderEngine, options: InitOptions): Pr
   return engine.pendingInit
 }
 
-function adapt(engine: RenderEngine, options: InitOptions): void {
-  const resolution = wantedResolution(engine, options)
-  if (resolution !== engine.currentResolution)
-    console.debug(`[RenderEngine] Resolution changed from ${engine.currentResolution} to ${resolution}`)
-  resizeEngine(engine, options.width, options.height, resolution)
-}
+const adapt = (engine: RenderEngine, options: InitOptions): void =>
+  resizeEngine(engine, options.width, options.height, wantedResolution(engine, options))
 
 async function start(engine: RenderEngine, options: InitOptions): Promise<void> {
   engine.isDestroying = false
