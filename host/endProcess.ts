@@ -16,6 +16,7 @@ export function endProcess(exitCode?: number): never {
   try {
     const watcher = spawn(execPath, ['--eval', watchScript(pid)], {
       detached: true,
+      windowsHide: true,
       stdio: ['pipe', 'ignore', 'ignore'],
     })
     watcher.on('error', () => {})

@@ -80,9 +80,18 @@ it('keeps the editor open when something could not be saved and the person wants
   const { shell, host, main } = await startHost()
   main.answerScript = () => 'Not everything could be saved: Sunday.'
   shell.answers.ask.push(0, 1)
-  expect([await main.close(), host.isQuitting()]).toEqual([false, false])
+  const isGivenUp = () => main.scripts.some((script) => script.includes('GiveUp'))
+  expect([await main.close(), host.isQuitting(), isGivenUp()]).toEqual([false, false, false])
   expect(shell.asked).toMatchObject([{ message: 'Not everything could be saved: Sunday.' }])
-  expect(await main.close()).toBe(true)
+  expect([await main.close(), isGivenUp()]).toEqual([true, true])
+})
+
+it('stays within reach when its question about unsaved changes can not be shown', async () => {
+  const { shell, host, main } = await startHost()
+  main.answerScript = () => 'Not everything could be saved: Sunday.'
+  shell.answers.ask.push(Promise.reject(new Error('No window could be opened')))
+  await expect(main.close()).rejects.toThrow('No window')
+  expect([main.destroyed, host.isQuitting()]).toEqual([false, false])
 })
 
 it.each([

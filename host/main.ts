@@ -6,6 +6,7 @@ import { endProcess } from './endProcess.ts'
 import { enterLoadPhase } from './loadPhase.ts'
 import { registerProtocol } from './linkRegistration.ts'
 import { createChromiumShell } from './shell/chromiumShell.ts'
+import { showLastWords } from './shell/lastWords.ts'
 import { createTestSecretStore } from './shell/secretStore.ts'
 import { takeInstance, type Instance } from './shell/singleInstance.ts'
 
@@ -53,15 +54,19 @@ async function run(instance: Instance): Promise<void> {
   })
 }
 
-const instance = await takeInstance(launch.userDataFolder, { argv: launch.givenArguments, cwd: launch.workingFolder })
-if (instance) {
-  await run(instance).catch((error) => {
-    console.error(error instanceof Error ? error.message : error)
-    endProcess(1)
-  })
-} else {
+async function start(): Promise<void> {
+  const own = { argv: launch.givenArguments, cwd: launch.workingFolder }
+  const instance = await takeInstance(launch.userDataFolder, own)
+  if (instance) return run(instance)
   console.log(
     'Hesk Editor already runs and was brought forward. For a second one beside it, add -- --user-data-dir=FOLDER.',
   )
   endProcess()
 }
+
+await start().catch((error) => {
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(reason)
+  if (!launch.isTest) showLastWords(reason)
+  endProcess(1)
+})

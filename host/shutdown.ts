@@ -70,6 +70,14 @@ export async function flushBeforeClosing(win: Win): Promise<Unsaved | null> {
   return { text: stillSaving, written }
 }
 
+const giveUpWithinMs = 1000
+const giveUpScript = 'window.__heskGiveUpUnsaved?.()'
+
+/** The person closes and loses changes knowingly: the next start must not warn of them. */
+export async function giveUpUnsaved(win: Win): Promise<void> {
+  await Promise.race([win.run(giveUpScript).catch(() => {}), pause(giveUpWithinMs)])
+}
+
 /** A page that ran out of time may have handed its files over already, and a slow drive still takes them. */
 export async function finishWrites(): Promise<void> {
   await Promise.race([afterAllChanges(), pause(writeWithinMs)])

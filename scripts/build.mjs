@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { root } from './prepare.mjs'
 
@@ -93,7 +93,9 @@ const builders = {
       },
     })
     const modules = output.flatMap(({ moduleIds = [] }) => moduleIds).filter((id) => existsSync(id))
-    const lines = [...modules, ...hostTools.map((path) => join(root, path))].map(describe)
+    // Spelled as we do: on Windows the build's paths have other slashes, and every start would build anew.
+    const paths = [...modules.map((id) => relative(root, id)), ...hostTools]
+    const lines = paths.map((path) => describe(join(root, path)))
     return lines.map((line) => (before.has(line) ? line : `${line} changed`)).join('\n')
   },
 }

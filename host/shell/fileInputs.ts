@@ -14,13 +14,16 @@ type ChooseFiles = Shell['dialogs']['open']
 /** Other systems lend the browser their own file dialog, which people know. */
 export const asksForFileInputs = process.platform === 'linux'
 
+/** Can be brought in too, though no other program is asked to open them. */
+const moreMedia: Record<string, string[]> = { image: ['psb'], video: ['wmv', 'mts', 'ogv'], audio: ['opus'] }
+
 /** The endings that a field accepts; none when it takes any file, or names its kinds in another way. */
 export function acceptedEndings(accept: string): string[] {
   const wanted = accept.split(',').map((one) => one.trim().toLowerCase())
   return wanted.flatMap((one) => {
     if (one.startsWith('.')) return [one.slice(1)]
     const [kind, type] = one.split('/')
-    return type === '*' ? (mediaEndings[kind!] ?? []) : []
+    return type === '*' ? [...(mediaEndings[kind!] ?? []), ...(moreMedia[kind!] ?? [])] : []
   })
 }
 

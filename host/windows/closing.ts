@@ -1,5 +1,5 @@
-import type { Shell } from '../shell/shell.ts'
-import type { Unsaved } from '../shutdown.ts'
+import type { Shell, Win } from '../shell/shell.ts'
+import { giveUpUnsaved, type Unsaved } from '../shutdown.ts'
 
 /** In words for the person what would end with the editor, such as a slide on air; null when nothing would. */
 export type ClosingWarning = () => string | null
@@ -30,7 +30,11 @@ export function createClosingQuestion({ dialogs }: Pick<Shell, 'dialogs'>) {
       return !message || ask(message, detail, ['Keep running', 'Close all'])
     },
     /** The question goes by itself, and the window with it, once everything is written after all. */
-    mayLose: ({ text, written }: Unsaved): Promise<boolean> =>
-      ask(text, 'Closing now loses these changes.', ['Keep open', 'Close and lose changes'], written),
+    async mayLose(win: Win, { text, written }: Unsaved): Promise<boolean> {
+      const buttons: [string, string] = ['Keep open', 'Close and lose changes']
+      const isClosing = await ask(text, 'Closing now loses these changes.', buttons, written)
+      if (isClosing) await giveUpUnsaved(win)
+      return isClosing
+    },
   }
 }

@@ -30,7 +30,7 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
     win.on('close', async () => {
       if (isQuitting()) return flushEditor(win).then(() => true)
       const unsaved = await flushBeforeClosing(win)
-      return !unsaved || question.mayLose(unsaved)
+      return !unsaved || question.mayLose(win, unsaved)
     })
     await new Promise<void>((resolve, reject) => {
       win.on('loaded', () => resolve())

@@ -23,10 +23,16 @@ export function createEditorWindow({ shell, launch, address, isQuitting, quit }:
 
   const mayClose = async (win: Win) => {
     if (!(await question.mayClose())) return false
+    let isLeft = false
     isGoing = true
-    const unsaved = await flushBeforeClosing(win)
-    if (unsaved) isGoing = await question.mayLose(unsaved)
-    return isGoing
+    try {
+      const unsaved = await flushBeforeClosing(win)
+      isLeft = !unsaved || (await question.mayLose(win, unsaved))
+    } finally {
+      // Also when the question could not be shown: the editor stays, and later starts must find it.
+      isGoing = isLeft
+    }
+    return isLeft
   }
   const openWindow = async () => {
     const win = await openMainWindow({ shell, launch, address, isQuitting })

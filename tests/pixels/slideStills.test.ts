@@ -15,6 +15,7 @@ afterEach(async () => {
 test('a slide is drawn large and small, in its own proportions', async () => {
   const files = new Map<string, Uint8Array>()
   vi.stubGlobal('desktopAPI', {
+    fs: { exists: async () => true },
     preview: {
       read: async (_root: string, name: string) => files.get(name) ?? null,
       write: async (_root: string, name: string, bytes: Uint8Array) => void files.set(name, bytes),

@@ -36,13 +36,15 @@ function Buttons({ isReady, isSaving, prefersEditing, save }: ButtonsProps) {
   const emphasised = prefersEditing ? 'Save & Edit' : 'Save'
   return (
     <>
-      <QuietButton onClick={close}>Cancel</QuietButton>
+      {/* What is edited while the draft is copied would go with it. */}
+      <QuietButton disabled={isSaving} onClick={close}>
+        Cancel
+      </QuietButton>
       <QuietButton disabled={!isReady} onClick={() => save(!prefersEditing)}>
         {prefersEditing ? 'Just Save' : 'Save & Edit'}
       </QuietButton>
       <MainButton
         type="submit"
-
         disabled={!isReady}
         startIcon={isSaving && <CircularProgress size={14} color="inherit" />}
       >

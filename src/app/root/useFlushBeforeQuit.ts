@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
+import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { flushPlaylists } from '../../playlists/index.ts'
 import { isAnyWriteWaiting } from '../../services/projectFolder/project/fileWriteChain.ts'
@@ -11,6 +12,8 @@ declare global {
   var __heskFlushBeforeQuit: (() => Promise<string | null>) | undefined
   /** Asked when that takes long. */
   var __heskHasUnsavedWork: (() => boolean) | undefined
+  /** Told when the person closes all the same. */
+  var __heskGiveUpUnsaved: (() => void) | undefined
 }
 
 async function flushProject(): Promise<void> {
@@ -29,6 +32,8 @@ async function flushBeforeQuit(): Promise<string | null> {
   const [lostChange] = await Promise.all([flushPlaylists(), flushProject().catch(() => {})])
   // Schedules, and what the console changed in a file that the editor doesn't hold.
   await lockedWorkDone()
+  // That work may have changed what is open, as a theme does that was just being applied.
+  if (useEditorStore.getState().isDirty) await flushProject().catch(() => {})
   return describeUnsaved() ?? lostChange
 }
 
@@ -37,5 +42,6 @@ export function useFlushBeforeQuit(): void {
   useEffect(() => {
     globalThis.__heskFlushBeforeQuit = flushBeforeQuit
     globalThis.__heskHasUnsavedWork = () => isAnyWriteWaiting() || describeUnsaved() !== null
+    globalThis.__heskGiveUpUnsaved = saveState.giveUp
   }, [])
 }

@@ -1,6 +1,7 @@
 import DialogContentText from '@mui/material/DialogContentText'
 import Link from '@mui/material/Link'
 import { useEffect, useState } from 'react'
+import { whenIdle } from '../../previews/whenIdle.ts'
 import { getUsageConsent, setUsageConsent } from '../observability/usageConsent.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
@@ -11,10 +12,8 @@ const policyAddress = (import.meta.env?.VITE_PRIVACY_ADDRESS as string | undefin
 export function UsageConsentDialog() {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => {
-    if (getUsageConsent() !== 'undecided') return undefined
     // Drawn together with the first screen, it would keep that waiting.
-    const request = requestIdleCallback(() => setOpen(true), { timeout: 300 })
-    return () => cancelIdleCallback(request)
+    if (getUsageConsent() === 'undecided') void whenIdle(300).then(() => setOpen(true))
   }, [])
   const answer = (isGiven: boolean) => () => {
     setUsageConsent(isGiven)

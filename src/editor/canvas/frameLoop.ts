@@ -16,6 +16,8 @@ const timing = {
   awakeMs: 500,
   heartbeatMs: 1000,
 }
+/** What failed so often in a row is drawn again only after the next change. */
+const mostFailures = 5
 
 const report = (error: unknown) => console.error('Drawing the slide failed:', error)
 
@@ -105,6 +107,9 @@ function showMaskStroke(engine: RenderEngine, state: EditorState): boolean {
  */
 export function startFrameLoop(engine: RenderEngine): () => void {
   let drawn: readonly unknown[] = []
+  /** The newest drawing failed, and the canvas shows an older one. At once it would only fail again, frame after frame. */
+  let drawAgainAt = Infinity
+  let failures = 0
   let painted = 0
   let strokeRevision = maskStrokeOverlay.getRevision()
   let request = 0
@@ -113,16 +118,28 @@ export function startFrameLoop(engine: RenderEngine): () => void {
     awakeUntil = performance.now() + timing.awakeMs
     request ||= requestAnimationFrame(frame)
   }
+  const draw = (state: EditorState, inputs: readonly unknown[]) => {
+    drawn = inputs
+    drawAgainAt = Infinity
+    renderScene(engine, state).then(
+      () => {
+        failures = 0
+      },
+      (error: unknown) => {
+        report(error)
+        if (++failures < mostFailures && drawn === inputs) drawAgainAt = performance.now() + timing.heartbeatMs
+      },
+    )
+  }
   const frame = () => {
     request = 0
     const now = performance.now()
     const state = useEditorStore.getState()
     const inputs = sceneInputs(state, engine)
     const moved = advanceClocks(now, [engine.effectClock, engine.generativeAnimator])
-    if (differ(inputs, drawn) || !drawn.length) {
-      drawn = inputs
+    if (differ(inputs, drawn) || !drawn.length || now >= drawAgainAt) {
       strokeRevision = maskStrokeOverlay.getRevision()
-      renderScene(engine, state).catch(report)
+      draw(state, inputs)
       awakeUntil = now + timing.awakeMs
     } else if (strokeRevision !== maskStrokeOverlay.getRevision()) {
       const revision = maskStrokeOverlay.getRevision()

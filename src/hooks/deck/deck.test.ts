@@ -200,12 +200,15 @@ it('saves what is changed in a presentation on air at the place to which its pro
   useEditorStore.setState({
     ovcActivePresentationProjectPath: folders[0]!,
     ovcActivePresentationFilePath: `${folders[0]}/files/a.hesk`,
+    ovcLiveSlide: { slideId: 'a1', projectPath: folders[0] } as never,
   })
   followMovedProject('/w/Projects/Other', '/w/Projects/Else')
   followMovedProject(folders[0]!, folders[1]!)
   followMovedProject(folders[1]!, folders[2]!)
-  const { ovcActivePresentationProjectPath: project, ovcActivePresentationFilePath: file } = getState()
+  const { ovcActivePresentationProjectPath: project, ovcActivePresentationFilePath: file, ...state } = getState()
   expect([project, file]).toEqual([folders[2], `${folders[2]}/files/a.hesk`])
+  // Else it counts as that of another project, and edits don't reach the room.
+  expect(state.ovcLiveSlide?.projectPath).toBe(folders[2])
   const slide = storedFile('a', { a1: '' }).slides[0]!
   const at = (folder: string) => ({ id: 'p', image: { src: `hesk-asset://local${folder}/assets/p.png` } })
   slide.variants['en.hd.main']!.layers = [...folders, '/w/Projects/Other'].map(at) as unknown as Layer[]

@@ -8,6 +8,10 @@ export function isOpenProject(projectPath: string | null | undefined): boolean {
   return !projectPath || (open !== null && isOneFolder(open, projectPath))
 }
 
-/** Ids don't tell: a copied project has those of the original. */
+/**
+ * Ids don't tell: a copied project has those of the original. A window without a folder of its own has at most the files
+ * of a project that another window shares, and knows them by their ids alone.
+ */
 export const isInOpenProject = (filePath: string | null | undefined): boolean =>
+  getProjectFileService().projectPath === null ||
   isOpenProject(filePath && folderKey(filePath).replace(/\/files\/[^/]*$/, ''))

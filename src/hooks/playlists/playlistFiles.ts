@@ -4,6 +4,7 @@ import { getPlaylistFileStore, type PlaylistFileStore } from '../../services/pla
 import type { HeskRef, Playlist, PlaylistItem } from '../../services/playlists/records.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
 import { mergeChange } from '../../model/mergeChange.ts'
+import { countAsWrite } from '../../services/projectFolder/project/fileWriteChain.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import {
   initialPlaylistFields,
@@ -20,6 +21,7 @@ const maxUndoSteps = 100
 /** Reads take their turn too: a slow one would bring back what a change has just replaced. */
 const inTurn = <T>(root: string, work: (files: PlaylistFileStore) => Promise<T>): Promise<T> =>
   withKeyLock('playlists', async () => work(getPlaylistFileStore(root || (await getWorkspaceRoot()))))
+const changeInTurn: typeof inTurn = (root, work) => countAsWrite(inTurn(root, work))
 
 const findLoaded = (id: string) => getState().playlists.find((playlist) => playlist.id === id)
 
@@ -61,10 +63,10 @@ export const loadPlaylist = (root: string, id: string): Promise<Playlist | null>
   })
 
 export const addPlaylist = (root: string, { name, playlistType, content }: NewPlaylist): Promise<Playlist> =>
-  inTurn(root, async (files) => takeIn(await files.create(name, playlistType, content)))
+  changeInTurn(root, async (files) => takeIn(await files.create(name, playlistType, content)))
 
 export const deletePlaylist = (root: string, id: string): Promise<void> =>
-  inTurn(root, async (files) => {
+  changeInTurn(root, async (files) => {
     await files.delete(id)
     setState(({ playlists, activePlaylistId, openPlaylistFile }) => ({
       playlists: playlists.filter((playlist) => playlist.id !== id),
@@ -99,7 +101,7 @@ function recordStep(playlistId: string, step: PlaylistStep): void {
 }
 
 export const mutatePlaylist = (root: string, id: string, change: (playlist: Playlist) => Playlist) =>
-  inTurn(root, async (files) => {
+  changeInTurn(root, async (files) => {
     const written = await rewrite(files, id, change)
     if (!written) return null
     if (!jsonValuesEqual(written.before.items, written.after.items)) recordStep(id, wayBack(written))
@@ -108,7 +110,7 @@ export const mutatePlaylist = (root: string, id: string, change: (playlist: Play
 
 /** The history moves only once the file has: a failed write costs no step. */
 export const stepHistory = (root: string, direction: 'undo' | 'redo'): Promise<boolean> =>
-  inTurn(root, async (files) => {
+  changeInTurn(root, async (files) => {
     const { playlistOverlay: overlay, playlistOverlayHistory: history } = getState()
     if (!history || history.playlistId !== overlay?.playlistId) return false
     const [from, to] = direction === 'undo' ? (['past', 'future'] as const) : (['future', 'past'] as const)

@@ -40,7 +40,6 @@ import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
 import { S3StorageBackend } from '../../services/projectFolder/storage/s3StorageBackend.ts'
 import { normalizeStoragePath } from '../../services/projectFolder/storage/storageBackend.ts'
 import { saveBeforeLeaving } from '../saving/leaveProject.ts'
-import { savingPorts } from '../saving/savingPorts.ts'
 import { applyLocalStorage } from './applyLocalStorage.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
 import { folderState, openProject } from './folderState.ts'
@@ -256,18 +255,13 @@ async function openMoved(path: string, isSyncing: boolean): Promise<void> {
 /** A folder that moves or goes under its open project, in one turn with whatever opens and closes projects. */
 const whileReleased = (path: string, change: () => Promise<string | null>): Promise<void> =>
   inProjectTurn(async () => {
-    const work = async () => {
+    const move = async () => {
       const place = await change()
       if (place !== null && !isSameFolder(place, path))
         (await import('../deck/movedProject.ts')).followMovedProject(path, place)
       return place
     }
     const { projectPath } = getProjectFileService()
-    const move = async () => {
-      const place = await work()
-      if (place !== null && !isSameFolder(place, path)) savingPorts.presenting.followMovedProject(path, place)
-      return place
-    }
     if (projectPath === null || !isOneFolder(projectPath, path)) {
       const claim = await claimFolder(path)
       if (!claim) throw new Error(inUseMessage(lastSegment(path)))

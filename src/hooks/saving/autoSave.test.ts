@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { readUnsavedSession } from '../../services/app/unsavedSession.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { useFileLoad } from './fileLoad.ts'
@@ -110,6 +111,24 @@ describe.each([true, false])('with live collaboration %s', (isLive) => {
     expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('second')
     expect(getState().isDirty).toBe(false)
   })
+})
+
+it('leaves no warning for the next start when the person closes a project and loses changes', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: stored.set.bind(stored),
+    removeItem: stored.delete.bind(stored),
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await getState().setActiveFile('a')
+  for (const close of [saveState.giveUp, forgetEverything]) {
+    saveState.reset()
+    type('never written')
+    expect(readUnsavedSession()).toMatchObject({ projectPath })
+    close()
+    expect(readUnsavedSession()).toBeNull()
+  }
 })
 
 it('leaves a file alone that could not be read, whatever is edited afterwards', async () => {

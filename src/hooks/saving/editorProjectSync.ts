@@ -141,11 +141,11 @@ export class EditorProjectSync {
       ...(hasEntries(slideOverrides) && { slideOverrides }),
       handoffFileIdByDocumentId: hasEntries(handoffFileIdByDocumentId) ? handoffFileIdByDocumentId : undefined,
     })
+    const listed = (await service.getSettings())?.availableFormats
     this.refuseEnded()
     // Renamed again meanwhile: that name is still to be written.
     if (state.projectNameDirty && laterState().currentProjectName === state.currentProjectName)
       useEditorStore.setState({ projectNameDirty: false })
-    const listed = (await service.getSettings())?.availableFormats
     await service.updateSettings({
       // Until a file is open the store knows none; the project still has its own.
       ...(state.availableFormats.length && { availableFormats: projectFormats(state, listed) }),

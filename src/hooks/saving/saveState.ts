@@ -57,15 +57,23 @@ function publish(more: Partial<SaveFields> = {}): void {
   // Once: it is tried again and again, and the top bar goes on showing it.
   if (failure && !state.lastAutoSaveError)
     toastService.error(`Your changes are not saved. ${failure.message.replace(/\.?$/, '.')}`, 10_000)
-  if (state.isDirty && !isDirty) clearUnsavedSession(sessionPath())
+  if (state.isDirty && !isDirty) forgetSession()
 }
 
 const sessionPath = (): string =>
   getProjectFileService().projectPath ?? getEditorStore().getState().currentProjectId ?? ''
 
+/** As the next start would find it: the project may be renamed or closed before its changes are settled. */
+let recordedPath = ''
+function recordSession(): void {
+  recordedPath = sessionPath()
+  recordUnsavedSession({ timestamp: Date.now(), projectPath: recordedPath, lastUpdateLayerHash: '' })
+}
+const forgetSession = () => clearUnsavedSession(recordedPath)
+
 function markDirty(target: SaveTarget): void {
   if (quiet) return
-  if (!marks.size) recordUnsavedSession({ timestamp: Date.now(), projectPath: sessionPath(), lastUpdateLayerHash: '' })
+  if (!marks.size) recordSession()
   marks.set(target, ++changes)
   if (!getEditorStore().getState().isDirty) publish()
 }
@@ -166,6 +174,8 @@ export const saveState = {
   /** Rises with every mark. */
   changeCount: (): number => changes,
   isQuiet: (): boolean => quiet > 0,
+  /** The person closes and knows what is lost: the next start has nothing to tell. */
+  giveUp: forgetSession,
   /** When a project closes: nothing of it may be written into the next one. */
   reset(): void {
     marks.clear()

@@ -23,8 +23,6 @@ export const savingPorts = {
     screenFormats: (_ofFile: readonly CanvasFormat[]): CanvasFormat[] => [],
     /** The console may be showing the file that was just saved. */
     refreshFromSavedFile: (_fileId: string, _content: HeskFile): void => {},
-    /** The console may have loaded a presentation of the project whose folder lies elsewhere now. */
-    followMovedProject: (_from: string, _to: string): void => {},
     /** What is on air may follow a swatch that was just saved. */
     refreshSwatches: (): void => {},
   },

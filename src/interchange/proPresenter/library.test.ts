@@ -8,6 +8,7 @@ import { startTestService } from '../../../host/net/testService.ts'
 import { slidesOfFile } from '../../hooks/saving/fileContent.ts'
 import { inSlideOrder } from '../../hooks/saving/openFileView.ts'
 import { saveState } from '../../hooks/saving/saveState.ts'
+import { parseInlineChords } from '../../content/pour/lyricRows.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
 import {
@@ -17,6 +18,7 @@ import {
   resolveArrangementStartIndex,
 } from '../../services/proPresenter/libraryFiles.ts'
 import { elementsOf, played, textSlide } from '../../services/proPresenter/presentationFixture.ts'
+import { extractCueChordText } from '../../services/proPresenter/reading/chordText.ts'
 import { ProPresenterImporter } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
 import { Action } from '../../services/proPresenter/schema/actions.ts'
 import { Presentation } from '../../services/proPresenter/schema/presentation.ts'
@@ -126,6 +128,85 @@ it('leaves the file alone while nothing has changed', async () => {
   expect(statSync(inLibrary('Grace.pro')).ino).toBe(ino)
 })
 
+/** As the song's sheet writes it: words and song lines together. */
+async function rechord(at: number, written: string) {
+  await getState().setActiveSlide(slideAt(at))
+  const { id, text } = getState().layers.find((layer) => layer.text)!
+  const lines = parseInlineChords(written)
+  const words = { content: lines?.text ?? written, songLines: lines?.songLines ?? [{ id: 'l', lyrics: written }] }
+  getState().updateLayer(id, { text: { ...text!, ...words } })
+}
+const verseOf = ({ cues }: Presentation) => cues.find(({ actions }) => actions.some(({ name }) => name === macro.name))!
+/** Saving lists the cues in play order. */
+const byId = ({ cues }: Presentation) => new Map(cues.map((cue) => [cue.uuid!.string, cue]))
+function withoutChords(presentation: Presentation) {
+  const copy = structuredClone(presentation)
+  elementsOf(verseOf(copy))[0]!.text!.attributes!.customAttributes = []
+  return { ...copy, cues: byId(copy) }
+}
+
+it.each([
+  ['moved', '[G]Amazng gr[C]ace'],
+  ['added', '[G]Ama[D/F#]zng [C]grace[Em]'],
+  ['removed', 'Amazng [C]grace'],
+  ['all removed', 'Amazng grace'],
+  ['transposed', '[A]Amazng [D]grace'],
+])('saves chords that were %s, and nothing else', async (_what, written) => {
+  const before = read()
+  const save = await open()
+  await rechord(1, written)
+  expect((await save()).message).toBe('Saved to ProPresenter library as "Grace.pro".')
+  const after = read()
+  expect(extractCueChordText(verseOf(after))).toBe(written.includes('[') ? written : undefined)
+  expect(withoutChords(after)).toEqual(withoutChords(before))
+  expect((await save()).message).toBe('"Grace.pro" has no changes to save.')
+  await rechord(1, '[G]Amazng [C]grace')
+  await save()
+  expect(byId(read())).toEqual(byId(before))
+})
+
+it.each([
+  ['in the sheet', () => rechord(1, '[A]Amazing [D]grace, [E]grace'), '[A]Amazing [D]grace, [E]grace'],
+  [
+    'on the canvas, after a chord',
+    async () => {
+      await rechord(1, '[A]Amazng [D]grace')
+      await retype(1, 'Amazing grace')
+    },
+    '[A]Amazing [D]grace',
+  ],
+  ['by a word said again', () => retype(1, 'Amazng grace grace'), '[G]Amazng [C]grace grace'],
+])('saves chords with words that were changed %s', async (_where, edit, expected) => {
+  const save = await open()
+  await edit()
+  await save()
+  expect(extractCueChordText(verseOf(read()))).toBe(expected)
+})
+
+it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {
+  const chords = [{ chord: 'G', position: 5 }]
+  const textLayers = ['Sing love', 'Lord hear'].map((text) => ({ text, chords }))
+  writeFileSync(
+    inLibrary('Two.pro'),
+    buildProPresenterPresentation({ name: 'Two', slides: [textSlide('Verse', '', { textLayers })] }),
+  )
+  const save = await open('Two.pro')
+  getState().duplicateSlide(slideAt(0))
+  await getState().setActiveSlide(slideAt(0))
+  const { id, text } = getState().layers.find((layer) => layer.text?.content === 'Lord hear')!
+  getState().updateLayer(id, { text: { ...text!, content: 'Lord, hear' } })
+  await save()
+  const placed = read('Two.pro').cues.map((cue) =>
+    elementsOf(cue).map(({ text: words }) =>
+      words!.attributes!.customAttributes.map(({ chord, range }) => chord! + range!.start),
+    ),
+  )
+  expect(placed).toEqual([
+    [['G5'], ['G6']],
+    [['G5'], []],
+  ])
+})
+
 it.each<[string, () => unknown, string[]]>([
   ['one of two choruses is changed', () => retype(2, 'shout'), ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:shout']],
   ['a slide is deleted', () => getState().deleteSlide(slideAt(0)), ['Verse:Amazng grace', 'Chorus:sing']],
@@ -133,6 +214,14 @@ it.each<[string, () => unknown, string[]]>([
     'a slide is copied',
     () => getState().duplicateSlide(slideAt(1)),
     ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Verse Copy:Amazng grace'],
+  ],
+  [
+    'a section is counted anew',
+    () => {
+      getState().duplicateSlide(slideAt(1))
+      for (const at of [1, 2]) getState().updateSlide(slideAt(at + 1), { name: `Chorus (${at}/2)` })
+    },
+    ['Chorus:sing', 'Verse:Amazng grace', 'Chorus:sing', 'Chorus:Amazng grace'],
   ],
   [
     'a slide is renamed',

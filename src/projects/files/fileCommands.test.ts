@@ -179,6 +179,11 @@ it('renames what the title names, and only for another name', () => {
   expect(renamed).toEqual(['f Easter'])
   useEditorStore.setState({ editorMode: 'document', documents: [{ id: 'd', name: 'Notes' }] as never })
   expect(titleOf(get())).toEqual({ title: 'Notes', isNamed: true })
+  // In a window that joined another one's project: it has no folder open itself.
+  const shown = { id: 'f', name: 'Sunday' } as never
+  const place = { ovcActivePresentationFileId: 'f', ovcActivePresentationFilePath: '/w/P/files/Sunday.hesk' }
+  useEditorStore.setState({ editorMode: 'control', ovcActivePresentationFile: shown, ...place })
+  expect(titleOf(get())).toEqual({ title: 'Sunday', isNamed: true })
   useEditorStore.setState({ documents: [], editorMode: 'design', files: [], activeFileId: null })
   expect(titleOf(get())).toEqual({ title: 'Sunday', isNamed: false })
 })

@@ -59,6 +59,8 @@ export async function prepareScene(
 export function discardPrepared({ ctx: { engine }, fresh, background }: PreparedScene): void {
   for (const { node } of fresh.values()) engine.garbage.discard(node)
   engine.garbage.discard(background.sprite)
+  // Else nobody would end them: the renderer went while they were built.
+  if (!engine.app) engine.garbage.destroyNow()
 }
 
 /** Puts the prepared slide on stage in one step. */

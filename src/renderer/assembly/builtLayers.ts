@@ -72,7 +72,11 @@ export function installLayer(engine: RenderEngine, scene: SubScene, id: string, 
 }
 
 /** The next pass builds everything anew; what is on stage goes on showing until then. */
-export function forgetBuiltLayers(scene: SubScene): void {
+export function forgetBuiltLayers(engine: RenderEngine, scene: SubScene): void {
   scene.lastRenderHash = ''
-  for (const id of scene.displayCache.keys()) releaseLayer(scene, id)
+  for (const id of scene.displayCache.keys()) {
+    const node = releaseLayer(scene, id)?.node
+    // A group that shows one picture of its children holds none of them: nobody else would end these.
+    if (!node?.parent) engine.garbage.discard(node)
+  }
 }

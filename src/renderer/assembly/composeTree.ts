@@ -51,7 +51,8 @@ export async function decorateGroups(
   for (const group of groups.toReversed()) {
     const target = built.get(group.id)
     if (!target || isDecorated(ctx, group, built)) continue
-    await decorateGroupStack(ctx, target.node, group)
+    // Its own claims: a picture that comes late then has the group built anew.
+    await decorateGroupStack({ ...ctx, claims: target.claims }, target.node, group)
     target.decoratedFor = contentKey(ctx, group, built)
   }
 }

@@ -44,6 +44,8 @@ export function discardStaged(engine: RenderEngine, staged: StagedScene | null):
   for (const { node } of staged.display.values()) engine.garbage.discard(node)
   engine.garbage.discard(staged.root)
   staged.display.clear()
+  // Else nobody would end them: the renderer went while they were built.
+  if (!engine.app) engine.garbage.destroyNow()
 }
 
 export function disposeStaging(engine: RenderEngine, scene: SubScene): void {

@@ -2,7 +2,7 @@ import { BlurFilter, Container, Rectangle, Sprite, type Texture, type Renderer, 
 import type { BuildContext, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
-import { BlurProxy, type BankCell, type BlurLevels } from './blurProxy.ts'
+import { BlurProxy, type BlurBankCell, type BlurLevels } from './blurProxy.ts'
 import { poseNode, readPose } from './poses.ts'
 import { postBuildNotice } from './plates/bakeLog.ts'
 
@@ -14,10 +14,10 @@ export interface BlurSurface {
   budgetMs: number
 }
 /** The pieces of one text, drawn once sharp and once for each strength of blur. Ends with the first piece. */
-interface BlurBank {
+interface TextBuildBlurBank {
   strongestPx: number
   levels: { blurPx: number; texture: RenderTexture }[]
-  cells: Map<Container, BankCell>
+  cells: Map<Container, BlurBankCell>
   /** What is still to be drawn, one level each. */
   steps: (() => void)[]
 }
@@ -29,12 +29,12 @@ const LEVELS = 7
 const MOST_BYTES = 96 * 2 ** 20
 const WIDEST_PX = 4096
 
-const banks = new WeakMap<TextBuildTargetSet, BlurBank | 'refused'>()
+const banks = new WeakMap<TextBuildTargetSet, TextBuildBlurBank | 'refused'>()
 
 interface Layout {
   width: number
   height: number
-  cells: Map<Container, BankCell>
+  cells: Map<Container, BlurBankCell>
 }
 /** Rows of pictures, each with enough room around it for the strongest blur. */
 function layOut(nodes: readonly Container[], paddingPx: number, widest: number): Layout {
@@ -102,7 +102,7 @@ function planBank(
   set: TextBuildTargetSet,
   strongestPx: number,
   { renderer, resolution }: BlurSurface,
-): BlurBank | null {
+): TextBuildBlurBank | null {
   const nodes = set.units.flatMap((unit) => unit.nodes)
   const scale = Math.max(0.25, resolution)
   const layout = layOut(nodes, 2 * strongestPx + 2, WIDEST_PX / scale)
@@ -129,14 +129,14 @@ function planBank(
 }
 
 /** At least one step with each call. */
-function pump({ steps }: BlurBank, budgetMs: number): void {
+function pump({ steps }: TextBuildBlurBank, budgetMs: number): void {
   const until = performance.now() + budgetMs
   do steps.shift()?.()
   while (steps.length && performance.now() < until)
 }
 
 /** Starts a text's bank or bakes on. One whose blur can't be prepared moves sharp, and is not tried again. */
-function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: BlurSurface): BlurBank | null {
+function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: BlurSurface): TextBuildBlurBank | null {
   let bank = banks.get(set) ?? null
   if (bank === 'refused') return null
   try {
@@ -183,7 +183,7 @@ export function endBlur({ units }: TextBuildTargetSet, index: number): void {
   }
 }
 
-function levelsFor({ levels, strongestPx }: BlurBank, blurPx: number): BlurLevels {
+function levelsFor({ levels, strongestPx }: TextBuildBlurBank, blurPx: number): BlurLevels {
   const level = Math.min(1, blurPx / Math.max(strongestPx, BLUR_THRESHOLD_PX)) * (levels.length - 1)
   const low = Math.floor(level)
   return { low: levels[low]!.texture, high: levels[Math.ceil(level)]!.texture, mix: level - low }
@@ -192,7 +192,7 @@ function levelsFor({ levels, strongestPx }: BlurBank, blurPx: number): BlurLevel
 const moved = ['dx', 'dy', 'scale', 'rotation', 'skewX'] as const
 
 /** Draws a piece blurred or smeared in place of its sharp nodes, when its pose asks for that. */
-export function poseBlurred(
+export function poseBlurProxies(
   set: TextBuildTargetSet,
   index: number,
   pose: UnitPose,

@@ -110,7 +110,7 @@ fn mainFragment(input: VSOutput) -> @location(0) vec4<f32> {
 }`
 
 /** Where a piece lies in the textures of its bank. */
-export interface BankCell {
+export interface BlurBankCell {
   frame: Rectangle
   /** Of the frame's corner, from the node's own origin. */
   x: number
@@ -163,7 +163,7 @@ export class BlurProxy {
   }
 
   /** The average of all poses: what the eye sees while the shutter is open. */
-  draw(node: Container, rest: NodePose, cell: BankCell, poses: readonly UnitPose[], levels: BlurLevels): void {
+  draw(node: Container, rest: NodePose, cell: BlurBankCell, poses: readonly UnitPose[], levels: BlurLevels): void {
     const { mesh } = this
     const { resources } = mesh.shader!
     const { uniforms } = resources['proxyUniforms'] as { uniforms: Record<string, Float32Array> }
@@ -203,7 +203,7 @@ export class BlurProxy {
 function grow(
   bounds: { left: number; top: number; right: number; bottom: number },
   place: Matrix,
-  { x, y, frame: { width, height } }: BankCell,
+  { x, y, frame: { width, height } }: BlurBankCell,
 ): void {
   for (const corner of [
     { x, y },

@@ -3,7 +3,7 @@ import { shutterTimes, textBuildTiming } from '../../motion/buildTracks.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildClaims, TextBuildRequest, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
-import { BLUR_BUDGET_MS, endBlur, poseBlurred, type BlurSurface } from './blurBank.ts'
+import { BLUR_BUDGET_MS, endBlur, poseBlurProxies, type BlurSurface } from './blurBank.ts'
 import { atRest, poseNode } from './poses.ts'
 import { isRetiredKey } from './retire.ts'
 import { applySettle } from './settle.ts'
@@ -55,7 +55,7 @@ export function setTextBuildTransform(
   if (!set || !poseSet(set, index, pose)) return false
   const resolution = engine.currentResolution * scene.lastFitScaleFactor
   if (engine.app)
-    poseBlurred(set, index, pose, { renderer: engine.app.renderer, resolution, budgetMs: BLUR_BUDGET_MS }, motion)
+    poseBlurProxies(set, index, pose, { renderer: engine.app.renderer, resolution, budgetMs: BLUR_BUDGET_MS }, motion)
   return true
 }
 
@@ -103,7 +103,7 @@ export function poseTextBuilds(
     const moments = shutterTimes(timeMs, played.characteristics.motionBlur).map(timing.posesAt)
     for (const [index, pose] of poses.entries()) {
       const motion = moments.map((all) => all[index]!)
-      if (poseSet(set, index, pose)) poseBlurred(set, index, pose, surface, motion)
+      if (poseSet(set, index, pose)) poseBlurProxies(set, index, pose, surface, motion)
     }
     if (set.swap) applySettle(set.swap, timing.isSettledAt(timeMs) ? 1 : 0)
   }

@@ -15,7 +15,7 @@ export function pruneScene(engine: RenderEngine, scene: SubScene): string[] {
     scene.backgroundSprite = null
     scene.backgroundKey = ''
   }
-  forgetBuiltLayers(scene)
+  forgetBuiltLayers(engine, scene)
   return labels
 }
 
@@ -59,12 +59,17 @@ export function mountHoldFrame(engine: RenderEngine, scene: SubScene): void {
   if (!(width > 0 && height > 0) || !capture(engine, scene)) return
   scene.holdSprite = new Sprite({ texture: scene.holdTexture!, label: `subscene-hold:${scene.name}` })
   root.addChild(scene.holdSprite)
-  scene.bandGroup!.visible = false
+  showLive(scene, false)
+}
+
+/** Leaving text lies beside the slide, and is in the held picture too. */
+function showLive({ bandGroup, textBuilds: { host } }: SubScene, isShown: boolean): void {
+  for (const node of [bandGroup, host]) if (node && !node.destroyed) node.visible = isShown
 }
 
 export function releaseHoldFrame(scene: SubScene): void {
   // The texture stays for the next time.
   scene.holdSprite?.destroy()
   scene.holdSprite = null
-  if (scene.bandGroup) scene.bandGroup.visible = true
+  showLive(scene, true)
 }

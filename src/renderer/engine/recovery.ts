@@ -35,7 +35,7 @@ export function recoverFromPresentFailure(engine: RenderEngine, error: unknown):
   const { recovery, app } = engine
   const scenes = [...engine.scenes.values()]
   const labels = [...scenes.flatMap((scene) => pruneScene(engine, scene)), ...pruneDestroyedNodes(app!.stage)]
-  scenes.forEach(forgetBuiltLayers)
+  for (const scene of scenes) forgetBuiltLayers(engine, scene)
   keepMaskSurfaces(engine, new Set())
   restartBatching(app!.renderer)
   if (!labels.length) scenes.forEach((scene) => remount(app!, scene))

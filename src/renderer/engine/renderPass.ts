@@ -99,7 +99,7 @@ async function runPass(
     }
   } catch (error) {
     console.error('[RenderEngine] Render failed:', error)
-    forgetBuiltLayers(scene)
+    forgetBuiltLayers(engine, scene)
     keepMaskSurfaces(engine, new Set())
     throw error
   } finally {

@@ -43,7 +43,8 @@ export function disposeSceneContent(engine: RenderEngine, scene: SubScene): void
     () => scene.holdTexture?.destroy(true),
     () => evictAdjustments(scene.adjustments, new Set()),
     () => scene.root && destroyNode(scene.root),
-    () => [...scene.displayCache.keys()].forEach((id) => releaseLayer(scene, id)),
+    // Children of a group that shows one picture of them lie in no tree.
+    () => [...scene.displayCache.keys()].forEach((id) => engine.garbage.discard(releaseLayer(scene, id)?.node)),
     () => forgetMedia(scene),
   ]
   for (const step of steps) {

@@ -1,11 +1,12 @@
-import type { Container } from 'pixi.js'
-import type { Fill } from '../../fills/fill.ts'
+import { Sprite, type Container } from 'pixi.js'
+import type { Fill, MediaSource } from '../../fills/fill.ts'
 import type { BuildContext } from '../engine/types.ts'
-import { own } from '../gpu/ownership.ts'
+import { destroyNode, own } from '../gpu/ownership.ts'
 import { fillOutline, type FillBox } from './fillBox.ts'
 import { createFillGradient } from './gradient.ts'
-import { decodeImageUrl } from './imageDecode.ts'
+import { showImage } from './imageDecode.ts'
 import { createImageFill } from './imageFill.ts'
+import { inTime } from './lateMedia.ts'
 import { mediaAddress } from './mediaAddress.ts'
 import type { Painted } from './mediaNode.ts'
 import { colorResolver, type PaintJob } from './paintJob.ts'
@@ -32,19 +33,25 @@ const createGradientFill: Painter = (job, { gradient }) => {
   return { node, covers: isThin.every((thin) => thin === isThin[0]) }
 }
 
-async function loadStamp({ ctx }: PaintJob, { repeat }: Fill): Promise<Stamp | null> {
-  const url = repeat?.source.kind === 'media' && (await mediaAddress(ctx, repeat.source))
-  const texture = url ? await decodeImageUrl(url, { width: 1024, height: 1024 }) : null
-  if (!texture) return null
-  const { width, height } = texture
-  const source = texture.source.resource as CanvasImageSource
+async function loadStamp({ ctx }: PaintJob, media: MediaSource): Promise<Stamp | null> {
+  const url = await mediaAddress(ctx, media)
+  if (!url) return null
+  const loading = showImage(url, { width: 1024, height: 1024 }, (texture) => new Sprite(texture))
+  const picture = await inTime(ctx, loading, destroyNode)
+  if (!picture) return null
+  const { width, height } = picture.texture
+  const source = picture.texture.source.resource as CanvasImageSource
   // Only its pixels are needed, and they outlive it.
-  texture.destroy(true)
+  destroyNode(picture)
   return { source, width, height }
 }
 
 const createRepeatFill: Painter = async (job, fill) => {
-  const spec = resolveRepeatSpec(fill, colorResolver(job), await loadStamp(job, fill))
+  const source = fill.repeat?.source
+  const stamp = source?.kind === 'media' ? await loadStamp(job, source) : null
+  // Else stripes would stand in for a picture that is missing or late.
+  if (source?.kind === 'media' && !stamp) return null
+  const spec = resolveRepeatSpec(fill, colorResolver(job), stamp)
   if (!spec) return null
   const pattern = buildRepeatPattern(spec, job.box, job.ctx.scale)
   const node = fillOutline(job.box, pattern)

@@ -32,6 +32,8 @@ export class Garbage {
     const taken = this.items.splice(0)
     await gpuIdle(app)
     if (stillAlive()) taken.forEach(destroy)
+    // The end of the renderer takes them along: they may hold pictures that the whole window shares.
+    else this.items.unshift(...taken)
     this.flushing = false
   }
   /** For the end of a renderer, when no submitted work can matter any more. */

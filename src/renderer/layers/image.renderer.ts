@@ -2,7 +2,7 @@ import { Container, Graphics, Rectangle, Sprite, type Filter, type Texture } fro
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { BuildContext, LayerRenderer } from '../engine/types.ts'
-import { blurInBox } from '../fills/blurInBox.ts'
+import { renderBlurredSprite } from '../fills/blurredSprite.ts'
 import { showImage } from '../fills/imageDecode.ts'
 import { inTime } from '../fills/lateMedia.ts'
 import { mediaAddress, proxyAddress } from '../fills/mediaAddress.ts'
@@ -55,13 +55,6 @@ function drawPicture(layer: Layer, texture: Texture): Sprite {
   return sprite
 }
 
-function blurred(ctx: BuildContext, { width, height }: Size, sprite: Sprite, radius: number): Sprite {
-  const texture = blurInBox(ctx, sprite, { width, height }, radius)
-  const result = new Sprite(texture)
-  own(result, texture)
-  return result
-}
-
 /** Other masks do the cutting where there are some. */
 function cutToBox(node: Container, sprite: Sprite, { width, height, masks }: Layer): void {
   const isInside = sprite.x >= 0 && sprite.y >= 0 && sprite.x + sprite.width <= width
@@ -95,13 +88,14 @@ export default {
     const picture = await loadPicture(ctx, layer)
     if (!picture) return null
     const blur = blurOf(layer)
-    const sprite = blur > 0 ? blurred(ctx, layer, picture, blur) : picture
+    const { width, height } = layer
+    const sprite = blur > 0 ? renderBlurredSprite(ctx, picture, { width, height }, blur) : picture
     const node = new Container({ label: `image-${layer.id}` })
     node.addChild(sprite)
     cutToBox(node, sprite, layer)
     const rows = getLayerFills(layer).filter((fill) => fill.visible && (isWarp(fill) || fill.type === 'repeater'))
     if (!rows.length) return { node, contentElement: sprite }
-    const area = { x: 0, y: 0, width: layer.width, height: layer.height }
+    const area = { x: 0, y: 0, width, height }
     const bent = (await stackFillRows(ctx, [createFill('image'), ...rows], area, async () => node))!
     return { node: bent, contentElement: bent }
   },

@@ -57,7 +57,13 @@ async function paintMasks(ctx: BuildContext, layer: Layer, area: MaskArea, canva
   let all: MaskPen | null = null
   for (const mask of masks) {
     const pen = createCanvas(canvas.width, canvas.height)
-    if (!(await paintMaskPicture(ctx, pen, mask, area))) continue
+    const painted = await paintMaskPicture(ctx, pen, mask, area)
+    if (!painted) continue
+    if (painted === 'late') {
+      // What it hides must not flash up until then.
+      pen.fillRect(0, 0, canvas.width, canvas.height)
+      return { pen, isPlain: false }
+    }
     if (masks.length === 1 && isPlainMask(mask)) return { pen, isPlain: mask.type === 'brush' }
     applyMaskAdjustments(pen, mask, scale)
     if (!all) {

@@ -13,6 +13,7 @@ import { createCanvas } from '../canvas2d/blur.ts'
 import { loadImageElement } from '../canvas2d/pictures.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { layerOutline } from '../geometry/outline.ts'
+import { buildAgain, inTime } from '../fills/lateMedia.ts'
 import { mediaAddress } from '../fills/mediaAddress.ts'
 import { applyGradientMask, paintLuminanceMaskStroke, type MaskPen } from './brush.ts'
 import { levelsOf, mapValues } from './maskAdjustments.ts'
@@ -158,23 +159,34 @@ export function outlineOfMask(ctx: BuildContext, { shapeSource, shapeDefinition 
   return { pathData: shapeOutline(shape, width, height), matrix: [1, 0, 0, 1, x, y], rule: 'nonzero' }
 }
 
-async function loadMaskPicture(ctx: BuildContext, source: TextureMaskSource): Promise<HTMLImageElement | null> {
+async function loadMaskPicture(
+  ctx: BuildContext,
+  source: TextureMaskSource,
+): Promise<HTMLImageElement | 'late' | null> {
   try {
     const address = await mediaAddress(ctx, source)
-    return address ? await loadImageElement(address) : null
+    if (!address) return null
+    const loading = loadImageElement(address)
+    const picture = await inTime(ctx, loading)
+    // One that fails after all has no effect: what it hides until then must come back.
+    if (!picture) loading.catch(() => buildAgain(ctx))
+    return picture ?? 'late'
   } catch (error) {
     console.warn(`[RenderEngine] Failed to load mask texture ${source.src.slice(0, 80)}:`, error)
     return null
   }
 }
 
-/** Paints one mask's picture: white shows, black hides. False when the mask has nothing to show and so no effect. */
+/**
+ * Paints one mask's picture: white shows, black hides. False when the mask has nothing to show and so no effect; "late"
+ * when its picture may still come.
+ */
 export async function paintMaskPicture(
   ctx: BuildContext,
   pen: MaskPen,
   mask: LayerMask,
   area: MaskArea,
-): Promise<boolean> {
+): Promise<boolean | 'late'> {
   const { brushSource, gradientSource, textureSource } = mask
   if (mask.type === 'brush' && brushSource) {
     fillWith(pen, brushSource.base === 'hide' ? '#000000' : '#ffffff')
@@ -192,6 +204,7 @@ export async function paintMaskPicture(
   }
   const picture = textureSource && (await loadMaskPicture(ctx, textureSource))
   if (!picture) return false
+  if (picture === 'late') return 'late'
   paintTexture(pen, picture, textureSource, area)
   if (brushSource) paintStrokes(pen, brushSource, area)
   return true

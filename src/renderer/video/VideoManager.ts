@@ -78,7 +78,10 @@ export class VideoManager implements VideoPort {
     this.wanted.set(fillId, loadKey)
     const pending = this.pendingLoads.get(loadKey)
     if (pending) return pending
-    const load = this.load(fillId, source, shareKey, options).finally(() => this.pendingLoads.delete(loadKey))
+    const load = this.load(fillId, source, shareKey, options).finally(() => {
+      this.pendingLoads.delete(loadKey)
+      if (this.wanted.get(fillId) === loadKey) this.wanted.delete(fillId)
+    })
     this.pendingLoads.set(loadKey, load)
     return load
   }

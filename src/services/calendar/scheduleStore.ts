@@ -1,6 +1,7 @@
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../app/workspaceRoot.ts'
 import { isRecord } from '../../model/equality.ts'
+import { countAsWrite } from '../projectFolder/project/fileWriteChain.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
 import { parseRecord } from '../projectFolder/storage/readRecord.ts'
@@ -41,13 +42,15 @@ function publish(schedules: Schedule[] | null): void {
 }
 
 const changeSchedules = (change: (schedules: Schedule[]) => Schedule[]): Promise<void> =>
-  withKeyLock(fileName, async () => {
-    const registry = await readRegistry()
-    if (!registry) throw new UnreadableFileError(await settingsPathOf(fileName))
-    const schedules = change(registry.schedules)
-    await writeSettingsFile(fileName, { ...registry, schedules })
-    publish(schedules)
-  })
+  countAsWrite(
+    withKeyLock(fileName, async () => {
+      const registry = await readRegistry()
+      if (!registry) throw new UnreadableFileError(await settingsPathOf(fileName))
+      const schedules = change(registry.schedules)
+      await writeSettingsFile(fileName, { ...registry, schedules })
+      publish(schedules)
+    }),
+  )
 
 /** What the engine noted while the editor was open stays. */
 export const saveSchedule = (saved: Schedule): Promise<void> =>

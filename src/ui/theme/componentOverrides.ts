@@ -15,6 +15,7 @@ const byVariable = <Name extends string>(group: string, tokens: Record<Name, str
 const bg = byVariable('bg', designTokens.bg)
 const text = byVariable('text', designTokens.text)
 const border = byVariable('border', designTokens.border)
+const accent = byVariable('accent', designTokens.accent)
 const radius = byVariable('radius', designTokens.radius)
 const line = `1px solid ${border.default}`
 
@@ -34,7 +35,18 @@ export const componentOverrides: ThemeOptions['components'] = {
   MuiPopover: { styleOverrides: { paper: { backgroundColor: bg.paper, backgroundImage: 'none' } } },
   // The browser's own choice is Arial, which becomes another font once a slide has loaded one of that name.
   MuiButtonBase: { styleOverrides: { root: { fontFamily: 'inherit' } } },
-  MuiButton: { styleOverrides: { root: { borderRadius: radius.md, textTransform: 'none', fontWeight: 500 } } },
+  MuiButton: {
+    // It would stay as a grey blot on a button that has the focus back from its menu.
+    defaultProps: { disableFocusRipple: true },
+    styleOverrides: {
+      root: {
+        borderRadius: radius.md,
+        textTransform: 'none',
+        fontWeight: 500,
+        '&:focus-visible': { outline: `2px solid ${accent.hover}`, outlineOffset: 1 },
+      },
+    },
+  },
   MuiIconButton: {
     styleOverrides: { root: { color: text.secondary, '&:hover': { backgroundColor: 'rgba(255,255,255,0.06)' } } },
   },

@@ -95,7 +95,8 @@ export class Program extends Page {
     try {
       const link = await BrowserLink.open(profile, () => child.exitCode === null)
       let page: Page | null = null
-      await within(20, async () => {
+      // The browser comes first: the program still looks whether its pages are current.
+      await within(40, async () => {
         const target = (await Program.targets(link)).find(({ url }) => url.startsWith(ownAddress))
         if (target) page ??= await Page.attach(link, target.targetId)
         return page?.run<boolean>('document.readyState === "complete" && globalThis.desktopAPI !== undefined')

@@ -1,4 +1,5 @@
 import { normalizeSongPresentation } from '../../../content/songs/normalizeSongPresentation.ts'
+import { songLayerOf } from '../../../content/songs/songSlides.ts'
 import { buildFileManifest } from '../../../model/fileBuilders.ts'
 import { randomBase36 } from '../../../model/ids.ts'
 import type { Arrangement, SongBlock, StoreFile } from '../../../model/records.ts'
@@ -54,7 +55,9 @@ function openDraft(set: EditorSet, get: EditorGet, { name, made, song }: Import)
   )
   const [first] = slides
   const defaultSize = Object.values(first!.variants)[0]!.canvasSize
-  const lines = song ? normalizeSongPresentation(slides) : null
+  // Where one slide has song lines, the song's others need them too.
+  const isSong = song !== undefined || slides.some(({ layers }) => songLayerOf(layers))
+  const lines = isSong ? normalizeSongPresentation(slides) : null
   const arrangements: Arrangement[] = lines?.arrangements ?? []
   const file: StoreFile = {
     ...newStoreFile(name, 'presentation', defaultSize),

@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { readSongSlide } from '../../../content/songs/songSlides.ts'
+import { lineToChordPro } from '../../../content/songs/writeChordPro.ts'
+import { createTextLayer } from '../../../layers/factories.ts'
 import { forgetAllCollabDocuments } from '../../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../../useEditorStore.ts'
 import { fetchManifestPictures } from './manifestPictures.ts'
@@ -42,6 +45,19 @@ it('opens an imported presentation as a draft beside what is open, and saves the
   getState().loadImportedPresentation(song('q'))
   expect(getState()).toMatchObject({ ppImportedUUID: null, ppImportedFileId: null })
   expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(5)
+})
+
+it('gives all words of a song lines where one slide came with chords', () => {
+  openSlides([])
+  const words = (name: string, more = {}) => {
+    const layer = createTextLayer(0, 0, name, [], '#ffffff')
+    return { name, groupId: name, canvasSize, layers: [{ ...layer, text: { ...layer.text!, ...more } }] }
+  }
+  const songLines = [{ id: 'l', lyrics: 'Verse', chords: [{ id: 'c', chord: 'G', position: 0 }] }]
+  getState().loadImportedPresentation([words('Verse', { songLines }), words('Chorus')], 'propresenter')
+  const { slides, files } = getState()
+  expect(slides.map((slide) => readSongSlide(slide)?.lines.map(lineToChordPro))).toEqual([['[G]Verse'], ['Chorus']])
+  expect(files.at(-1)!.arrangements).toMatchObject([{ sections: ['Verse', 'Chorus'] }])
 })
 
 it('opens the designs of a manifest as slides, twice if wanted', () => {

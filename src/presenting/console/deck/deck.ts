@@ -9,7 +9,6 @@ import { jsonValuesEqual } from '../../../model/equality.ts'
 import { normalizeFormatId, sameFormat } from '../../../model/canvasFormats.ts'
 import { defaultFormatIdOf } from '../../../model/formatLists.ts'
 import type { Arrangement, HeskFile } from '../../../model/records.ts'
-import { pathBelow } from '../../../services/projectFolder/library/folderPaths.ts'
 import { isOneFolder, noteRealFolder } from '../../../services/projectFolder/library/realFolders.ts'
 import { repaintOverlaysOnOutputs } from '../air/posting.ts'
 import { backgroundOf, slideOfLive } from '../air/renderStates.ts'
@@ -212,23 +211,6 @@ async function takeNewForm(fileId: string, saved: HeskFile): Promise<void> {
 /** After the editor saved a file: new slides get their place, deleted ones lose it, edits of the live one go on air. */
 export async function ovcRefreshFromSavedFile(fileId: string, saved: HeskFile): Promise<void> {
   if (isInOpenProject(getState().ovcActivePresentationFilePath)) await takeNewForm(fileId, saved)
-}
-
-/** After a project's folder was renamed: from now on edits go there, and media load from there. */
-export async function ovcFollowMovedProject(from: string, to: string): Promise<void> {
-  const { ovcActivePresentationFilePath: path, ovcActivePresentationFileId: fileId, ovcLiveSlide: live } = getState()
-  const inside = path && pathBelow(from, path)
-  if (!inside || !fileId) return
-  const filePath = `${to}/${inside}`
-  loadedAs = { ...loadedAs, projectId: to, filePath }
-  const isLive = live?.projectPath && isOneFolder(live.projectPath, from)
-  setState({
-    ovcActivePresentationFilePath: filePath,
-    ovcActivePresentationProjectPath: to,
-    ...(isLive && { ovcLiveSlide: { ...live, projectPath: to } }),
-  })
-  const stored = (await globalThis.desktopAPI?.heskfile.read(filePath)) as HeskFile | null | undefined
-  if (stored) await takeNewForm(fileId, stored)
 }
 
 export async function ovcSetActiveFormatId(formatId: string): Promise<void> {

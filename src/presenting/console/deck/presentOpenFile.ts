@@ -10,7 +10,7 @@ import { getProjectFileService } from '../../../services/projectFolder/project/P
 import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { resolveDestinationFormat } from '../outputs/destinationFormat.ts'
 import { sourceOf } from '../outputs/renderGroups.ts'
-import { isRunningPlaylist, ovcFollowMovedProject, ovcLoadActivePresentation } from './deck.ts'
+import { isRunningPlaylist, ovcLoadActivePresentation } from './deck.ts'
 import { awaitDeck } from './incomingDeck.ts'
 import { refreshWhenTyped } from './refreshWhenTyped.ts'
 
@@ -26,10 +26,6 @@ Object.assign(savingPorts.presenting, {
     return [...new Map(wanted.map((format) => [format.id, format])).values()]
   },
   refreshFromSavedFile: refreshWhenTyped,
-  followMovedProject: (from, to) =>
-    void ovcFollowMovedProject(from, to).catch((error: unknown) => {
-      console.error('[ovc] The presentation could not be read at its new place:', error)
-    }),
   refreshSwatches: () =>
     void ovcRerenderLiveSlide().catch((error: unknown) => {
       console.error('[ovc] The slide on air could not take its new colours:', error)

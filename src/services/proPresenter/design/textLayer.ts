@@ -15,6 +15,7 @@ import { resolveLocalizedText } from '../../../text/resolveText.ts'
 import type { StructuredText, TextStyle } from '../../../text/textValue.ts'
 import type { ShadowEntry } from '../../../model/layerShadows.ts'
 import { mirrorAngle, rgbOfHex } from '../colors.ts'
+import { songChordsOf } from '../songChords.ts'
 import type { Box, ProPresenterTextLayer, TextEffects, TextFill, TextRun } from '../writing/buildInput.ts'
 import { isBoldWeight } from '../writing/textElement.ts'
 import { enabledShadows, isOnGlyphs, nativeTextStackStroke } from './analyzeLayer.ts'
@@ -142,9 +143,11 @@ export function toProPresenterTextLayer(
   const looks = text as ListAndCase
   const structured =
     text.structuredText?.content === stored ? applyListMarkersAndCase(text.structuredText, looks) : null
+  const shown = applyListMarkersAndCaseToContent(stored, looks)
   return {
     ...box,
-    text: applyListMarkersAndCaseToContent(stored, looks),
+    text: shown,
+    chords: songChordsOf(text, shown),
     runs: structured ? buildTextRuns(structured, scale) : undefined,
     name: layer.name,
     role: layer.role ?? layer.inferredRole,

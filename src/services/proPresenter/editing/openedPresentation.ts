@@ -1,14 +1,15 @@
+import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
 import { lookOfLayer, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { buildCue } from '../writing/buildPresentation.ts'
 import { regroup, type EditedCue } from './regroup.ts'
-import { rewriteCue } from './rewriteCue.ts'
+import { rewriteCue, type CueChanges } from './rewriteCue.ts'
 
 /** A slide in the parts that are saved one by one, each as a text that changes with it. */
 interface Fingerprint {
-  texts: Map<string, string>
+  texts: Map<string, { look: string; chords: string }>
   artwork: string
   notes: string
 }
@@ -30,7 +31,12 @@ function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: Pr
     .toSorted((a, b) => a.zIndex - b.zIndex)
     .map((layer) => lookOfLayer({ ...layer, zIndex: 0 }))
   return {
-    texts: new Map(carried.map(({ layerId, text }) => [layerId, JSON.stringify({ ...text, role: null })])),
+    texts: new Map(
+      carried.map(({ layerId, text: { chords = [], ...text } }) => [
+        layerId,
+        { look: JSON.stringify({ ...text, role: null }), chords: JSON.stringify(chords) },
+      ]),
+    ),
     artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures]),
     notes,
   }
@@ -49,6 +55,17 @@ export function rememberOpened(
   return { presentation, slides: new Map(entries) }
 }
 
+function textChanges({ texts }: ProPresenterExportDesign, before: Fingerprint, now: Fingerprint): CueChanges['texts'] {
+  return [...now.texts].map(([layerId, { look, chords: written }]) => {
+    const was = before.texts.get(layerId)
+    const [isUnchanged, hasSameChords] = [was?.look === look, was?.chords === written]
+    const chords = texts.find((one) => one.layerId === layerId)!.text.chords
+    // The file may have chords that the editor never showed.
+    const areShown = chords?.length || !hasSameChords
+    return { layerId, isUnchanged, chords: areShown && !(isUnchanged && hasSameChords) ? chords : undefined }
+  })
+}
+
 async function editedCue(
   design: ProPresenterExportDesign,
   opened: OpenedPresentation,
@@ -56,15 +73,17 @@ async function editedCue(
 ): Promise<EditedCue> {
   const origin = opened.slides.get(design.id)
   const now = fingerprintOf(design)
-  const described = { name: design.name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
+  // The number that a slide has in its section is no part of the group's name.
+  const name = design.name === origin?.name ? design.name : sectionLabelOfSlide(design.name)
+  const described = { name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
   if (!origin) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
   const before = origin.fingerprint
-  const source = origin.cue.name && design.name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
+  const source = origin.cue.name && name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
   if (contentOf(now) === contentOf(before)) return { ...described, cue: source }
   const isArtworkUnchanged = now.artwork === before.artwork
   const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
   const cue = rewriteCue(source, buildCue(built), {
-    texts: [...now.texts].map(([layerId, text]) => ({ layerId, isUnchanged: before.texts.get(layerId) === text })),
+    texts: textChanges(design, before, now),
     openedTextIds: new Set(before.texts.keys()),
     isArtworkUnchanged,
     areNotesUnchanged: now.notes === before.notes,

@@ -2,41 +2,70 @@ import { slideActionOf } from '../reading/cueOrder.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { Cue } from '../schema/presentation.ts'
 import type { Graphics_Element, Slide_Element } from '../schema/slides.ts'
-import type { Graphics_Text } from '../schema/text.ts'
+import { CustomAttribute, Graphics_Text_Attributes, type Graphics_Text } from '../schema/text.ts'
+import { followWords } from '../songChords.ts'
+import type { Chord } from '../writing/buildInput.ts'
 import { importMediaFill } from '../reading/importElement.ts'
 
 /** What became of a slide that was opened from a cue. */
 export interface CueChanges {
-  /** For each text of the new cue, from front to back: the id of its layer, and whether it is as it was opened. */
-  texts: { layerId: string; isUnchanged: boolean }[]
+  /**
+   * For each text of the new cue, from front to back: the id of its layer, whether its words and look are as they were
+   * opened, and its chords, unless those of the file stay.
+   */
+  texts: { layerId: string; isUnchanged: boolean; chords: readonly Chord[] | undefined }[]
   /** The layers that were opened as texts. Their ids are those of their elements. */
   openedTextIds: ReadonlySet<string>
   isArtworkUnchanged: boolean
   areNotesUnchanged: boolean
 }
 
-/** Chords before and behind the letters that changed stay with their words. */
-function movedChords(before: Graphics_Text, after: Graphics_Text) {
-  const [old, now] = [before, after].map(({ rtfData }) => parseSimpleRtf(rtfData).text.toLowerCase()) as [
-    string,
-    string,
-  ]
-  let sameEnd = 0
-  while (sameEnd < Math.min(old.length, now.length) && old.at(-1 - sameEnd) === now.at(-1 - sameEnd)) sameEnd++
-  return (before.attributes?.customAttributes ?? []).flatMap((attribute) => {
-    if (attribute.chord === undefined) return []
-    const { start = 0, end = start } = attribute.range ?? {}
-    const moved = Math.min(now.length, start >= old.length - sameEnd ? start + now.length - old.length : start)
-    return [{ ...attribute, range: { start: moved, end: moved + end - start } }]
-  })
+type ChordAttributes = Graphics_Text_Attributes['customAttributes']
+const isChord = ({ chord }: ChordAttributes[number]) => chord !== undefined
+const attributesOf = ({ attributes }: Graphics_Text) => attributes?.customAttributes ?? []
+
+/** Those that the editor doesn't show stay with their words. */
+function movedChords(before: Graphics_Text, after: Graphics_Text): ChordAttributes {
+  const placeOf = followWords(parseSimpleRtf(before.rtfData).text, parseSimpleRtf(after.rtfData).text)
+  return attributesOf(before)
+    .filter(isChord)
+    .map((attribute) => {
+      const { start = 0, end = start } = attribute.range ?? {}
+      const moved = placeOf(start)
+      return { ...attribute, range: { start: moved, end: moved + end - start } }
+    })
+}
+
+/** As long as those that the text had. */
+function writtenChords(before: Graphics_Text, chords: readonly Chord[]): ChordAttributes {
+  const { start = 0, end = start + 1 } = attributesOf(before).find(isChord)?.range ?? {}
+  return chords.map(({ chord, position }) =>
+    CustomAttribute.create({ chord, range: { start: position, end: position + end - start } }),
+  )
+}
+
+/** Only the chords are new: the words keep every style that they have. */
+function withNewChords(old: Slide_Element, chords: readonly Chord[]): Slide_Element {
+  const before = old.element!.text!
+  const others = attributesOf(before).filter((attribute) => !isChord(attribute))
+  const attributes = {
+    ...(before.attributes ?? Graphics_Text_Attributes.create()),
+    customAttributes: [...others, ...writtenChords(before, chords)],
+  }
+  return { ...old, element: { ...old.element!, text: { ...before, attributes } } }
 }
 
 /** Builds, links and everything else that the editor doesn't show stay with the element. */
-function withNewText(old: Slide_Element, element: Graphics_Element): Slide_Element {
+function withNewText(
+  old: Slide_Element,
+  element: Graphics_Element,
+  chords: readonly Chord[] | undefined,
+): Slide_Element {
   const { bounds, rotation, opacity, fill, textLineMask, name } = element
   const [before, after] = [old.element!.text!, element.text!]
   const { rtfData, verticalAlignment, margins, shadow } = after
-  const attributes = { ...after.attributes!, customAttributes: movedChords(before, after) }
+  const customAttributes = chords ? writtenChords(before, chords) : movedChords(before, after)
+  const attributes = { ...after.attributes!, customAttributes }
   const text = { ...before, rtfData, verticalAlignment, margins, shadow, attributes }
   return {
     ...old,
@@ -47,10 +76,11 @@ function withNewText(old: Slide_Element, element: Graphics_Element): Slide_Eleme
 function mergeElements(old: Slide_Element[], built: Slide_Element[], changes: CueChanges): Slide_Element[] {
   const idOf = ({ element }: Slide_Element) => element?.uuid?.string ?? ''
   const isText = (one: Slide_Element) => changes.openedTextIds.has(idOf(one))
-  const texts = changes.texts.map(({ layerId, isUnchanged }, at) => {
+  const texts = changes.texts.map(({ layerId, isUnchanged, chords }, at) => {
     const before = old.find((one) => idOf(one) === layerId && isText(one))
     if (!before) return built[at]!
-    return isUnchanged ? before : withNewText(before, built[at]!.element!)
+    if (!isUnchanged) return withNewText(before, built[at]!.element!, chords)
+    return chords ? withNewChords(before, chords) : before
   })
   const isKept = (one: Slide_Element) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)
   // Texts take the places of texts, so that what lay above one still does. New ones go in front.

@@ -1,3 +1,4 @@
+import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { createBackgroundLayer } from '../../projectFolder/assets/mediaLayers.ts'
@@ -7,6 +8,7 @@ import { isJunkEntryPath, isZip, openArchive } from '../../projectFolder/package
 import { hexOfColor } from '../colors.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { Presentation, type Cue } from '../schema/presentation.ts'
+import { withCueChords } from './chordText.ts'
 import { cuesInArrangementOrder, slideActionOf, type PlayedCue } from './cueOrder.ts'
 import { importElement, importMediaFill } from './importElement.ts'
 import { repairBundleCentralDirectory } from './repairBundle.ts'
@@ -48,7 +50,7 @@ function backgroundLayerOf({ actions }: Cue, canvasSize: Size): Layer[] {
 }
 
 /** A cue that only plays media, or nothing, is a slide too: it has its place in the order. */
-export function importCueSlide({ cue, group }: PlayedCue, presentation: Presentation): ProPresenterSlide {
+export function importCueSlide({ cue, group, turn }: PlayedCue, presentation: Presentation): ProPresenterSlide {
   const action = slideActionOf(cue)
   const { baseSlide, notes: rtf } = action?.slide?.presentation ?? {}
   const { size, elements = [] } = baseSlide ?? {}
@@ -62,10 +64,15 @@ export function importCueSlide({ cue, group }: PlayedCue, presentation: Presenta
   const notes = rtf?.rtfData.length ? parseSimpleRtf(rtf.rtfData).text : ''
   const { background } = presentation
   const color = baseSlide?.drawsBackgroundColor ? baseSlide.backgroundColor : background?.isEnabled && background.color
+  const name = cue.name || group?.name || presentation.name
+  const section = {
+    sectionId: `section-${(group ?? cue).uuid?.string}-${turn}`,
+    sectionName: sectionLabelOfSlide(name),
+  }
   return {
-    name: cue.name || group?.name || presentation.name,
+    name,
     canvasSize,
-    layers: [...layers, ...backgroundLayerOf(cue, canvasSize)],
+    layers: [...withCueChords(layers, cue, section), ...backgroundLayerOf(cue, canvasSize)],
     ...(group?.name && { sectionGroup: group.name }),
     ...(group?.color && { sectionColor: hexOfColor(group.color) }),
     ...(notes && { notes }),

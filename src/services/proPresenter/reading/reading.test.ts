@@ -1,15 +1,20 @@
 import { zipSync } from 'fflate'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { SongLine } from '../../../content/songs/song.ts'
+import { lineToChordPro } from '../../../content/songs/writeChordPro.ts'
 import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 import { elementsOf, textSlide } from '../presentationFixture.ts'
 import { ShapeType } from '../schema/enumerations.ts'
-import { Presentation } from '../schema/presentation.ts'
+import { Cue, Presentation } from '../schema/presentation.ts'
 import { Graphics_Element } from '../schema/slides.ts'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
+import { extractCueChordText } from './chordText.ts'
 import { importElement } from './importElement.ts'
 import { ProPresenterImporter } from './ProPresenterImporter.ts'
 import { repairBundleCentralDirectory } from './repairBundle.ts'
 import { resolveImportedSlideMedia } from './resolveImportedSlideMedia.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
 
 const slides = [textSlide('Verse', 'a'), textSlide('Chorus', 'b')]
 const file = buildProPresenterPresentation({ name: 'Song', slides })
@@ -122,6 +127,100 @@ it.each([
   })
 })
 
+const textOf = (rtf: string, chords: [string, number?][] = [], enabled = false) => ({
+  rtfData: new TextEncoder().encode(rtf),
+  attributes: {
+    customAttributes: [
+      { capitalization: 1, range: { start: 0, end: 2 } },
+      ...chords.map(([chord, start]) => ({ chord, ...(start !== undefined && { range: { start, end: start + 1 } }) })),
+    ],
+  },
+  chordPro: { enabled },
+})
+const grace = '{\\rtf1 Amazing\\\ngrace}'
+it.each([
+  [
+    'in the order of their letters',
+    [
+      textOf(grace, [
+        ['C', 8],
+        ['G', 0],
+        ['D/F#', 3],
+      ]),
+    ],
+    '[G]Ama[D/F#]zing\n[C]grace',
+  ],
+  [
+    'two at one letter',
+    [
+      textOf(grace, [
+        ['G', 0],
+        ['C', 0],
+      ]),
+    ],
+    '[G][C]Amazing\ngrace',
+  ],
+  [
+    'beyond the end and before the start',
+    [
+      textOf('{\\rtf1 ah}', [
+        ['G', 5],
+        ['C', 99],
+        ['D', -4],
+      ]),
+    ],
+    '[D]ah[G][C]',
+  ],
+  [
+    'over no words',
+    [
+      textOf('{\\rtf1 }', [
+        ['Em', 0],
+        ['G', 1],
+      ]),
+    ],
+    '[Em][G]',
+  ],
+  ['only those with a name and a place', [textOf(grace, [['', 0], ['G']])], undefined],
+  ['written among the words', [textOf('{\\rtf1 [G]Amen }', [], true)], '[G]Amen'],
+  [
+    'behind texts that have none, or can’t be read',
+    [textOf(grace), textOf('{\\rtf1', [], true), textOf('', [['A', 0]]), textOf('{\\rtf1 b}', [['B', 0]])],
+    '[B]b',
+  ],
+])('reads the chords of a cue: %s', (_what, texts, expected) => {
+  const slideActions = texts.map((text) => ({
+    slide: { presentation: { baseSlide: { elements: [{}, { element: { text } }] } } },
+  }))
+  expect(extractCueChordText(Cue.create({ actions: [{ name: 'Macro' }, ...slideActions] }))).toBe(expected)
+})
+
+it('keeps the chords of a song above their words', async () => {
+  const verse = {
+    textLayers: [
+      { text: 'Hymn 7' },
+      {
+        text: 'Sing [2x]\nlove',
+        chords: [
+          { chord: 'G', position: 0 },
+          { chord: 'Hm7', position: 5 },
+          { chord: 'C', position: 12 },
+        ],
+      },
+    ],
+  }
+  const song = buildProPresenterPresentation({ name: '', slides: [textSlide('Verse 1', '', verse), slides[1]!] })
+  const imported = (await ProPresenterImporter.import(song)).slides.map(({ layers }) => layers.map(({ text }) => text!))
+  const [title, lyrics] = imported[0]!
+  const lines = (lyrics!['songLines'] as SongLine[]).map(lineToChordPro)
+  expect([lyrics!.content, lyrics!['sectionName'], lines]).toEqual([
+    'Sing [2x]\nlove',
+    'Verse 1',
+    ['[G]Sing [Hm7][2x]', 'lo[C]ve'],
+  ])
+  expect([title, imported[1]![0]].map((text) => text!['songLines'])).toEqual([undefined, undefined])
+})
+
 const picture = Uint8Array.of(1)
 it.each([
   [
@@ -167,6 +266,38 @@ it('finds media in the bundle, then on this computer, and reads nothing there bu
   expect(sources).toEqual(['blob:in bundle.png', 'blob:a.png', 'blob:a.png', paths[3], paths[4]])
   expect(result).toMatchObject({ assetsResolved: 2, unresolvedRefs: paths.slice(3) })
   expect(resolveAbsolutePath.mock.calls.flat()).toEqual(['/here/a.png', '/gone/b.png'])
+})
+
+it('finds the media of another computer in the media folder of this one, and looks nowhere else', async () => {
+  vi.stubGlobal('desktopAPI', { getDocumentsPath: async () => '/home/ann/Documents' })
+  const folder = 'ProPresenter/Media/Assets'
+  const here = `/home/ann/Documents/${folder}/sub/a b.png`
+  const references = [
+    `/Users/bob/Documents/${folder}/sub/a b.png`,
+    `C:\\Users\\bob\\Documents\\${folder.replaceAll('/', '\\')}\\sub\\a b.png`,
+    `/Users/bob/Documents/${folder}/../../../private.png`,
+    '/Users/bob/Documents/private.png',
+    `/home/ann/Documents/${folder}/gone.png`,
+  ]
+  const withMedia = references.map((absolutePath) => textSlide('', 'a', { backgroundMedia: { absolutePath } }))
+  const imported = await ProPresenterImporter.import(buildProPresenterPresentation({ name: '', slides: withMedia }))
+  const resolveAbsolutePath = vi.fn(async (path: string) =>
+    path === here ? new Blob() : Promise.reject(new Error('gone')),
+  )
+  const result = await resolveImportedSlideMedia({
+    slides: imported.slides,
+    assets: new Map(),
+    resolve: (_content, name) => `blob:${name}`,
+    resolveAbsolutePath,
+  })
+  expect(result.unresolvedRefs).toEqual(references.slice(2))
+  expect(resolveAbsolutePath.mock.calls.flat()).toEqual([
+    references[0],
+    here,
+    references[1],
+    here,
+    ...references.slice(2),
+  ])
 })
 
 it.each([

@@ -26,11 +26,27 @@ interface MediaRequest<Slide> extends MediaSources {
 const isLocalMedia = (reference: string) =>
   /^(\/(?![\\/])|[a-z]:[\\/])/i.test(reference) && /^(image|video)\//.test(getMimeTypeFromFilename(reference))
 
+/** Where ProPresenter on this computer has a file that lay in its media folder on another; else empty. */
+async function pathInOwnMediaFolder(reference: string): Promise<string> {
+  const path = reference.replaceAll('\\', '/')
+  const [, inDocuments] = /^(?:.*\/Documents\/)?(ProPresenter\/Media\/Assets\/.+)$/.exec(path) ?? []
+  if (!inDocuments || inDocuments.split('/').includes('..')) return ''
+  const documents = await globalThis.desktopAPI?.getDocumentsPath()
+  const own = `${documents}/${inDocuments}`
+  return documents && own !== reference ? own : ''
+}
+
 async function find(reference: string, sources: MediaSources): Promise<Resolved | null | undefined> {
   const name = lastSegment(reference)
-  const readLocal = async () => (isLocalMedia(reference) ? sources.resolveAbsolutePath?.(reference) : null)
+  const readLocal = async (path: string) => (isLocalMedia(path) ? sources.resolveAbsolutePath?.(path) : null)
   // Bundles keep the paths that their media had on the computer that made them.
-  const content = sources.assets.get(reference) ?? sources.assets.get(name) ?? (await readLocal().catch(() => null))
+  const content =
+    sources.assets.get(reference) ??
+    sources.assets.get(name) ??
+    (await readLocal(reference).catch(() => null)) ??
+    (await pathInOwnMediaFolder(reference)
+      .then(readLocal)
+      .catch(() => null))
   if (!content) return undefined
   const answer = typeof content === 'string' ? content : await sources.resolve(content, name)
   return typeof answer === 'string' ? { url: answer } : (answer ?? null)

@@ -1,4 +1,6 @@
+import { BinaryReader, WireType } from '@bufbuild/protobuf/wire'
 import { expect, it } from 'vitest'
+import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
 import { effectDirectionFromJSON, keyCodeFromJSON, keyCodeToJSON, shapeTypeFromJSON } from './enumMappings.ts'
 import { Presentation } from './presentation.ts'
 import { PresentationSlide } from './slides.ts'
@@ -29,6 +31,43 @@ it('reads and writes a slide’s element with its bounds and its text', () => {
   }
   expect(PresentationSlide.decode(bytes)).toMatchObject(slide)
   expect(PresentationSlide.encode(PresentationSlide.create(slide)).finish()).toEqual(bytes)
+})
+
+/** What stands in a file at the end of a path of field numbers. */
+function valuesAt(bytes: Uint8Array, path: readonly number[]): (Uint8Array | number)[] {
+  const reader = new BinaryReader(bytes)
+  const found: (Uint8Array | number)[] = []
+  while (reader.pos < reader.len) {
+    const [number, wireType] = reader.tag()
+    const value = wireType === WireType.Varint ? reader.uint32() : reader.skip(wireType, number)
+    if (number !== path[0]) continue
+    const content = typeof value === 'number' ? value : new BinaryReader(value).bytes()
+    found.push(...(path.length > 1 ? valuesAt(content as Uint8Array, path.slice(1)) : [content]))
+  }
+  return found
+}
+
+it('exports a song with everything in the field where ProPresenter looks for it', () => {
+  const textLayers = [{ text: 'Sing', chords: [{ chord: 'G', position: 0 }] }]
+  const slideData = { width: 1920, height: 1080, textLayers, backgroundMedia: { bundlePath: 'a.png' } }
+  const file = buildProPresenterPresentation({
+    name: 'Song',
+    slides: [{ name: 'Label', sectionName: 'Verse', slideData }],
+    arrangement: ['Verse'],
+    ccli: { ccliNumber: '300', display: true },
+    musicKey: 'G',
+  })
+  const at = (...path: number[]) =>
+    valuesAt(file, path).map((value) => (typeof value === 'number' ? value : new TextDecoder().decode(value)))
+  const text = [13, 10, 23, 2, 1, 1, 1, 13]
+  expect([at(3), at(12, 1, 2), at(14, 6), at(14, 7), at(22)]).toEqual([['Song'], ['Verse'], [300], [1], ['G']])
+  const identifier = [expect.stringMatching(/^[\dA-F-]{36}$/)]
+  expect([at(10, 1), at(11, 3, 1), at(12, 2, 1)]).toEqual([identifier, identifier, identifier])
+  expect([at(10), at(11, 3), at(12, 2)]).toEqual([at(11, 1), at(12, 1, 1), at(13, 1)])
+  expect([at(13, 12), at(13, 10, 6), at(13, 10, 9)]).toEqual([[1], [1, 1], [13, 11]])
+  expect([at(13, 10, 20, 5, 2, 4, 1), at(13, 10, 20, 6), at(13, 10, 20, 11)]).toEqual([[12], [''], [1]])
+  expect(at(...text, 5)).toEqual([expect.stringMatching(/^\{\\rtf.*Sing/s)])
+  expect(at(...text, 3, 13, 7)).toEqual(['G'])
 })
 
 it('knows the members of an enumeration, and no others', () => {

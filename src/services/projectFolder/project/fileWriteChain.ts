@@ -11,4 +11,13 @@ export const fileWriteKey = (path: string): string => `path:${foldName(folderKey
  */
 export const enqueueKeyedWrite = <T>(key: string, job: () => Promise<T>): Promise<T> => withKeyLock(`write ${key}`, job)
 
+/**
+ * For a change that reads before it writes: it counts as waiting from its call on. A window that closes while a slow
+ * drive still reads would lose it.
+ */
+export function countAsWrite<T>(change: Promise<T>): Promise<T> {
+  enqueueKeyedWrite('change', () => change).catch(() => {})
+  return change
+}
+
 export const isAnyWriteWaiting = (): boolean => heldLockKeys().some((key) => key.startsWith('write '))

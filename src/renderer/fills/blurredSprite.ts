@@ -1,7 +1,7 @@
-import { BlurFilter, Container, Mesh, MeshGeometry, type RenderTexture } from 'pixi.js'
+import { BlurFilter, Container, Mesh, MeshGeometry, Sprite, type RenderTexture } from 'pixi.js'
 import type { Size } from '../../layers/mask.ts'
 import type { BuildContext } from '../engine/types.ts'
-import { destroyNode } from '../gpu/ownership.ts'
+import { destroyNode, own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 
 /** Further out, nothing of a blurred pixel is seen. */
@@ -25,7 +25,7 @@ function withMargin(texture: RenderTexture, { width, height }: Size, margin: num
 }
 
 /** What a node shows of a box, blurred and still full at its edges. The node is spent. */
-export function blurInBox(ctx: BuildContext, node: Container, box: Size, radius: number): RenderTexture {
+export function renderBlurredSprite(ctx: BuildContext, node: Container, box: Size, radius: number): Sprite {
   const { renderer } = ctx.engine.app!
   const options = { ...box, resolution: ctx.scale, antialias: true }
   const sharp = createTarget({ label: 'rt-blur-source', ...options })
@@ -34,11 +34,13 @@ export function blurInBox(ctx: BuildContext, node: Container, box: Size, radius:
   const filter = new BlurFilter({ strength: radius, quality: 4, resolution: ctx.scale })
   mesh.filters = [filter]
   const root = new Container({ children: [mesh] })
-  const blurred = createTarget({ label: 'rt-blur', ...options })
-  drawInto(renderer, root, blurred)
+  const texture = createTarget({ label: 'rt-blur', ...options })
+  drawInto(renderer, root, texture)
   destroyNode(root)
   destroyNode(node)
   filter.destroy()
   sharp.destroy(true)
-  return blurred
+  const sprite = new Sprite(texture)
+  own(sprite, texture)
+  return sprite
 }
