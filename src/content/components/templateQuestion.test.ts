@@ -55,6 +55,7 @@ it('shows the share of the votes on the plate of each answer, beside its words',
   ])
   expect(yes!.x + yes!.width).toBeLessThan(share!.x)
   expect(share!.x + share!.width).toBe(700)
+  expect(share!.zIndex).toBeGreaterThan(yes!.zIndex)
   for (const [drawn] of [yes!.text!.fills!, yes!.states!['correct']!.fills!]) {
     const { padX = 0, offsetX = 0 } = drawn!.adjust!
     expect([yes!.x - padX + offsetX, yes!.x + yes!.width + padX + offsetX]).toEqual([80, 720])

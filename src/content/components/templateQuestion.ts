@@ -89,6 +89,8 @@ function withResult(answer: Layer, at: number): Layer[] {
     componentChildRole: 'result',
     x: answer.x + answer.width - width,
     width,
+    // Over the answer's plate, also once layers are put in another order.
+    zIndex: answer.zIndex + 0.5,
   }
   const fills = text.fills?.filter(({ scope = 'glyph' }) => scope === 'glyph')
   const dataBinding = bindTo(`{orvane.poll.percent.${pollOptionKeys[at]!}}%`, { fallback: '0%' })

@@ -1,4 +1,5 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { createLayerTree } from '../../layers/layerTree.ts'
 import { leaveEditMode } from './editModes.ts'
 import { layerUnder, type CanvasInput, type Drag, type Press } from './canvasInput.ts'
 import { openUnderPointer } from './openLayer.ts'
@@ -73,11 +74,13 @@ function onRightClick(input: CanvasInput, event: MouseEvent): void {
   if (isOwnSurface(event.target)) return
   event.preventDefault()
   const hit = layerUnder(input, event, { skipLocked: false })
-  const group = hit && chosenFor(hit, state().layers)
+  const { layers, selectedLayerIds: chosen } = state()
+  const tree = createLayerTree(layers)
+  const groups = chosen.filter((id) => tree.byId.get(id)?.type === 'group')
   // A press on a chosen group leaves it chosen, or "Delete" would take one part out of it.
-  const isChosen = [hit, group].some((one) => one && state().selectedLayerIds.includes(one.id))
+  const isChosen = [...chosen, ...tree.descendantsOf(groups).map(({ id }) => id)].includes(hit?.id ?? '')
   if (hit && !isChosen) state().selectLayer(hit.id, false, false)
-  const locked = [hit, group].find((one) => one?.locked)
+  const locked = hit && [hit, chosenFor(hit, layers)].find((one) => one.locked)
   input.onContextMenu?.({ x: event.clientX, y: event.clientY, ...(locked && { lockedLayerId: locked.id }) })
 }
 
