@@ -5,7 +5,7 @@ import { lastControlPageKey } from '../../hooks/editorStore/controlPagesSlice.ts
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fitSoon, forgetLastProject, readLastProject, rememberLastProject } from '../../projects/files/lastProject.ts'
 import { useProjectFolderContext } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
-import { createFirstProject, findNewestProject } from '../../projects/files/workspaceProjects.ts'
+import { createFirstProject } from '../../projects/files/workspaceProjects.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { hasBrokenStarts } from './brokenStarts.ts'
@@ -39,7 +39,6 @@ async function openLastProject(): Promise<void> {
     lastControlPage: readText(lastControlPageKey),
     packProjectId: new URLSearchParams(location.search).get('pack'),
     forgetLastProject,
-    findNewestProject,
     fitSoon,
   })
 }

@@ -59,14 +59,6 @@ it.each([
   expect(calls).toEqual(expected)
 })
 
-it('opens the newest project when the browser has forgotten everything, and no other time', async () => {
-  const project = { openProjectByDesktopPath: async (path: string) => (calls.push(path), opened()) }
-  const findNewestProject = async () => '/w/Sunday'
-  await startProject(options({ project, findNewestProject }))
-  await startProject(options({ project, findNewestProject, lastMode: 'home' }))
-  expect(calls).toEqual(['/w/Sunday', 'fit'])
-})
-
 it('keeps the last project in mind while its drive does not answer', async () => {
   vi.stubGlobal('desktopAPI', {
     isDesktopHost: true,

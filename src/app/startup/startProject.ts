@@ -27,8 +27,6 @@ export interface StartOptions {
   lastControlPage: string | null
   /** A content pack that this window was opened for. */
   packProjectId?: string | null
-  /** The folder of the workspace's project that was used last, as far as the disk can tell. */
-  findNewestProject?: () => Promise<string | null>
   forgetLastProject: () => void
   fitSoon: () => void
 }
@@ -100,14 +98,6 @@ async function openById({ project, last, forgetLastProject }: StartOptions): Pro
   return opened
 }
 
-/** A full disk can take the browser's storage, and with it the name of the last project. */
-async function openNewest(options: StartOptions): Promise<OpenedProject | null> {
-  const { last, lastMode, findNewestProject } = options
-  if (last.path || last.id || lastMode !== null) return null
-  const path = await findNewestProject?.().catch(() => null)
-  return path ? openByFolder({ ...options, last: { path, storageMode: 'filesystem' } }) : null
-}
-
 async function openPack({ project, packProjectId }: StartOptions): Promise<OpenedProject | null> {
   if (!packProjectId) return null
   const opened = await quietly(project.openFromS3(packProjectId), 'Could not open the pack:')
@@ -143,7 +133,7 @@ export async function startProject(options: StartOptions): Promise<void> {
   const { getState, lastMode } = options
   const pack = await openPack(options)
   if (!pack && (await landWithoutDrive(options))) return
-  const opened = pack ?? (await openByFolder(options)) ?? (await openById(options)) ?? (await openNewest(options))
+  const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
   if (opened) return finish(options, opened)
   if (getState().editorMode === 'projects') {
     console.log(`${tag} In projects mode, skipping auto-create`)

@@ -6,12 +6,9 @@ import {
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { creationDeps } from '../../hooks/projectFolder/useCreateHeskFile.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
-import { findWorkspace, getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { reachFolder } from '../../services/projectFolder/project/silentDrives.ts'
-import { listWorkspaceProjects } from '../../services/projectFolder/project/workspaceListings.ts'
 import { projectFolder } from '../projectFolder.ts'
-import { rememberLastProject } from './lastProject.ts'
 
 /** Where new projects go: the workspace, also before the person has chosen one. A page alone has its own storage. */
 export async function creationPlace(): Promise<{ root: string; deps: FileCreationDeps }> {
@@ -29,15 +26,6 @@ export async function createFirstProject(name: string): Promise<ProjectService |
   if (!hasHost()) return projectFolder().createNewProject(name)
   await createProjectIn(name)
   return folderState.getState().projectService
-}
-
-/** Null when the workspace holds none that can be read. */
-export async function findNewestProject(): Promise<string | null> {
-  const root = await findWorkspace()
-  if (!hasHost() || !root || !(await reachFolder(root))) return null
-  const newest = (await listWorkspaceProjects(root)).find(({ id, pack, isBrand }) => id && !pack && !isBrand)
-  if (newest) rememberLastProject({ path: newest.path, storageMode: 'filesystem' })
-  return newest?.path ?? null
 }
 
 /** The project that is open, unless it is only the first one that nobody has named. */
