@@ -93,7 +93,9 @@ export function buildQuestionSlides(
       const variants = formats.map((format) => {
         const question = { prompt, options, trivia }
         const designed = template?.variants[getVariantKey(language, format.id, 'main')]
-        const layers = designed && buildTemplateQuestionLayers(remapLayerIds(designed.layers, ids), question)
+        const isForPhones = format.layoutMode === 'fluid'
+        const layers =
+          designed && buildTemplateQuestionLayers(remapLayerIds(designed.layers, ids), question, !isForPhones)
         const size = { width: format.width, height: format.height }
         return layers
           ? { ...designed, layers }

@@ -47,7 +47,10 @@ it('shows the share of the votes on the plate of each answer, beside its words',
   const answer = box('option1', 100, 100, { width: 600, states: { correct: { fills: [plate] } } })
   answer.text!.fills = [plate, createFill('color', { color: '#ffffff' })]
   const trivia = { mode: 'poll', showResults: true, correctOptionId: '', correctOptionIds: [], durationMs: 9000 }
-  const layers = buildTemplateQuestionLayers([answer], { prompt: 'Which?', options: ['Yes', 'No'], trivia })!
+  const question = { prompt: 'Which?', options: ['Yes', 'No'], trivia }
+  const onPhones = buildTemplateQuestionLayers([answer], question, false)!
+  expect(onPhones.filter(({ parentId }) => parentId).map(({ width }) => width)).toEqual([600, 600])
+  const layers = buildTemplateQuestionLayers([answer], question)!
   const [yes, share] = layers.filter(({ parentId }) => parentId)
   expect(layers.filter(({ componentChildRole }) => componentChildRole === 'result').map(bindingOf)).toMatchObject([
     { template: '{orvane.poll.percent.a}%' },

@@ -109,6 +109,8 @@ function withResult(answer: Layer, at: number): Layer[] {
 export function buildTemplateQuestionLayers(
   layers: readonly Layer[],
   { prompt, options, trivia }: Question,
+  /** On a phone the whole plate takes the tap. */
+  hasRoomForResults = true,
 ): Layer[] | null {
   const designed = layers.filter(isOption).toSorted((a, b) => optionNumberOf(a) - optionNumberOf(b))
   if (!designed.length) return null
@@ -121,7 +123,7 @@ export function buildTemplateQuestionLayers(
   })
   const frame = layers.find(({ id, type }) => id === designed[0]!.parentId && type === 'frame')
   const placed = frame ? centerChildrenInFrame(frame, marked) : marked
-  const showsResults = trivia.mode !== 'static' && trivia.showResults
+  const showsResults = hasRoomForResults && trivia.mode !== 'static' && trivia.showResults
   const answers = showsResults ? placed.flatMap(withResult) : placed
   const others = layers.filter((layer) => layer !== frame && !designed.includes(layer))
   const prompts = others
