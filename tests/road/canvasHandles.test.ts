@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import {
   between,
   colorAt,
+  dialogsGone,
   dragHandle,
   drawShape,
   emptyFolder,
@@ -44,7 +45,7 @@ it('drags the numbers of shapes, also turned and flipped, each as one step', asy
   await app.press('New snapshot…')
   await app.type('Dark\n')
   await within(20, () => app.has('Snapshot: Dark'))
-  await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
   await app.key('Mod+A')
   await app.key('Delete')
   await drawShape(app, 'Rectangle', [1400, 100, 400, 300])

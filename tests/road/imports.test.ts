@@ -9,7 +9,16 @@ import sharp from 'sharp'
 import { expect, it, onTestFinished } from 'vitest'
 import { buildSongPresentation } from '../../src/services/proPresenter/writing/buildSong.ts'
 import { findFiles } from './driver/files.ts'
-import { emptyFolder, keepPicture, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
+import {
+  dialogsGone,
+  emptyFolder,
+  keepPicture,
+  openNewFile,
+  start,
+  within,
+  writeWords,
+  type Program,
+} from './driver/index.ts'
 
 const patience = 60
 const sees = (app: Program, words: string) =>
@@ -23,7 +32,7 @@ const plain = (background: string) =>
     .toBuffer()
 
 async function dropOnHome(app: Program, files: Record<string, Buffer | string>): Promise<void> {
-  await within(patience, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
   await press(app, 'Home')
   await sees(app, 'What would you like to do?')
   const folder = emptyFolder()
@@ -102,7 +111,7 @@ it('asks what to do with files that are dropped on Home, and says what it leaves
 
   // One of the project's own files is opened where it lies.
   const own = findFiles(app.home, '**/files/Vision.hesk')
-  await within(patience, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
   await press(app, 'Home')
   await sees(app, 'QUICK CREATE')
   await app.dropFiles(own, [600, 400])
@@ -121,7 +130,7 @@ it('names what a deck loses, and keeps the exports of two files apart and true t
     await press(app, 'Import')
     await within(patience, () => app.has(`Rename ${name}`))
     await sees(app, 'notes are left out (slide 1); hidden slides are shown (slide 2)')
-    await within(patience, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+    await dialogsGone(app)
   }
   await keepPicture(app, 'import-losses')
   await press(app, 'File', 'Export', 'Generate All Exports')

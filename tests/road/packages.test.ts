@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { answerPath, emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
+import { answerPath, dialogsGone, emptyFolder, openNewFile, start, within, writeWords } from './driver/index.ts'
 
 /** As "Save As" of an older version made it. */
 function projectInOneFile(): Uint8Array {
@@ -48,6 +48,7 @@ test('a project and a file leave as one file each, and the project comes back be
   // The ending is added when the person leaves it out.
   await answerPath(app, at('Morning'), 'Save')
   await within(15, () => existsSync(at('Morning.heskproject')))
+  await dialogsGone(app)
 
   await app.key('Mod+Shift+S')
   await answerPath(app, at('All.hesk'), 'Save')

@@ -4,7 +4,16 @@ import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { Refusal, startMakerService, type Call } from '../services/makerService.ts'
 import { startModelServer } from '../services/models.ts'
-import { colorAt, emptyFolder, keepPicture, openNewFile, savedLayers, start, within } from './driver/index.ts'
+import {
+  colorAt,
+  dialogsGone,
+  emptyFolder,
+  keepPicture,
+  openNewFile,
+  savedLayers,
+  start,
+  within,
+} from './driver/index.ts'
 import { signInAsAnn } from './driver/staff.ts'
 
 const filled = (width: number, height: number, background: string) =>
@@ -104,7 +113,7 @@ it('expands a picture and separates it into layers with an account, and marks by
   await app.click(await app.slidePoint([600, 540]))
   await app.press('Mark an area')
   await app.press('Smart')
-  await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
   await app.drag([500, 500], [600, 560])
   await within(60, () => app.run<boolean>(`document.body.textContent.includes('simpler color-based selection')`))
   await keepPicture(app, 'smart')

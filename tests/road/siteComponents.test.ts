@@ -10,7 +10,7 @@ import type { HeskFile } from '../../src/model/records.ts'
 import { createSiteDesign, siteFormat } from '../../src/website/components/siteDesigns.ts'
 import { startMakerCatalogue } from '../services/makerCatalogue.ts'
 import { Stored } from '../services/makerService.ts'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, start, within, type Program } from './driver/index.ts'
 import { keepPicture, middleOf } from './driver/designing.ts'
 import { Picture } from './driver/picture.ts'
 import { retype, signInAsAnn } from './driver/staff.ts'
@@ -96,7 +96,7 @@ async function makePage(app: Program): Promise<void> {
   ]
   for (const names of picks) {
     for (const name of ['Add section', ...names]) await app.press(name)
-    await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+    await dialogsGone(app)
   }
   await app.click(await middleOf(app, '[aria-label=Text] [title="Move down"]'))
   const stored = () =>

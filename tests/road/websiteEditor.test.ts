@@ -2,11 +2,10 @@ import { expect, it } from 'vitest'
 import { startMakerCatalogue } from '../services/makerCatalogue.ts'
 import { createSiteApiStandIn, sampleSiteData } from '../services/siteApi.ts'
 import { keepPicture } from './driver/designing.ts'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, start, within, type Program } from './driver/index.ts'
 import { retype, signInAsAnn } from './driver/staff.ts'
 
 const shows = (app: Program, words: string) => within(30, () => app.has(words))
-const settled = (app: Program) => within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
 async function choose(app: Program, field: string, words: string): Promise<void> {
   await app.press(field)
   await within(20, () =>
@@ -15,7 +14,7 @@ async function choose(app: Program, field: string, words: string): Promise<void>
     ),
   )
   await app.type(`${words}\n`)
-  await settled(app)
+  await dialogsGone(app)
 }
 async function publish(app: Program): Promise<string[]> {
   await app.press('Publish')
@@ -25,7 +24,7 @@ async function publish(app: Program): Promise<string[]> {
   )
   await keepPicture(app, 'website-publish')
   await app.key('Enter')
-  await settled(app)
+  await dialogsGone(app)
   return lines
 }
 

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Layer } from '../../../src/layers/layer.ts'
+import { dialogsGone } from './firstFile.ts'
 import type { Point } from './page.ts'
 import type { Box } from './picture.ts'
 import type { Program } from './program.ts'
@@ -17,7 +18,7 @@ export const savedLayers = (app: Program, file: string, slide = 0): Layer[] =>
 export async function drawShape(app: Program, kind: string, box: Box): Promise<void> {
   await app.press('All shapes')
   await app.press(kind)
-  await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
   await app.dragBox(box)
 }
 

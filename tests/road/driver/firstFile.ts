@@ -38,9 +38,12 @@ export async function answerPath(app: Program, path: string, button: string): Pr
   await question.press(button)
 }
 
+/** As long as one fades it takes what is pressed, and the keys for what lies behind it do nothing. */
+export const dialogsGone = (app: Program): Promise<void> =>
+  within(30, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+
 export async function addBlankSlide(app: Program): Promise<void> {
   await app.press('Add slide')
   await app.press('Add Blank slide')
-  // While the cards fade they still take what is dropped or pressed.
-  await within(20, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  await dialogsGone(app)
 }
