@@ -7,7 +7,7 @@ import { toastService } from '../services/app/toastService.ts'
 import { getProjectListing } from '../services/projectFolder/library/projectListing.ts'
 import { designateProjectAsTheme } from '../services/themes/themeDesignationRegistry.ts'
 import type { TemplateRef, Theme } from '../services/themes/themeRecords.ts'
-import type { CreateThemeRequest } from './NewThemeDialog.tsx'
+import type { CreateThemeRequest } from './CreateThemeDialog.tsx'
 import { themesPanel } from './panel/panelState.ts'
 import { themeDialogs, type ThemeDialog } from './themeDialogs.ts'
 

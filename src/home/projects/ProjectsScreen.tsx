@@ -35,9 +35,9 @@ interface GridProps {
   projects: readonly ProjectSummary[]
   onNewProject?: () => void
   /** Without it the projects can neither be renamed nor deleted. */
-  onDelete?: (project: ProjectSummary) => Promise<void>
+  onDeleteProject?: (project: ProjectSummary) => Promise<void>
 }
-function ProjectCardGrid({ projects, onNewProject, onDelete }: GridProps) {
+function ProjectCardGrid({ projects, onNewProject, onDeleteProject: onDelete }: GridProps) {
   const openPath = useEditorStore((state) => state.currentProjectPath)
   return (
     <Box
@@ -105,7 +105,7 @@ function ProjectList() {
         </Alert>
       )}
       {projects.length > 0 && (
-        <ProjectCardGrid projects={projects} onNewProject={newProject} onDelete={actions.deleteProject} />
+        <ProjectCardGrid projects={projects} onNewProject={newProject} onDeleteProject={actions.deleteProject} />
       )}
       {!projects.length && (isLoading ? <CircularProgress aria-label="Loading" size={28} /> : !error && <NoProjects />)}
       {library && (
@@ -121,7 +121,7 @@ function ProjectList() {
           <Typography variant="h2" sx={{ mt: 4, mb: 1.5 }}>
             Downloaded packs
           </Typography>
-          <ProjectCardGrid projects={libraryProjects} onDelete={actions.removePack} />
+          <ProjectCardGrid projects={libraryProjects} onDeleteProject={actions.removePack} />
         </>
       )}
     </Box>

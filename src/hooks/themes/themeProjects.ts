@@ -23,7 +23,7 @@ import {
 } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { currentProjectPath } from './currentProject.ts'
+import { resolveCurrentProjectPath } from './currentProject.ts'
 import { generateThemePreviews } from './templatePictures.ts'
 
 const noHostMessage = 'The theme library lives in the desktop app — get it there to save and manage themes.'
@@ -80,7 +80,7 @@ export async function createThemeFromBase(
 export async function saveCurrentDesignAsTheme(get: EditorGet, name: string): Promise<string | null> {
   if (!get().slides.length) return null
   const workspace = await themeWorkspace()
-  const projectPath = currentProjectPath(get())
+  const projectPath = resolveCurrentProjectPath(get())
   if (!projectPath) throw new Error('Save the project before saving it as a theme.')
   await designateProjectAsTheme(workspace, projectPath, name.trim() || 'Untitled Theme')
   await get().loadThemesFromStorage(workspace)
@@ -141,7 +141,7 @@ export async function saveSlideAsBroadcastMask(get: EditorGet, slideId: string):
     console.warn(`[themes] saveSlideAsBroadcastMask: ${path ? 'slide not found' : 'no active theme with projectPath'}`)
     return null
   }
-  const source = currentProjectPath(get())
+  const source = resolveCurrentProjectPath(get())
   if (source) await copyAssetsForSlides(source, path, [slide])
   return addSlideToThemeProject(path, slide, broadcastMaskRole)
 }

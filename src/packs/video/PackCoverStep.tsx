@@ -45,7 +45,7 @@ async function regenerate(layoutId: string): Promise<void> {
 }
 
 export function PackCoverStep() {
-  const { work, highRes, hasCover } = usePublisher()
+  const { work, highResPoster: highRes, hasCover } = usePublisher()
   const [layoutId, setLayoutId] = useState('grid')
   const isBusy = work !== null
   const picture = useCoverPicture(isBusy)
@@ -93,7 +93,7 @@ export function PackCoverStep() {
           <Checkbox
             size="small"
             checked={highRes}
-            onChange={(_event, isOn) => usePublisher.setState({ highRes: isOn })}
+            onChange={(_event, isOn) => usePublisher.setState({ highResPoster: isOn })}
           />
         }
       />

@@ -22,7 +22,7 @@ import { VideoImportStep } from './VideoImportStep.tsx'
 import { VideoProcessStep } from './VideoProcessStep.tsx'
 
 function VideoPackPublishStep() {
-  const { result, work, error, isPublished } = usePublisher()
+  const { processResult: result, work, error, isPublished } = usePublisher()
   const { isAuthenticated } = useAuth()
   if (isPublished)
     return <Alert severity="success">Your video pack has been submitted to Vantry and is pending review.</Alert>
@@ -49,7 +49,7 @@ const steps: Record<
   'Configure Pack': { Screen: PackConfigureStep, isDone: ({ packName }) => packName.trim() !== '' },
   'Process Videos': {
     Screen: VideoProcessStep,
-    isDone: ({ result }) => result !== null,
+    isDone: ({ processResult: result }) => result !== null,
     doneTitle: 'Processing Complete',
   },
   Cover: { Screen: PackCoverStep, isDone: ({ hasCover }) => hasCover },

@@ -59,7 +59,7 @@ function BeforeRun({ count }: { count: number }) {
 }
 
 export function VideoProcessStep() {
-  const { videos, result, work } = usePublisher()
+  const { videos, processResult: result, work } = usePublisher()
   if (work) return <WorkProgress {...work} />
   if (!result) return <BeforeRun count={videos.length} />
   return (

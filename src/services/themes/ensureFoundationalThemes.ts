@@ -4,24 +4,30 @@ import { getThemesPath, isOnDisk } from '../projectFolder/project/workspaceFolde
 import { listThemeProjects } from '../projectFolder/project/workspaceListings.ts'
 import { createTheme, reseedFoundationalTheme, type ThemeManifest } from './themeProjectService.ts'
 
-type Spec = (typeof builtInThemes)[number]
+type FoundationalThemeSpec = (typeof builtInThemes)[number]
 interface FoundTheme {
   foundationalKey: string
   version: number
   projectPath: string
 }
 
-export const missingFoundationalKeys = (present: readonly string[], specs: readonly Spec[]): Spec[] =>
-  specs.filter(({ key }) => !present.includes(key))
+export const missingFoundationalKeys = (
+  present: readonly string[],
+  specs: readonly FoundationalThemeSpec[],
+): FoundationalThemeSpec[] => specs.filter(({ key }) => !present.includes(key))
 
 /** A copy that somebody made of a built-in theme gets the newer templates too. */
-export const foundationalThemesToReseed = (found: readonly FoundTheme[], specs: readonly Spec[], newest: number) =>
+export const foundationalThemesToReseed = (
+  found: readonly FoundTheme[],
+  specs: readonly FoundationalThemeSpec[],
+  newest: number,
+) =>
   found.flatMap(({ foundationalKey, version, projectPath }) => {
     const spec = specs.find(({ key }) => key === foundationalKey)
     return spec && version < newest ? [{ spec, projectPath }] : []
   })
 
-const buildForSpec = (spec: Spec) => ({
+const buildForSpec = (spec: FoundationalThemeSpec) => ({
   name: spec.name,
   brand: spec.brand,
   foundationalVersion: builtInThemesVersion,
@@ -38,7 +44,7 @@ export async function ensureFoundationalThemes(workspacePath: string): Promise<v
     const { foundationalKey, foundationalVersion: version = 0 } = manifest ?? {}
     if (foundationalKey) found.push({ foundationalKey, version, projectPath })
   }
-  const prepare = (spec: Spec, work: () => Promise<unknown>) =>
+  const prepare = (spec: FoundationalThemeSpec, work: () => Promise<unknown>) =>
     work().catch((error: unknown) =>
       console.warn(`[themes] the built-in theme "${spec.name}" could not be prepared:`, error),
     )
