@@ -37,7 +37,7 @@ interface GridProps {
   /** Without it the projects can neither be renamed nor deleted. */
   onDeleteProject?: (project: ProjectSummary) => Promise<void>
 }
-function ProjectCardGrid({ projects, onNewProject, onDeleteProject: onDelete }: GridProps) {
+function ProjectCardGrid({ projects, onNewProject, onDeleteProject }: GridProps) {
   const openPath = useEditorStore((state) => state.currentProjectPath)
   return (
     <Box
@@ -61,7 +61,8 @@ function ProjectCardGrid({ projects, onNewProject, onDeleteProject: onDelete }: 
           onShowInFinder={actions.showInFolder}
           onUseAsTheme={actions.makeTheme}
           // Its folder belongs to everybody who shares it.
-          {...(onDelete && project.origin !== 'shared' && { onRename: actions.renameProject, onDelete })}
+          {...(onDeleteProject &&
+            project.origin !== 'shared' && { onRename: actions.renameProject, onDelete: onDeleteProject })}
         />
       ))}
     </Box>

@@ -128,8 +128,11 @@ export const skipToCover = (): Promise<void> =>
 
 export const publish = (): Promise<void> =>
   runLongStep('Preparing files...', `Publishing "${getState().packName}"`, async (task) => {
-    const { processResult: result, description, highResPoster: highRes } = getState()
-    await publishVideoPack({ result: result!, packName: currentPlan().packName, description, highRes }, task)
+    const { processResult, description, highResPoster } = getState()
+    await publishVideoPack(
+      { processResult: processResult!, packName: currentPlan().packName, description, highResPoster },
+      task,
+    )
     void loadCatalog({ force: true })
     return { isPublished: true }
   })

@@ -44,17 +44,19 @@ export async function ensureFoundationalThemes(workspacePath: string): Promise<v
     const { foundationalKey, foundationalVersion: version = 0 } = manifest ?? {}
     if (foundationalKey) found.push({ foundationalKey, version, projectPath })
   }
-  const prepare = (spec: FoundationalThemeSpec, work: () => Promise<unknown>) =>
-    work().catch((error: unknown) =>
-      console.warn(`[themes] the built-in theme "${spec.name}" could not be prepared:`, error),
-    )
   const present = found.map(({ foundationalKey }) => foundationalKey)
   const origin = { source: 'default', readOnly: true } as const
   // The newest is listed first.
   for (const spec of missingFoundationalKeys(present, builtInThemes).toReversed())
-    await prepare(spec, async () =>
-      createTheme(getThemesPath(workspacePath), { ...buildForSpec(spec), foundationalKey: spec.key, ...origin }),
-    )
+    try {
+      await createTheme(getThemesPath(workspacePath), { ...buildForSpec(spec), foundationalKey: spec.key, ...origin })
+    } catch (error) {
+      console.warn('[themes:seed] failed to create', spec.key, error)
+    }
   for (const { spec, projectPath } of foundationalThemesToReseed(found, builtInThemes, builtInThemesVersion))
-    await prepare(spec, async () => reseedFoundationalTheme(projectPath, buildForSpec(spec)))
+    try {
+      await reseedFoundationalTheme(projectPath, buildForSpec(spec))
+    } catch (error) {
+      console.warn('[themes:seed] failed to regenerate', spec.key, error)
+    }
 }
