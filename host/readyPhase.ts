@@ -34,7 +34,7 @@ import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor, shellEndsWithinMs } from './shutdown.ts'
 import { registerLiveInputHandlers } from './liveInputs/liveInputHandlers.ts'
 import { registerCrowdGameIpc } from './crowdGame/crowdGameWindow.ts'
-import { registerGuestHub } from './orvane/guestHubHandlers.ts'
+import { registerGuestHubHandlers } from './orvane/guestHubHandlers.ts'
 import { registerOutputs } from './orvane/outputs.ts'
 import { registerRenderApi } from './renderApi/registerRenderApi.ts'
 import { registerSpelling } from './spelling.ts'
@@ -78,7 +78,7 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
-  registerGuestHub,
+  registerGuestHubHandlers,
   registerCrowdGameIpc,
   registerLiveInputHandlers,
   registerRenderApi,
