@@ -190,7 +190,7 @@ export class GuestHub {
   subscribe(win: Win, sessionCode: string, number: number): void {
     const slot = this.find(sessionCode, number)
     if (!slot) {
-      const gone = { sessionCode, slot: number, state: 'dropped', hasAudio: false, admittedAt: null }
+      const gone = { sessionCode, slot: number, state: 'dropped' as const, hasAudio: false, admittedAt: null }
       sendIfAlive(win, guestInputs.onState, { inputKey: guestInputKey(sessionCode, number), ...gone })
       return
     }

@@ -56,10 +56,10 @@ interface GuestUsageRecord extends GuestCallStats {
 export const postGuestEnd = (access: SessionAccess, usage: GuestUsageRecord): Promise<boolean> =>
   cameThrough(inSession(access, 'POST', `/guests/${usage.slot}/end`, usage))
 
+/** Null for one that has ended. */
 function parseGuestSlotRecord(record: Told<'slot' | 'admittedAt' | 'endedAt'>) {
   const slot = slotOf(record?.slot)
-  if (slot === null) return null
-  return { slot, admittedAt: numberOf(record?.admittedAt), hasEnded: numberOf(record?.endedAt) !== null }
+  return slot === null || numberOf(record?.endedAt) !== null ? null : { slot, admittedAt: numberOf(record?.admittedAt) }
 }
 /** With the slots that have not ended. */
 export async function fetchGuestSettings(access: SessionAccess) {
@@ -69,8 +69,11 @@ export async function fetchGuestSettings(access: SessionAccess) {
   if (!answer) return null
   const { autoAdmit, seats, slots } = answer.guests ?? {}
   const records = Array.isArray(slots) ? slots.map(parseGuestSlotRecord) : []
-  const openSlots = records.filter((record) => record !== null && !record.hasEnded)
-  return { autoAdmit: autoAdmit === true, seats: numberOf(seats) ?? 1, openSlots }
+  return {
+    autoAdmit: autoAdmit === true,
+    seats: numberOf(seats) ?? 1,
+    openSlots: records.filter((record) => record !== null),
+  }
 }
 export const updateGuestSettings = (access: SessionAccess, guests: Partial<GuestSettings>): Promise<boolean> =>
   cameThrough(inSession(access, 'PATCH', '', { guests }))
