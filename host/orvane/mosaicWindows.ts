@@ -20,8 +20,8 @@ interface MosaicMember {
   slotKey: string
   holders: number
   sinks: Set<PaintSink>
-  closedCallbacks: Set<() => void>
-  recoveryCallbacks: Set<(notice: RecoveryNotice) => void>
+  closedCbs: Set<() => void>
+  recoveryCbs: Set<(notice: RecoveryNotice) => void>
 }
 /** A window with the members that it was opened for, in the order of their slots. */
 interface Strip {
@@ -138,7 +138,7 @@ class MosaicPool {
     next.window.addSink((frame) => fanout(next, frame))
     next.window.onClosed(() => this.poolWindowDied())
     next.window.onRecovery((notice) => {
-      for (const { recoveryCallbacks } of members)
+      for (const { recoveryCbs: recoveryCallbacks } of members)
         callEach(recoveryCallbacks, notice, '[mosaicWindow] recovery handler threw:')
     })
   }
@@ -171,8 +171,8 @@ class MosaicPool {
     this.strip = null
     this.endIfEmpty()
     for (const member of members) {
-      const callbacks = Array.from(member.closedCallbacks)
-      for (const set of [member.closedCallbacks, member.recoveryCallbacks, member.sinks]) set.clear()
+      const callbacks = Array.from(member.closedCbs)
+      for (const set of [member.closedCbs, member.recoveryCbs, member.sinks]) set.clear()
       callEach(callbacks, undefined, '[mosaicWindow] close handler threw:')
     }
   }

@@ -54,7 +54,7 @@ const commandIcons = new Map(
 type HostApi = NonNullable<typeof globalThis.desktopAPI>['crowdGame']
 
 function GameOptions({ api }: { api: HostApi }) {
-  const isVisible = useCrowdGame((state) => state.isWindowVisible)
+  const isVisible = useCrowdGame((state) => state.cgWindowVisible)
   const [video, setVideo] = useState<GameVideo | null>(null)
   useEffect(() => {
     api.getVideo().then(setVideo, () => {})
@@ -87,7 +87,15 @@ function GameOptions({ api }: { api: HostApi }) {
   )
 }
 
-function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: CrowdGame; onClose: () => void }) {
+function CrowdGameSettingsDialog({
+  game,
+  known,
+  onClose,
+}: {
+  game: GameRequest
+  known: CrowdGame
+  onClose: () => void
+}) {
   const [settings, setSettings] = useState(() => normalizeGameSettings(known.fields, game.settings))
   const save = () => {
     ovcSetSlideGame(game.slideId, { gameId: game.gameId, settings }).catch(
@@ -119,7 +127,14 @@ function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: Cr
 }
 
 function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () => void }) {
-  const { status, accepting, playerCount, commands, hostStatus, isMuted } = useCrowdGame()
+  const {
+    cgStatus: status,
+    accepting,
+    cgPlayerCount: playerCount,
+    cgHostCommands: commands,
+    cgHostStatus: hostStatus,
+    cgSoundMuted: isMuted,
+  } = useCrowdGame()
   const phones = useEditorStore((state) => state.ovConnectedCount)
   return (
     <>
@@ -192,7 +207,7 @@ function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () =
 function runPrimaryCommand(event: KeyboardEvent): void {
   // On one of its buttons, Enter presses that button.
   if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
-  const command = useCrowdGame.getState().commands.find(({ primary, enabled }) => primary && enabled)
+  const command = useCrowdGame.getState().cgHostCommands.find(({ primary, enabled }) => primary && enabled)
   if (!command) return
   event.preventDefault()
   event.stopPropagation()
@@ -200,7 +215,7 @@ function runPrimaryCommand(event: KeyboardEvent): void {
 }
 
 export function CrowdGameControls() {
-  const { game, status, error, note, isOverdue } = useCrowdGame()
+  const { activeCrowdGame: game, cgStatus: status, cgError: error, cgNote: note, isOverdue } = useCrowdGame()
   const [isEditing, setEditing] = useState(false)
   const [known, api] = [findCrowdGame(game?.gameId), globalThis.desktopAPI?.crowdGame]
   const problem =
@@ -229,7 +244,9 @@ export function CrowdGameControls() {
           <div data-testid="crowd-game-note">{problem ? <Problem>{problem}</Problem> : <Quiet>{note}</Quiet>}</div>
         )}
       </Box>
-      {isEditing && game && known && <SettingsDialog game={game} known={known} onClose={() => setEditing(false)} />}
+      {isEditing && game && known && (
+        <CrowdGameSettingsDialog game={game} known={known} onClose={() => setEditing(false)} />
+      )}
     </>
   )
 }
