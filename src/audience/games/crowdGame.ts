@@ -177,9 +177,9 @@ export function cgUpdateSettings(settings: unknown): void {
   setState(({ activeCrowdGame: game }) => ({ activeCrowdGame: game && { ...game, settings } }))
   current?.bridge?.updateSettings(settings)
 }
-export function cgSetWindowVisible(isWindowVisible: boolean): void {
-  setState({ cgWindowVisible: isWindowVisible })
-  current?.window?.setVisible?.(isWindowVisible)
+export function cgSetWindowVisible(cgWindowVisible: boolean): void {
+  setState({ cgWindowVisible })
+  current?.window?.setVisible?.(cgWindowVisible)
 }
 export function cgSetSoundMuted(isMuted: boolean): void {
   setState({ cgSoundMuted: isMuted })
@@ -190,9 +190,9 @@ export function cgSetSoundMuted(isMuted: boolean): void {
 export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
 export function cgHandleConnected(): void {
-  const { activeCrowdGame: game, cgStatus: status } = getState()
+  const { activeCrowdGame: game, cgStatus } = getState()
   if (!game || !current || !isSessionLive()) return
-  if (status === 'opening') return void (current.hasConnected = true)
+  if (cgStatus === 'opening') return void (current.hasConnected = true)
   const { sessionId } = liveAccess()
   if (current.onPhones?.sessionId === sessionId)
     crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
