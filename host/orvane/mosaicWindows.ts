@@ -108,7 +108,7 @@ class MosaicPool {
       const known = this.members.find((member) => member.renderKey === renderKey)
       if (known) return this.makeSlotHandle(known)
       const slotKey = mosaicSlotKey(this.poolKey, renderKey)
-      const sets = { sinks: new Set<never>(), closedCallbacks: new Set<never>(), recoveryCallbacks: new Set<never>() }
+      const sets = { sinks: new Set<never>(), closedCbs: new Set<never>(), recoveryCbs: new Set<never>() }
       const member: MosaicMember = { renderKey, slotKey, holders: 0, ...sets }
       await this.rehome([...this.members, member])
       return this.makeSlotHandle(member)
@@ -138,8 +138,8 @@ class MosaicPool {
     next.window.addSink((frame) => fanout(next, frame))
     next.window.onClosed(() => this.poolWindowDied())
     next.window.onRecovery((notice) => {
-      for (const { recoveryCbs: recoveryCallbacks } of members)
-        callEach(recoveryCallbacks, notice, '[mosaicWindow] recovery handler threw:')
+      for (const { recoveryCbs: recoveryCbs } of members)
+        callEach(recoveryCbs, notice, '[mosaicWindow] recovery handler threw:')
     })
   }
 
