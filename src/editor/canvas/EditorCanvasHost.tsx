@@ -24,7 +24,7 @@ import { EditorOverlay } from './EditorOverlay.tsx'
 import { canvasEyedropper, sampleCanvasPixel } from '../../ui/colors/eyedropper.ts'
 import { pauseClipsWhileHidden, startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
-import { LayerContextMenu, type ContextMenuPlace } from './LayerContextMenu.tsx'
+import { CanvasContextMenu, type ContextMenuPlace } from './CanvasContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
 import { stageRect } from './stage.ts'
 import { watchTextEdits } from './typing/textSession.ts'
@@ -126,8 +126,8 @@ export function EditorCanvasHost(props: Props) {
     height,
     maxResolutionMultiplier: props.maxResolutionMultiplier ?? null,
   })
-  const [menuPlace, setMenuPlace] = useState<ContextMenuPlace | null>(null)
-  const { host, stage } = useInput(engine, { width, height }, setMenuPlace)
+  const [contextMenuPos, setContextMenuPos] = useState<ContextMenuPlace | null>(null)
+  const { host, stage } = useInput(engine, { width, height }, setContextMenuPos)
   const picture = useRef<HTMLDivElement>(null)
   const { rect, covered, viewport, zoom } = useStage(props)
   const isPicking = useEyedropper(stage, engine)
@@ -183,7 +183,7 @@ export function EditorCanvasHost(props: Props) {
         {error ? <RenderEngineFallback dark onRetry={retry} /> : <EditorOverlay />}
       </Box>
       <CanvasRulers stage={rect} viewport={viewport} left={covered.left} zoom={zoom} />
-      <LayerContextMenu place={menuPlace} onClose={() => setMenuPlace(null)} />
+      <CanvasContextMenu place={contextMenuPos} onClose={() => setContextMenuPos(null)} />
     </Box>
   )
 }
