@@ -30,7 +30,6 @@ import { stageRect } from './stage.ts'
 import { watchTextEdits } from './typing/textSession.ts'
 import { canvasToolCursor } from './toolCursor.ts'
 import { watchAreas } from './tools/areaTools.ts'
-
 import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
@@ -56,7 +55,11 @@ function useStage({ viewportWidth, viewportHeight, designWidth, designHeight, em
   return { rect, covered, viewport, zoom: camera.zoom }
 }
 
-function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (place: ContextMenuPlace) => void) {
+function useCanvasPointerInput(
+  engine: RenderEngine | null,
+  design: Size,
+  onContextMenu: (place: ContextMenuPlace) => void,
+) {
   const host = useRef<HTMLDivElement>(null)
   const stage = useRef<HTMLDivElement>(null)
   const current = useRef(engine)
@@ -69,18 +72,17 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
     return listenToPointer(host.current!, input)
   }, [width, height, onContextMenu])
   useEffect(() => {
-    const ends = [
-      onKeys('overlay', handleGestureKey),
-      onKeys('mode', handleCanvasKey),
-      watchTextEdits(),
-      watchPen(),
-      watchAreas(),
-
-      pauseClipsWhileHidden(),
-    ]
+    const ends = [watchTextEdits(), watchPen(), watchAreas(), pauseClipsWhileHidden()]
     return () => ends.forEach((end) => end())
   }, [])
   return { host, stage }
+}
+
+function useCanvasKeyboardShortcuts(): void {
+  useEffect(() => {
+    const ends = [onKeys('overlay', handleGestureKey), onKeys('mode', handleCanvasKey)]
+    return () => ends.forEach((end) => end())
+  }, [])
 }
 
 /** What of the window isn't covered, for overlays that must stay in sight. In pixels of the stage. */
@@ -127,7 +129,8 @@ export function EditorCanvasHost(props: Props) {
     maxResolutionMultiplier: props.maxResolutionMultiplier ?? null,
   })
   const [contextMenuPos, setContextMenuPos] = useState<ContextMenuPlace | null>(null)
-  const { host, stage } = useInput(engine, { width, height }, setContextMenuPos)
+  const { host, stage } = useCanvasPointerInput(engine, { width, height }, setContextMenuPos)
+  useCanvasKeyboardShortcuts()
   const picture = useRef<HTMLDivElement>(null)
   const { rect, covered, viewport, zoom } = useStage(props)
   const isPicking = useEyedropper(stage, engine)

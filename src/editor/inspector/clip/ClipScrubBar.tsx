@@ -9,8 +9,8 @@ interface Props {
   currentTime: number
   frameSeconds: number
   trim: Trim
-  filmstrip: string | undefined
-  waveform: string | undefined
+  filmstripSrc: string | undefined
+  waveformSrc: string | undefined
   onSeek: (seconds: number) => void
   onTrimCommit: (trim: Trim) => void
 }
@@ -45,8 +45,8 @@ export function ClipScrubBar({
   duration,
   currentTime,
   frameSeconds,
-  filmstrip,
-  waveform,
+  filmstripSrc: filmstrip,
+  waveformSrc: waveform,
   onSeek,
   onTrimCommit,
   ...props
