@@ -52,7 +52,7 @@ function FillRowMenu({
   onClose: () => void
   row: RowCardProps
 }) {
-  const { label, menuLabel: kind = label, onDuplicate } = row
+  const { label, menuLabel = label, onDuplicate } = row
   const item = (name: string, act: () => void, color?: string) => (
     <MenuItem
       sx={{ color }}
@@ -61,7 +61,7 @@ function FillRowMenu({
         act()
       }}
     >
-      {`${name} ${kind}`}
+      {`${name} ${menuLabel}`}
     </MenuItem>
   )
   return (
