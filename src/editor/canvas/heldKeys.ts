@@ -44,7 +44,9 @@ export function watchHeldKeys(host: HTMLElement, input: CanvasInput): HeldKeys {
   let isFocusByKeys = true
   const onPress = () => (isFocusByKeys = false)
   const isMeantForCanvas = (target: EventTarget | null) =>
-    !isEditableTarget(target) && !isInDialog(target) && (target === document.body || !isFocusByKeys || host.matches(':hover'))
+    !isEditableTarget(target) &&
+    !isInDialog(target) &&
+    (target === document.body || !isFocusByKeys || host.matches(':hover'))
   const onDown = (event: KeyboardEvent) => {
     if (event.repeat) return
     if (event.key === 'Alt') return hold(isPanning, true)

@@ -98,7 +98,8 @@ export function findTopLayerAt(layers: readonly Layer[], x: number, y: number, o
   for (const candidate of candidates(layers, { x, y }, options)) {
     const { layer, at } = candidate
     const isBent = isTextLayer(layer) && (layer.text['path'] || layer.text['warp'])
-    if (isBent ? hitTestTextGeometry(layer, at) : isInFrame(candidate, options.lineReach)) return original(layers, candidate)
+    if (isBent ? hitTestTextGeometry(layer, at) : isInFrame(candidate, options.lineReach))
+      return original(layers, candidate)
   }
   return null
 }

@@ -76,7 +76,10 @@ export async function rasterizeSelectionOnCanvas(
   // Each pixel of the slide asks the picture: the other way round, an enlarged one would leave holes.
   if (raster && picture)
     for (let index = 0; index < coverage.alpha.length; index++) {
-      const at = picture.canvasPointToImagePixel({ x: (index % coverage.width) + 0.5, y: Math.floor(index / coverage.width) + 0.5 })
+      const at = picture.canvasPointToImagePixel({
+        x: (index % coverage.width) + 0.5,
+        y: Math.floor(index / coverage.width) + 0.5,
+      })
       const [x, y] = at ? [Math.floor(at.x), Math.floor(at.y)] : [-1, -1]
       if (x >= 0 && y >= 0 && x < raster.width && y < raster.height)
         coverage.alpha[index] = raster.alpha[y * raster.width + x]!

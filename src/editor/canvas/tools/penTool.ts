@@ -21,7 +21,8 @@ export function finishPen(closed: boolean): void {
     useEditorStore.getState().addLayer(penDraftToVectorLayer(drawn.draft, closed, drawn.color, drawn.width))
 }
 
-export const isPenDrawing = (): boolean => useEditorStore.getState().activeTool === 'pen' && penDraftOverlay.get() !== null
+export const isPenDrawing = (): boolean =>
+  useEditorStore.getState().activeTool === 'pen' && penDraftOverlay.get() !== null
 
 /** A path that was begun on one slide must not end on another. */
 export const watchPen = (): (() => void) =>
