@@ -138,8 +138,7 @@ class MosaicPool {
     next.window.addSink((frame) => fanout(next, frame))
     next.window.onClosed(() => this.poolWindowDied())
     next.window.onRecovery((notice) => {
-      for (const { recoveryCbs } of members)
-        callEach(recoveryCbs, notice, '[mosaicWindow] recovery handler threw:')
+      for (const { recoveryCbs } of members) callEach(recoveryCbs, notice, '[mosaicWindow] recovery handler threw:')
     })
   }
 
