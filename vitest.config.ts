@@ -42,7 +42,7 @@ export default defineConfig({
           hookTimeout: 180_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
-          setupFiles: ['tests/patience.ts', 'tests/loopbackOnly.cjs'],
+          setupFiles: ['tests/lateMessages.ts', 'tests/patience.ts', 'tests/loopbackOnly.cjs'],
           environment: 'node',
           pool: 'threads',
           maxWorkers: workersWith(1),
@@ -52,7 +52,7 @@ export default defineConfig({
         test: {
           name: 'shell',
           include: ['tests/shell/**/*.test.ts'],
-          setupFiles: ['tests/loopbackOnly.cjs'],
+          setupFiles: ['tests/lateMessages.ts', 'tests/loopbackOnly.cjs'],
           environment: 'node',
           // Each file has a browser of its own, which draws in software.
           maxWorkers: workersWith(2),
@@ -91,6 +91,7 @@ export default defineConfig({
         test: {
           name: 'road',
           include: ['tests/road/**/*.test.ts'],
+          setupFiles: ['tests/lateMessages.ts'],
           environment: 'node',
           maxWorkers: Math.max(2, workersWith(4)),
           // Vitest wants projects with other numbers of workers to run in turn.

@@ -7,15 +7,15 @@ import { programFolder, readLaunch, type Launch } from './launch.ts'
 const title = 'Hesk Editor'
 
 function recordFailures(launch: () => Launch | null): void {
-  let isEnding = false
+  let handlingMainCrash = false
   const record = (kind: 'uncaught-exception' | 'unhandled-rejection', thrown: unknown) => {
     console.error(`[host] ${kind}:`, thrown)
     const folder = launch()?.userDataFolder
     if (folder) recordMainProcessFailure(folder, kind, thrown, kind === 'uncaught-exception')
   }
   process.on('uncaughtException', (error) => {
-    if (isEnding) return
-    isEnding = true
+    if (handlingMainCrash) return
+    handlingMainCrash = true
     record('uncaught-exception', error)
     endProcess(1)
   })

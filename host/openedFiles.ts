@@ -50,19 +50,22 @@ export async function resolveHeskOpen(filePath: string, allowedPaths: AllowedPat
 /** Answers the one entry for files from outside, whatever brought them. Files of other kinds are ignored. */
 export function registerOpenedFiles({ router, files, mainWindow }: Host): (path: string) => Promise<void> {
   const { allowedPaths } = files
-  const documents = createParkedDelivery(internalApi.openHeskFile, 1)
-  const packages = createParkedDelivery(internalApi.openHeskProject, 1)
+  const pendingHeskFile = createParkedDelivery(internalApi.openHeskFile, 1)
+  const pendingHeskProject = createParkedDelivery(internalApi.openHeskProject, 1)
 
   const deliverOpenedFile = async (path: string) => {
     const kind = openedFileKind(path)
-    if (kind === 'hesk') documents.push(await resolveHeskOpen(path, allowedPaths))
+    if (kind === 'hesk') pendingHeskFile.push(await resolveHeskOpen(path, allowedPaths))
     if (kind !== 'heskproject') return
     allowFolder(allowedPaths, dirname(path))
-    packages.push(path)
+    pendingHeskProject.push(path)
   }
   // A second editor shows the same page, but what is opened belongs into the first.
-  router.listen(internalApi.openHeskFileSubscribe, ({ win }) => win === mainWindow() && documents.subscribe(win))
-  router.listen(internalApi.openHeskProjectSubscribe, ({ win }) => win === mainWindow() && packages.subscribe(win))
+  router.listen(internalApi.openHeskFileSubscribe, ({ win }) => win === mainWindow() && pendingHeskFile.subscribe(win))
+  router.listen(
+    internalApi.openHeskProjectSubscribe,
+    ({ win }) => win === mainWindow() && pendingHeskProject.subscribe(win),
+  )
   router.handle(desktopApi.openHeskFilePath, (_from, path) => {
     if (typeof path !== 'string') throw new Error('The path of a file must be a text')
     return deliverOpenedFile(path)

@@ -34,11 +34,11 @@ import type { Shell } from './shell/shell.ts'
 import { createTeardown, finishWrites, flushEditor, shellEndsWithinMs } from './shutdown.ts'
 import { registerLiveInputHandlers } from './liveInputs/liveInputHandlers.ts'
 import { registerCrowdGameIpc } from './crowdGame/crowdGameWindow.ts'
-import { registerGuestHub } from './orvane/guestHubHandlers.ts'
+import { registerGuestHubHandlers } from './orvane/guestHubHandlers.ts'
 import { registerOutputs } from './orvane/outputs.ts'
 import { registerRenderApi } from './renderApi/registerRenderApi.ts'
 import { registerSpelling } from './spelling.ts'
-import { registerUpdater } from './updater.ts'
+import { initAutoUpdater } from './updater.ts'
 import { registerWake } from './wake.ts'
 import { registerCollabWindow } from './windows/collabWindow.ts'
 import { createEditorWindow } from './windows/editorWindow.ts'
@@ -78,14 +78,14 @@ const areas: ((host: Host) => unknown)[] = [
   registerCollabRelay,
   registerCollabWindow,
   registerOutputs,
-  registerGuestHub,
+  registerGuestHubHandlers,
   registerCrowdGameIpc,
   registerLiveInputHandlers,
   registerRenderApi,
   registerControlApi,
   registerModuleHost,
   registerAutomation,
-  registerUpdater,
+  initAutoUpdater,
   registerWake,
 ]
 
@@ -104,7 +104,7 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
   const router = createRouter()
   const teardown = createTeardown()
   let areAreasReady = false
-  let quitting: Promise<void> | null = null
+  let quitInProgress: Promise<void> | null = null
 
   const { isTest: automation, outputResolution } = launch
   const search = writePageSettings({ automation, outputResolution, isSecondEditor: false, startedAt: Date.now() })
@@ -121,8 +121,8 @@ export async function startReadyPhase(shell: Shell, launch: Launch, end: () => v
       end()
     }
   }
-  const quit = () => (quitting ??= finish())
-  const isQuitting = (): boolean => quitting !== null || editor.isGoing()
+  const quit = () => (quitInProgress ??= finish())
+  const isQuitting = (): boolean => quitInProgress !== null || editor.isGoing()
   const editor = createEditorWindow({ shell, launch, address: pageAddress(), isQuitting, quit })
 
   const host: Host = {

@@ -4,7 +4,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { UpdateState } from '../bridge/areas/app.ts'
 import { startInTestFolder } from './files/testFolders.ts'
 import { releaseNotesToPlainText, truncate } from './releaseNotes.ts'
-import { getUpdateChannel, registerUpdater, type UpdateFacility } from './updater.ts'
+import { getUpdateChannel, initAutoUpdater, type UpdateFacility } from './updater.ts'
 import { nextUpdateState, type UpdateEvent } from './updateState.ts'
 
 afterEach(() => vi.restoreAllMocks())
@@ -53,7 +53,7 @@ function startUpdater(facility: UpdateFacility | null) {
     return true
   })
   const atShutdown = (_step: string, close: () => unknown) => void closings.push(close)
-  registerUpdater(
+  initAutoUpdater(
     { ...folders, userDataFolder: folders.at('data'), mainWindow: () => null, atShutdown, leave },
     facility,
   )

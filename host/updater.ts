@@ -72,7 +72,7 @@ function followFacility(host: UpdaterHost, facility: UpdateFacility, version: st
   }
 }
 
-export function registerUpdater(host: UpdaterHost, facility: UpdateFacility | null = null): void {
+export function initAutoUpdater(host: UpdaterHost, facility: UpdateFacility | null = null): void {
   const { router, userDataFolder } = host
   const { updater } = desktopApi
   const version = readVersion()

@@ -6,11 +6,12 @@ const CUSTOM_PROPERTY_WEIGHT = 4
 const DECLARATION_WEIGHT = 1
 const extraColors = 4
 
-const toLinear = (channel: number) => (channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4)
+const srgbChannelToLinear = (channel: number) =>
+  channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4
 
 /** How far a colour is from grey, by the eye's measure (OKLCH): 0 for greys, about 0.3 for the strongest. */
 export function chromaOf(hex: string): number {
-  const [r, g, b] = toRgba(hex).slice(0, 3).map(toLinear) as [number, number, number]
+  const [r, g, b] = toRgba(hex).slice(0, 3).map(srgbChannelToLinear) as [number, number, number]
   const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b)
   const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b)
   const s = Math.cbrt(0.0883024619 * r + 0.2817188376 * g + 0.6299787005 * b)

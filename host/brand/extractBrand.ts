@@ -10,7 +10,7 @@ const TEXT_SIZE_CAP_BYTES = 2 * 1024 ** 2
 const LOGO_SIZE_CAP_BYTES = 5 * 1024 ** 2
 const MAX_LOGO_ATTEMPTS = 3
 /** By the ending of an address; the types are tried in this order. */
-const logoTypes: [mimeType: string, ending: RegExp][] = [
+const LOGO_MIME_ALLOWLIST: [mimeType: string, ending: RegExp][] = [
   ['image/png', /\.png$/i],
   ['image/jpeg', /\.jpe?g$/i],
   ['image/svg+xml', /\.svg$/i],
@@ -33,14 +33,14 @@ async function fetchText(url: string, fetchAddress: FetchAddress): Promise<strin
   return found && found.bytes.toString('utf8')
 }
 
-async function fetchLogo(url: string, fetchAddress: FetchAddress): Promise<BrandLogo | null> {
+async function fetchLogoCandidate(url: string, fetchAddress: FetchAddress): Promise<BrandLogo | null> {
   const found = await fetchWithLimits(url, limitsFor(LOGO_SIZE_CAP_BYTES), fetchAddress)
   if (!found?.bytes.length) return null
   const declared = found.contentType.toLowerCase()
   const { pathname } = new URL(found.finalUrl)
   // What a site declares counts, even where the name promises a picture.
   const [mimeType] =
-    logoTypes.find(([type, ending]) => (declared ? declared.startsWith(type) : ending.test(pathname))) ?? []
+    LOGO_MIME_ALLOWLIST.find(([type, ending]) => (declared ? declared.startsWith(type) : ending.test(pathname))) ?? []
   if (!mimeType) return null
   const filename = `logo.${mimeType.replace('image/', '').replace('+xml', '')}`
   return { data: new Uint8Array(found.bytes), mimeType, filename, sourceUrl: found.finalUrl }
@@ -48,7 +48,7 @@ async function fetchLogo(url: string, fetchAddress: FetchAddress): Promise<Brand
 
 async function firstLogo(urls: string[], fetchAddress: FetchAddress): Promise<BrandLogo | null> {
   for (const url of urls) {
-    const logo = await fetchLogo(url, fetchAddress)
+    const logo = await fetchLogoCandidate(url, fetchAddress)
     if (logo) return logo
   }
   return null

@@ -9,7 +9,7 @@ import { createRouter } from '../ipc/router.ts'
 import { MemoryShell } from '../shell/memoryShell.ts'
 import type { MemoryWin } from '../shell/memoryWindow.ts'
 import { createFrameDistributor } from './frameDistributor.ts'
-import { registerGuestHub } from './guestHubHandlers.ts'
+import { registerGuestHubHandlers } from './guestHubHandlers.ts'
 
 const { guests, liveInputs } = desktopApi
 const { guest } = liveInputs
@@ -35,7 +35,13 @@ async function startHub() {
   const [operator, room] = [await shell.open({ url: 'http://x/' }), await shell.open({ url: 'http://x/#out' })]
   const pageAddress = (route = '') => `http://x/#${route}`
   const atShutdown = () => {}
-  registerGuestHub({ shell, router, pageAddress, atShutdown, mainWindow: () => operator } as Partial<Host> as Host)
+  registerGuestHubHandlers({
+    shell,
+    router,
+    pageAddress,
+    atShutdown,
+    mainWindow: () => operator,
+  } as Partial<Host> as Host)
   const findHubs = (slot: number) => shell.windows().filter(({ url }) => url.endsWith(`#guest-hub?slot=${slot}`))
   const open = async (slot: number, more: Partial<GuestSlotConfig> = {}) => {
     say(operator, guests.openSlot, { sessionCode: 'ABCD', slot, channel: 'c', ...more })

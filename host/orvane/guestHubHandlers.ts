@@ -8,7 +8,7 @@ const isText = (value: unknown): value is string => typeof value === 'string'
 const isOff = () => process.env.ORVANE_DISABLE_GUESTS === '1'
 
 /** What pages ask and report about remote guests. What lacks a field that it needs is ignored. */
-export function registerGuestHub(host: Host): void {
+export function registerGuestHubHandlers(host: Host): void {
   const { router, shell } = host
   const { guests, liveInputs } = desktopApi
   const { guest } = liveInputs

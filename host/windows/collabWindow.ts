@@ -16,7 +16,7 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
   let opening: Promise<Win> | null = null
   let current: Win | null = null
 
-  const reveal = async (win: Win) => {
+  const revealCollabWindow = async (win: Win) => {
     if (launch.isTest) await win.setBounds(outOfTheWay)
     else if ((await win.state()) === 'minimized') await win.restore()
     await win.show({ focus: !launch.isTest })
@@ -48,7 +48,7 @@ export function registerCollabWindow({ shell, router, launch, pageAddress, atShu
 
   router.handle(desktopApi.collab.openWindow, async () => {
     opening ??= open().catch(openAgainAfterFailure)
-    await reveal(await opening)
+    await revealCollabWindow(await opening)
     return { ok: true as const }
   })
   // Also one that never finished loading.

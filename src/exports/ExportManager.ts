@@ -89,10 +89,10 @@ const messageOf = (error: unknown) => (error instanceof Error && error.message) 
 export class ExportManager extends ExportFiles {
   readonly config: ExportManagerConfig
   private readonly sourceSlides: SourceSlidePictures
-  private render: ExportRenderFunction | null = null
-  private readonly scheduled = new Map<string, ReturnType<typeof setTimeout>>()
-  private readonly generating = new Set<string>()
-  private readonly listeners = new Set<(status: ExportStatus) => void>()
+  private renderFunction: ExportRenderFunction | null = null
+  private readonly scheduledExports = new Map<string, ReturnType<typeof setTimeout>>()
+  private readonly generatingExports = new Set<string>()
+  private readonly statusListeners = new Set<(status: ExportStatus) => void>()
   isDestroyed = false
 
   constructor(
@@ -104,26 +104,26 @@ export class ExportManager extends ExportFiles {
     super(projectPath, storage, project, config)
     const defaults = { debounceMs: 3000, autoGenerate: true, autoGeneratePreviews: true, readOnly: false }
     this.config = { ...defaults, ...config }
-    this.sourceSlides = new SourceSlidePictures(project, this.slides, () => this.render)
+    this.sourceSlides = new SourceSlidePictures(project, this.slides, () => this.renderFunction)
   }
-  setRenderFunction = (render: ExportRenderFunction): void => void (this.render = render)
+  setRenderFunction = (render: ExportRenderFunction): void => void (this.renderFunction = render)
 
   getStatus = (): ExportStatus => ({
-    isGenerating: this.generating.size > 0,
-    generatingCount: this.generating.size,
-    pendingCount: this.scheduled.size,
-    generatingKeys: [...this.generating],
+    isGenerating: this.generatingExports.size > 0,
+    generatingCount: this.generatingExports.size,
+    pendingCount: this.scheduledExports.size,
+    generatingKeys: [...this.generatingExports],
   })
   addStatusListener(listener: (status: ExportStatus) => void): () => void {
-    this.listeners.add(listener)
+    this.statusListeners.add(listener)
     listener(this.getStatus())
-    return () => void this.listeners.delete(listener)
+    return () => void this.statusListeners.delete(listener)
   }
   /** The same, as managers of the open project are followed. */
   subscribe = (listener: (status: ExportStatus) => void): (() => void) => this.addStatusListener(listener)
   private notifyStatusChange(): void {
     const status = this.getStatus()
-    for (const listener of this.listeners) {
+    for (const listener of this.statusListeners) {
       try {
         listener(status)
       } catch (error) {
@@ -136,7 +136,7 @@ export class ExportManager extends ExportFiles {
   scheduleExport(slideId: string, variantKey: VariantKey, variant: VariantRecord): void {
     if (!this.config.autoGenerate || this.isDestroyed) return
     const job = `${slideId}:${variantKey}`
-    clearTimeout(this.scheduled.get(job))
+    clearTimeout(this.scheduledExports.get(job))
     const generate = async () => {
       // Another file may have been exported since, and this one's slides with it.
       if ((await this.slides.getSlideIds()).includes(slideId))
@@ -145,12 +145,12 @@ export class ExportManager extends ExportFiles {
     }
     const run = () => {
       if (isBusy()) return this.scheduleExport(slideId, variantKey, variant)
-      this.scheduled.delete(job)
+      this.scheduledExports.delete(job)
       generate().catch((error: unknown) => {
         console.error('[ExportManager] Scheduled generation failed:', error)
       })
     }
-    this.scheduled.set(job, setTimeout(run, this.config.debounceMs))
+    this.scheduledExports.set(job, setTimeout(run, this.config.debounceMs))
     this.notifyStatusChange()
   }
 
@@ -164,8 +164,8 @@ export class ExportManager extends ExportFiles {
     variant: VariantRecord,
     options: GenerateOptions = {},
   ): Promise<ExportResult[]> {
-    if (!this.render) console.warn('[ExportManager] No render function set')
-    const place = this.render && (await this.requirePlace(slideId, variantKey))
+    if (!this.renderFunction) console.warn('[ExportManager] No render function set')
+    const place = this.renderFunction && (await this.requirePlace(slideId, variantKey))
     if (!place) return []
     const resolved = await this.resolveAssetUrlsInLayers(variant.layers)
     const created: string[] = []
@@ -219,7 +219,7 @@ export class ExportManager extends ExportFiles {
     variant: VariantRecord,
     { onProgress }: GenerateOptions = {},
   ): Promise<ExportResult[]> {
-    const place = this.render && (await this.requirePlace(slideId, variantKey))
+    const place = this.renderFunction && (await this.requirePlace(slideId, variantKey))
     if (!place) return []
     const created: string[] = []
     try {
@@ -250,9 +250,9 @@ export class ExportManager extends ExportFiles {
   ): Promise<ExportResult> {
     const { exportVariant, previewLayers, ...shown } = picture
     const result = { slideId, formatKey: place.format.id, variant: exportVariant }
-    if (!this.render) return { ...result, success: false, error: 'No render function' }
+    if (!this.renderFunction) return { ...result, success: false, error: 'No render function' }
     const job = [slideId, place.format.id, exportVariant].join('_')
-    this.generating.add(job)
+    this.generatingExports.add(job)
     this.notifyStatusChange()
     try {
       const request = { ...shown, exportVariant, ...this.encodingOf(shown), force: options.force === true }
@@ -266,7 +266,7 @@ export class ExportManager extends ExportFiles {
       console.error('[ExportManager] Failed to generate export:', error)
       return { ...result, success: false, error: messageOf(error) }
     } finally {
-      this.generating.delete(job)
+      this.generatingExports.delete(job)
       this.notifyStatusChange()
     }
   }
@@ -289,9 +289,9 @@ export class ExportManager extends ExportFiles {
     { language }: ExportPlace,
     { layers, canvasSize, format, quality, ...background }: Omit<PictureRequest, 'exportVariant' | 'contentHash'>,
   ) {
-    if (!this.render) throw new Error(noRenderFunction)
+    if (!this.renderFunction) throw new Error(noRenderFunction)
     const { backgroundColor, backgroundEnabled = Boolean(backgroundColor), backgroundUrl } = background
-    return this.render(layers, canvasSize, {
+    return this.renderFunction(layers, canvasSize, {
       targetWidth: canvasSize.width,
       targetHeight: canvasSize.height,
       format,
@@ -334,7 +334,7 @@ export class ExportManager extends ExportFiles {
 
   /** One picture for another exporter, from disk where it is up to date. */
   async exportImage(request: ExportImageRequest): Promise<ExportedImage> {
-    if (!this.render) throw new Error(noRenderFunction)
+    if (!this.renderFunction) throw new Error(noRenderFunction)
     const manifest = await this.project.loadProject()
     if (!manifest) throw new Error('ExportManager: no project')
     const found = await this.placeOf(manifest, request.slideId, request.variantKey)
@@ -401,9 +401,9 @@ export class ExportManager extends ExportFiles {
   /** Pictures that are being drawn are finished; nothing new begins. */
   destroy(): void {
     this.isDestroyed = true
-    for (const timer of this.scheduled.values()) clearTimeout(timer)
-    this.scheduled.clear()
-    this.generating.clear()
-    this.listeners.clear()
+    for (const timer of this.scheduledExports.values()) clearTimeout(timer)
+    this.scheduledExports.clear()
+    this.generatingExports.clear()
+    this.statusListeners.clear()
   }
 }

@@ -27,19 +27,19 @@ const keyOf = (folder: string, filename: string) => `${folder}/${filename.replac
 
 /** What each exported picture was made from, so that nothing is drawn twice. */
 export class ExportCache {
-  private data: Promise<ExportCacheRecord> | null = null
+  private exportCacheData: Promise<ExportCacheRecord> | null = null
   private readonly storage: StorageBackend
-  private readonly path: string
+  private readonly exportCachePath: string
   private readonly readOnly: boolean
   constructor(storage: StorageBackend, path: string, readOnly: boolean) {
     this.storage = storage
-    this.path = path
+    this.exportCachePath = path
     this.readOnly = readOnly
   }
 
   loadExportCache = (): Promise<ExportCacheRecord> =>
-    (this.data ??= this.storage
-      .readJSON<ExportCacheRecord>(this.path)
+    (this.exportCacheData ??= this.storage
+      .readJSON<ExportCacheRecord>(this.exportCachePath)
       .catch(() => null)
       .then((stored) => ({ ...emptyCache(), ...(stored && typeof stored.exports === 'object' ? stored : null) })))
 
@@ -62,6 +62,7 @@ export class ExportCache {
     await this.saveExportCache()
   }
   private async saveExportCache(): Promise<void> {
-    if (this.data && !this.readOnly) await this.storage.writeJSON(this.path, await this.data)
+    if (this.exportCacheData && !this.readOnly)
+      await this.storage.writeJSON(this.exportCachePath, await this.exportCacheData)
   }
 }

@@ -20,45 +20,55 @@ function withoutRepeats(layers: Layer[]): Layer[] {
 /** One entry for each role, each key once; the first one stays. */
 export function dedupeTextFlows<T extends readonly TextFlow[] | undefined>(
   textFlows: T,
-): { textFlows: T; rolesRemoved: number; keysRemoved: number } {
+): { textFlows: T; duplicateTextFlowRolesRemoved: number; duplicateTextFlowKeysRemoved: number } {
   const roles = new Set<string>()
-  let keysRemoved = 0
+  let duplicateTextFlowKeysRemoved = 0
   const once = (keys: string[] | undefined) => {
     if (!Array.isArray(keys)) return keys
     const unique = [...new Set(keys)]
-    keysRemoved += keys.length - unique.length
+    duplicateTextFlowKeysRemoved += keys.length - unique.length
     return unique
   }
   const kept = (textFlows ?? []).filter((flow) => !roles.has(flow?.role) && roles.add(flow?.role))
   const cleaned = kept.map((flow) => {
     if (!isRecord(flow)) return flow
-    const before = keysRemoved
+    const before = duplicateTextFlowKeysRemoved
     const [members, excluded] = [once(flow.members), once(flow.excluded)]
-    return keysRemoved === before ? flow : { ...flow, ...(members && { members }), ...(excluded && { excluded }) }
+    return duplicateTextFlowKeysRemoved === before
+      ? flow
+      : { ...flow, ...(members && { members }), ...(excluded && { excluded }) }
   })
-  const rolesRemoved = (textFlows?.length ?? 0) - kept.length
-  return { textFlows: rolesRemoved || keysRemoved ? (cleaned as unknown as T) : textFlows, rolesRemoved, keysRemoved }
+  const duplicateTextFlowRolesRemoved = (textFlows?.length ?? 0) - kept.length
+  return {
+    textFlows: duplicateTextFlowRolesRemoved || duplicateTextFlowKeysRemoved ? (cleaned as unknown as T) : textFlows,
+    duplicateTextFlowRolesRemoved,
+    duplicateTextFlowKeysRemoved,
+  }
 }
 
-const report = (name: string, layers: number, flows: { rolesRemoved: number; keysRemoved: number }) =>
+const report = (
+  name: string,
+  layers: number,
+  flows: { duplicateTextFlowRolesRemoved: number; duplicateTextFlowKeysRemoved: number },
+) =>
   console.warn(
-    `[slideCorruptionHeal] healed ${name}: ${layers} duplicate layer(s), ${flows.rolesRemoved} duplicate textFlow ` +
-      `role(s), ${flows.keysRemoved} duplicate textFlow member/excluded key(s)`,
+    `[slideCorruptionHeal] healed ${name}: ${layers} duplicate layer(s), ${flows.duplicateTextFlowRolesRemoved} duplicate textFlow ` +
+      `role(s), ${flows.duplicateTextFlowKeysRemoved} duplicate textFlow member/excluded key(s)`,
   )
 
 function healSlide(slide: StoreSlide): StoreSlide {
-  let removed = 0
+  let duplicateLayersRemoved = 0
   let healed = slide
   for (const key of Object.keys(slide.variants)) {
     const layers = variantLayers(healed, key)
     const kept = withoutRepeats(layers)
     if (kept === layers) continue
-    removed += layers.length - kept.length
+    duplicateLayersRemoved += layers.length - kept.length
     healed = withVariantLayers(healed, key, kept)
   }
   const flows = dedupeTextFlows(slide.textFlows)
   if (flows.textFlows !== slide.textFlows) healed = { ...healed, textFlows: flows.textFlows! }
-  if (healed !== slide) report(`slide "${slide.id}"`, removed, flows)
+  if (healed !== slide) report(`slide "${slide.id}"`, duplicateLayersRemoved, flows)
   return healed
 }
 
@@ -70,21 +80,21 @@ export function healSlideCorruption(slides: StoreSlide[]): { slides: StoreSlide[
 
 function healStoredSlide(slide: unknown): unknown {
   if (!isRecord(slide)) return slide
-  let removed = 0
+  let duplicateLayersRemoved = 0
   const variants = isRecord(slide.variants) ? slide.variants : {}
   const healedVariants = Object.entries(variants).map(([key, variant]) => {
     if (!isRecord(variant) || !Array.isArray(variant.layers)) return [key, variant]
     const kept = withoutRepeats(variant.layers as Layer[])
-    removed += variant.layers.length - kept.length
+    duplicateLayersRemoved += variant.layers.length - kept.length
     return [key, kept === variant.layers ? variant : { ...variant, layers: kept }]
   })
   const flows = dedupeTextFlows(Array.isArray(slide.textFlows) ? (slide.textFlows as TextFlow[]) : undefined)
-  const flowsChanged = flows.rolesRemoved + flows.keysRemoved > 0
-  if (!removed && !flowsChanged) return slide
-  report(`manifest slide "${typeof slide.id === 'string' ? slide.id : '<unknown>'}"`, removed, flows)
+  const flowsChanged = flows.duplicateTextFlowRolesRemoved + flows.duplicateTextFlowKeysRemoved > 0
+  if (!duplicateLayersRemoved && !flowsChanged) return slide
+  report(`manifest slide "${typeof slide.id === 'string' ? slide.id : '<unknown>'}"`, duplicateLayersRemoved, flows)
   return {
     ...slide,
-    ...(removed && { variants: Object.fromEntries(healedVariants) as unknown }),
+    ...(duplicateLayersRemoved && { variants: Object.fromEntries(healedVariants) as unknown }),
     ...(flowsChanged && { textFlows: flows.textFlows }),
   }
 }

@@ -42,4 +42,4 @@ function markLibraryAssetComing(item: LibraryAssetRef, isComing: boolean): void 
   const rest = packs.map((pack) => ({ ...pack, items: pack.items.filter((one) => keyOf(one) !== keyOf(item)) }))
   set(rest.filter(({ items }) => items.length))
 }
-joinAssetPorts({ reportMissingLibraryAssets: missingPacks.report, markLibraryAssetComing })
+joinAssetPorts({ reportMissingLibraryRefs: missingPacks.report, markLibraryAssetComing })

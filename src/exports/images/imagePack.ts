@@ -47,7 +47,7 @@ export async function buildImagePackZip(
   { formats, slides, languageCode, includeNoText, packName, onProgress }: ImagePackRequest,
   { getVariantLayers, exportImage, archive }: ImagePackServices,
 ): Promise<ImagePackManifest['items']> {
-  const items: ImagePackManifest['items'] = []
+  const manifestEntries: ImagePackManifest['items'] = []
   const total = formats.length * slides.length
   let done = 0
 
@@ -72,7 +72,7 @@ export async function buildImagePackZip(
         contentHash: computeVariantContentHash({ layers: shown, canvasSize, backgroundColor }),
       })
       const wanted = `${formatFolderSlug({ ...format })}/${slideFileName(slide)}${suffix}.jpg`
-      items.push({ format: format.label, slide: slide.name, path: await archive.add(wanted, blob) })
+      manifestEntries.push({ format: format.label, slide: slide.name, path: await archive.add(wanted, blob) })
     }
     const layers = variant.layers.filter((layer) => !isPreviewOnly(layer))
     const hasText = layers.some((layer) => isText(layer) && layer.visible !== false)
@@ -89,7 +89,7 @@ export async function buildImagePackZip(
       const hasContent = await addSlide(format, slide, message)
       onProgress(++done, total, hasContent ? message : `${message} (no content)`)
     }
-  const manifest: ImagePackManifest = { packName, generatedAt: new Date().toISOString(), items }
+  const manifest: ImagePackManifest = { packName, generatedAt: new Date().toISOString(), items: manifestEntries }
   await archive.add('manifest.json', new Blob([JSON.stringify(manifest, null, 2)], { type: 'application/json' }))
-  return items
+  return manifestEntries
 }

@@ -29,7 +29,7 @@ const modes: Record<Editability, ExportMode> = {
 }
 const deckType = 'application/vnd.openxmlformats-officedocument.presentationml.presentation'
 
-const dataOf = async (picture: Blob) => toDataUrl(await toBytes(picture), picture.type)
+const blobToDataUrl = async (picture: Blob) => toDataUrl(await toBytes(picture), picture.type)
 /** PowerPoint puts the markers there itself. */
 const withoutMarkers = (layer: Layer): Layer =>
   layer.text ? { ...layer, text: { ...layer.text, listStyle: undefined } } : layer
@@ -42,7 +42,7 @@ async function addSlide(deck: Deck, source: DesignSource, { editability, painter
   const addPicture = async (ids: string[], altText: string) => {
     const layers = showingOnly(source.layers, ({ id }) => ids.includes(id))
     const drawn = layers && (await painter.cutOut(layers, source))
-    if (drawn) slide.addImage({ data: await dataOf(drawn.blob), ...placeOf(drawn.bounds), altText })
+    if (drawn) slide.addImage({ data: await blobToDataUrl(drawn.blob), ...placeOf(drawn.bounds), altText })
     return Boolean(drawn)
   }
   for (const layer of design.pictures.toReversed()) {
@@ -61,7 +61,7 @@ async function addSlide(deck: Deck, source: DesignSource, { editability, painter
     source,
     source.background ?? {},
   )
-  slide.background = { data: await dataOf(behind), path: `background.${behind.type.split('/')[1]}` }
+  slide.background = { data: await blobToDataUrl(behind), path: `background.${behind.type.split('/')[1]}` }
 }
 
 /** The library repeats a paragraph's properties before each of its runs, which the format doesn't allow. */

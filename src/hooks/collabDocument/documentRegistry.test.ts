@@ -15,7 +15,7 @@ import {
   getActiveHistory,
   getCollabDocument,
   holdCollabDocument,
-  rebindCollabProjection,
+  refreshCollabProjection,
   registerCollabDocument,
 } from './documentRegistry.ts'
 import { switchLiveCollab } from './liveCollabSwitch.ts'
@@ -98,7 +98,7 @@ it("brings a peer's edit into the store in one step and redraws only that layer"
   expect(getState().layers[1]).toBe(b)
   expect(getState().layers[0]).not.toBe(a)
   activateCollabProjection('unknown')
-  rebindCollabProjection()
+  refreshCollabProjection()
   expect(getState().renderVersion).toBe(2)
 })
 
@@ -167,7 +167,7 @@ it('keeps a shared document registered, and the layers of a variant that it lack
   expect(getActiveHistory()).toBeNull()
   setState({ activeFormatId: 'square' })
   activateCollabProjection('f')
-  rebindCollabProjection()
+  refreshCollabProjection()
   expect(getState().layers).toHaveLength(2)
   deactivateCollabProjection()
 })

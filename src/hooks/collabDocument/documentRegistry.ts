@@ -145,4 +145,4 @@ export function deactivateCollabProjection(): void {
 }
 
 /** After every switch of the active slide or variant. */
-export const rebindCollabProjection = (): void => active?.projection.rebind()
+export const refreshCollabProjection = (): void => active?.projection.rebind()

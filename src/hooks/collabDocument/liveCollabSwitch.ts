@@ -1,5 +1,5 @@
 import { storeLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
-import { activateCollabProjection, deactivateCollabProjection, rebindCollabProjection } from './documentRegistry.ts'
+import { activateCollabProjection, deactivateCollabProjection, refreshCollabProjection } from './documentRegistry.ts'
 import { getEditorStore } from './editorStoreBridge.ts'
 import { bringCollabDocumentUpToDate } from './slideSync.ts'
 
@@ -21,5 +21,5 @@ export function switchLiveCollab(enabled: boolean): void {
   state.saveCurrentLayersToVariant()
   bringCollabDocumentUpToDate(activeFileId)
   activateCollabProjection(activeFileId)
-  rebindCollabProjection()
+  refreshCollabProjection()
 }

@@ -58,7 +58,7 @@ function publishSelection(session: CollabSession): void {
 export const publishCursor = (cursor: CollabPeer['cursor']): void => publish('cursor', cursor)
 
 /** Tells the others where this window is, whenever that changes. */
-export function startPlacePublisher(session: CollabSession): () => void {
+export function startPresencePublisher(session: CollabSession): () => void {
   return useEditorStore.subscribe((state, previous) => {
     if (!isCurrentSession(session)) return
     if (!isSamePlace(placeOf(state), placeOf(previous))) publishNavigation(session)

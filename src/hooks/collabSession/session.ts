@@ -22,7 +22,7 @@ import {
   type CollabSession,
 } from './currentSession.ts'
 import { closeFileRooms, getFileRoom, setReplacedHandler } from './fileRooms.ts'
-import { collabPeers, startPlacePublisher, startPresence } from './presence.ts'
+import { collabPeers, startPresencePublisher, startPresence } from './presence.ts'
 import { watchHost } from './hostWatch.ts'
 import { ensureFileShared } from './shareFile.ts'
 import { openCollabSharedFile } from './sharedFile.ts'
@@ -88,7 +88,7 @@ async function start(relay: Relay, mode: CollabRole): Promise<SessionPlace> {
   workspaceCollab.attach(session)
   if (mode === 'host') session.stops.push(startWorkspacePublisher(session))
   else await joinWorkspace(session)
-  session.stops.push(startFileSharing(session), startPlacePublisher(session), startPresence(session))
+  session.stops.push(startFileSharing(session), startPresencePublisher(session), startPresence(session))
   controlCollab.attach(session)
   if (mode === 'host') startHostServices(session)
   else session.stops.push(watchHost(session))

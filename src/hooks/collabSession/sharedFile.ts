@@ -6,7 +6,7 @@ import { ensureFontReady } from '../../services/fonts/fontReadiness.ts'
 import type { HeskFile, StoreFile } from '../../model/records.ts'
 import { loadFileSlides } from '../../model/slideConversion.ts'
 import type * as Y from 'yjs'
-import { adoptCollabDocument, getCollabDocument, rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
+import { adoptCollabDocument, getCollabDocument, refreshCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from '../saving/openFileView.ts'
@@ -58,7 +58,7 @@ export function loadSharedFileIntoStore(
       backgroundEnabled: true,
     })
     if (slides[0]) showSlide(set, get, slides[0], place)
-    rebindCollabProjection()
+    refreshCollabProjection()
   })
   void prepareFonts(manifest).catch((error: unknown) => console.warn('[collab] fonts of a shared file:', error))
   return cdoc

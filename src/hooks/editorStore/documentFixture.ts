@@ -3,7 +3,7 @@ import { buildFileManifest } from '../../model/fileBuilders.ts'
 import {
   activateCollabProjection,
   forgetAllCollabDocuments,
-  rebindCollabProjection,
+  refreshCollabProjection,
   registerCollabDocument,
 } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -28,6 +28,6 @@ export function openDocument(options: { isLive: boolean }) {
   )
   storeLiveCollabEnabled(options.isLive)
   activateCollabProjection('f')
-  rebindCollabProjection()
+  refreshCollabProjection()
   return cdoc
 }

@@ -7,7 +7,7 @@ import { findVariantKey, placeKey, type VariantPlace } from '../../model/variant
 import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
-import { rebindCollabProjection } from '../collabDocument/documentRegistry.ts'
+import { refreshCollabProjection } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { formatSize } from './canvasSize.ts'
 import { fileIdOf, mirrorSlides } from './documentMirror.ts'
@@ -127,7 +127,7 @@ export function enterVariant(
     renderVersion: state.renderVersion + (isProjected ? 0 : 1),
     ...legacyDesignSize(state, variant),
   }))
-  if (isProjected) rebindCollabProjection()
+  if (isProjected) refreshCollabProjection()
 }
 
 /** Projects of an older kind hold a design whose size follows the canvas. */

@@ -104,10 +104,10 @@ async function importAll(files: readonly File[], name: string, onProgress: OnPro
     const { imported, failed } = await importPsdBatchIntoFile(files, assets, onProgress)
     if (!imported.length) throw new Error(`Could not read ${failed}`)
     onProgress('Saving project...', 88)
-    const filename = await addDesignFile(name, imported, session)
+    const heskFilename = await addDesignFile(name, imported, session)
     const outcome = failed
       ? `Imported ${imported.length} of ${files.length}. Failed: ${failed}`
-      : `Imported ${files.length} PSDs into ${filename}`
+      : `Imported ${files.length} PSDs into ${heskFilename}`
     const differences = imported.flatMap((one) => one.differences || [])
     if (failed || differences.length) toastService.warning([outcome, ...differences].join('. '), lossesShownMs)
     else toastService.success(outcome)

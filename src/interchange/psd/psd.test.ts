@@ -14,8 +14,6 @@ import { readPsdToManifest } from './readPsd.ts'
 vi.mock('../../services/projectFolder/assets/decodePictures.ts', () => ({
   encodeRgbaImage: ({ data }: RgbaPicture) => Promise.resolve(new Blob([data], { type: 'image/png' })),
 }))
-// The search for missing fonts goes on after the last test, when nobody takes its messages any more.
-for (const kind of ['log', 'info', 'warn', 'error'] as const) console[kind] = () => {}
 const pixels = (width: number, height: number) => ({
   width,
   height,

@@ -1,12 +1,12 @@
 import type { LayerTextData, TextStyle, Warp } from 'ag-psd'
 import { decomposeMatrix } from '../../geometry/transform.ts'
 import type { TextWarp } from '../../geometry/warp.ts'
-import type { ManifestLayer, ManifestText } from '../../hooks/editorStore/legacy/manifestLayer.ts'
+import type { ManifestLayer, ManifestTextContent } from '../../hooks/editorStore/legacy/manifestLayer.ts'
 import { measureTextOnCanvas, resolvePsdFont, type PsdFace } from './psdFonts.ts'
 import { psdColorToHex, type Box } from './psdValues.ts'
 
 type Font = PsdFace & { size: number; raw_name: string }
-type TextContent = ManifestText & { text: string; font: Font; lineHeight: number }
+type TextContent = ManifestTextContent & { text: string; font: Font; lineHeight: number }
 const allCapitals = 2
 const leastAngle = 0.05
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n').replaceAll('\u0003', '\n')
@@ -30,7 +30,7 @@ function warpOf({ style = 'none', value, perspective, perspectiveOther }: Warp =
 }
 
 async function runsOf({ text, style, styleRuns = [] }: LayerTextData, scale: number) {
-  const runs: NonNullable<ManifestText['textRuns']> = []
+  const runs: NonNullable<ManifestTextContent['textRuns']> = []
   const placeOf = (offset: number) => withLineFeeds(text.slice(0, offset)).length
   let offset = 0
   for (const run of styleRuns) {

@@ -76,7 +76,7 @@ const listNames = async (fs: VersionedFs, targetPath: string) =>
     .sort()
     .reverse()
 
-async function snapshot(fs: VersionedFs, targetPath: string, now: number): Promise<boolean> {
+async function snapshotNow(fs: VersionedFs, targetPath: string, now: number): Promise<boolean> {
   const current = await fs.readFile(targetPath)
   if (!current) return false
   // Whole or not at all: a version cut short would be listed, and restored, like any other.
@@ -93,7 +93,7 @@ async function snapshot(fs: VersionedFs, targetPath: string, now: number): Promi
 
 /** Takes a version at once, whatever the last one's age. False when there is nothing to copy. */
 export const snapshotFileNow = (fs: VersionedFs, targetPath: string): Promise<boolean> =>
-  snapshot(fs, targetPath, Date.now())
+  snapshotNow(fs, targetPath, Date.now())
 
 /** An atomic write that first keeps what it replaces, at most once every five minutes per file. */
 export async function versionedWrite(fs: VersionedFs, targetPath: string, data: string | Uint8Array): Promise<void> {
@@ -102,7 +102,7 @@ export async function versionedWrite(fs: VersionedFs, targetPath: string, data: 
   // Also when the clock was set back: it may take long to reach the last one again.
   if (last === undefined || Math.abs(now - last) >= SNAPSHOT_DEBOUNCE_MS || fs.isForeign?.(targetPath)) {
     try {
-      await snapshot(fs, targetPath, now)
+      await snapshotNow(fs, targetPath, now)
     } catch (error) {
       console.warn('[versionedWrite] snapshot failed (save continues):', targetPath, error)
     }

@@ -44,7 +44,7 @@ async function heal(fromSrc: string, known: LibraryAssetRef | undefined): Promis
     const toSrc = library?.packSlug && (await fetchPackMedia(library))
     return toSrc && toSrc !== fromSrc ? { fromSrc, toSrc, library } : null
   } catch (error) {
-    if (known) assetPorts.reportMissingLibraryAssets([known])
+    if (known) assetPorts.reportMissingLibraryRefs([known])
     console.warn('[proxyVideoHeal] rendition download failed — keeping the preview', fromSrc, error)
     return null
   }

@@ -60,7 +60,7 @@ export interface ManifestFont {
   /** The PostScript name; where it is given, `family` is already the family. */
   raw_name?: string
 }
-export interface ManifestText {
+export interface ManifestTextContent {
   text?: string
   font?: ManifestFont
   color?: ManifestColor
@@ -118,7 +118,7 @@ export interface ManifestLayer extends AdjustedLayer {
   flipVertical?: boolean
   pivotOverride?: Point
   masks?: LayerMask[]
-  content?: ManifestText
+  content?: ManifestTextContent
   textMode?: 'box' | 'point'
   /** A picture's file, below the manifest's folder. */
   file_path?: string

@@ -21,7 +21,7 @@ export interface AssetPorts {
   resolveValueRef(reference: object, options: { brandId?: string }): unknown
   /** The folder of a project of the workspace, by its manifest id. */
   projectFolder(projectId: string): Promise<string | null> | string | null
-  reportMissingLibraryAssets(references: LibraryAssetRef[]): void
+  reportMissingLibraryRefs(references: LibraryAssetRef[]): void
   /** What is being downloaded, or has been, is not missing. */
   markLibraryAssetComing(reference: LibraryAssetRef, isComing: boolean): void
 }
@@ -37,7 +37,7 @@ export const assetPorts: AssetPorts = {
   },
   resolveValueRef: () => null,
   projectFolder: () => null,
-  reportMissingLibraryAssets() {},
+  reportMissingLibraryRefs() {},
   markLibraryAssetComing() {},
 }
 export function joinAssetPorts(parts: Partial<AssetPorts>): void {

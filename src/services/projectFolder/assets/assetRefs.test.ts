@@ -52,7 +52,7 @@ const stored = url(`${folder}/assets/a b.png`)
 
 it('gives media working addresses from every kind of key, and counts what is missing', async () => {
   const missing = vi.fn()
-  joinAssetPorts({ reportMissingLibraryAssets: missing })
+  joinAssetPorts({ reportMissingLibraryRefs: missing })
   const library = (relPath: string, expectedSize?: number) => ({
     assetRef: { library: { projectId: '', packSlug: 'pack', relPath, expectedSize } },
   })

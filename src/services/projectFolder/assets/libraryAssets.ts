@@ -32,7 +32,7 @@ export async function resolveLibraryAssetRef(
   const path = await findLibraryAsset(reference).catch(() => null)
   const isThere = path !== null && (!host?.fs || (await host.fs.exists(path).catch(() => false)))
   if (!isThere) {
-    if (reportMissing) assetPorts.reportMissingLibraryAssets([reference])
+    if (reportMissing) assetPorts.reportMissingLibraryRefs([reference])
     return null
   }
   if (expectedSize && host?.fs) {

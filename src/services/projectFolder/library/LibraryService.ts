@@ -139,8 +139,8 @@ export class LibraryService extends LibraryQueries {
   refreshSharedProjects = (): Promise<void> => this.shared.refresh()
   setSharedProjects = (roots: readonly SharedRoot[]): Promise<void> => this.shared.set(roots)
   mergeSharedProjects = (budget: ScanBudget = createScanBudget()): Promise<void> => this.shared.merge(budget)
-  refreshParentFolderWatches = (): void => this.shared.parentWatches.refresh()
-  stopAllParentFolderWatches = (): void => this.shared.parentWatches.stopAll()
+  refreshParentFolderWatches = (): void => this.shared.parentFolderWatches.refresh()
+  stopAllParentFolderWatches = (): void => this.shared.parentFolderWatches.stopAll()
 
   desiredWatchRoots(): WatchRoot[] {
     if (!this.places) return []

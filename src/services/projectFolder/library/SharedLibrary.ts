@@ -27,15 +27,15 @@ const entriesBelow = (index: LibraryIndex, folder: string): LibraryIndexJson => 
 /** The project folders outside the workspace, as far as the library's index holds them. */
 export class SharedLibrary {
   roots: readonly SharedRoot[] = []
-  readonly parentWatches: ParentFolderWatches
+  readonly parentFolderWatches: ParentFolderWatches
   private readonly options: SharedLibraryOptions
   private loading: Promise<void> | null = null
-  private probing: Promise<void> | null = null
+  private availabilityProbe: Promise<void> | null = null
   private unsubscribe: () => void = () => {}
 
   constructor(options: SharedLibraryOptions) {
     this.options = options
-    this.parentWatches = new ParentFolderWatches({
+    this.parentFolderWatches = new ParentFolderWatches({
       getRoots: () => this.roots,
       onRegistered: () => this.refresh(),
     })
@@ -53,7 +53,7 @@ export class SharedLibrary {
   async set(roots: readonly SharedRoot[]): Promise<void> {
     this.roots = roots
     await this.merge(createScanBudget())
-    this.parentWatches.refresh()
+    this.parentFolderWatches.refresh()
     await this.options.onRootsChanged()
   }
 
@@ -74,7 +74,7 @@ export class SharedLibrary {
     this.unsubscribe = () => {}
     this.loading = null
     this.roots = []
-    this.parentWatches.stopAll()
+    this.parentFolderWatches.stopAll()
   }
 
   load(): Promise<void> {
@@ -87,7 +87,7 @@ export class SharedLibrary {
       this.roots = await registry.list()
       this.unsubscribe = registry.onChange((roots) => {
         // The host repeats its state each minute. A running probe brings a newer one.
-        if (!this.probing && !jsonValuesEqual(roots, this.roots)) void this.set(roots)
+        if (!this.availabilityProbe && !jsonValuesEqual(roots, this.roots)) void this.set(roots)
       })
     } catch (error) {
       console.warn('[LibraryService] shared project registry unavailable:', error)
@@ -96,12 +96,12 @@ export class SharedLibrary {
   private async probe(): Promise<void> {
     const registry = getSharedRegistry()
     if (!registry || this.roots.every(({ available }) => available !== undefined)) return
-    this.probing ??= registry
+    this.availabilityProbe ??= registry
       .probe()
       .then((roots) => void (this.roots = roots))
       .catch((error: unknown) => console.warn('[LibraryService] shared project availability probe failed:', error))
-      .finally(() => (this.probing = null))
-    await this.probing
+      .finally(() => (this.availabilityProbe = null))
+    await this.availabilityProbe
   }
 
   private forgetUnlisted(): void {

@@ -47,7 +47,7 @@ const identityOf = ({ projectId, relPath }: LibraryAssetRef) => `${projectId}\0$
 /** Each file is imported once for a whole run, however often it is used. */
 function createImporter(assets: AssetService, read: NonNullable<LocalizeOptions['readLibraryBytes']>) {
   const known = new Map<string, Promise<LocalAsset | null>>()
-  const importOnce = async (reference: LibraryAssetRef): Promise<LocalAsset | null> => {
+  const importLibraryAssetOnce = async (reference: LibraryAssetRef): Promise<LocalAsset | null> => {
     const blob = await read(reference)
     if (!blob) return null
     const name = reference.relPath.split('/').pop() || 'asset'
@@ -57,7 +57,7 @@ function createImporter(assets: AssetService, read: NonNullable<LocalizeOptions[
   }
   return (reference: LibraryAssetRef) => {
     const key = identityOf(reference)
-    const asset = known.get(key) ?? importOnce(reference)
+    const asset = known.get(key) ?? importLibraryAssetOnce(reference)
     known.set(key, asset)
     return asset
   }

@@ -123,7 +123,7 @@ it('packs a shared project that may only be read without a change to it', async 
   const reference = { library: { projectId: 'other', relPath: 'assets/p.png' } }
   await disk.writeJSON('p/files/a.hesk', { slides: [slideWith([image('a', { src: 'x', assetRef: reference })])] })
   vi.spyOn(projectPorts, 'sharedProjectForPath').mockReturnValue({ id: 'p', readOnly: true })
-  const report = vi.spyOn(assetPorts, 'reportMissingLibraryAssets')
+  const report = vi.spyOn(assetPorts, 'reportMissingLibraryRefs')
   disk.writes = []
   await createHeskFile('p', disk)
   expect(disk.writes).toEqual([])

@@ -44,7 +44,7 @@ export async function collectContent(projectPath: string, backend: StorageBacken
   const isReadOnly = projectPorts.sharedProjectForPath(project.getAbsolutePath?.('') ?? projectPath)?.readOnly
   const reading = isReadOnly ? { readLibraryBytes: async () => null } : {}
   const { missing } = await localizeProjectFileAssetRefs(projectPath, backend, reading)
-  if (missing.length) assetPorts.reportMissingLibraryAssets(missing)
+  if (missing.length) assetPorts.reportMissingLibraryRefs(missing)
   const listed = await listProjectFiles(project)
   const files = listed.filter((path) => includeExports || !path.startsWith('exports/'))
   onProgress?.(`Compressing ${files.length} files...`, 10)

@@ -214,7 +214,7 @@ let isScheduled = false
 const whenIdle = (work: () => void) =>
   'requestIdleCallback' in globalThis ? requestIdleCallback(work, { timeout: 10_000 }) : setTimeout(work)
 
-async function sweepOpenProject(): Promise<void> {
+async function sweepExportCachesForProject(): Promise<void> {
   try {
     const project = getCurrentProjectService()
     // What somebody else's computer exports there is not ours to judge.
@@ -235,5 +235,5 @@ async function sweepOpenProject(): Promise<void> {
 export function scheduleExportCacheSweep(): void {
   if (isScheduled) return
   isScheduled = true
-  setTimeout(() => whenIdle(() => void sweepOpenProject()), sweepAfterMs)
+  setTimeout(() => whenIdle(() => void sweepExportCachesForProject()), sweepAfterMs)
 }

@@ -31,32 +31,32 @@ const typeOf = (path: string) => {
 
 /** A published content pack: changes wait here until they are sent together. */
 export class PackStorageBackend implements StorageBackend {
-  private readonly published: S3StorageBackend
+  private readonly readBackend: S3StorageBackend
   private readonly place: PackPlace
-  private readonly pending = new Map<string, PendingWrite>()
-  private readonly written = new Map<string, Uint8Array<ArrayBuffer>>()
+  private readonly pendingWrites = new Map<string, PendingWrite>()
+  private readonly localCache = new Map<string, Uint8Array<ArrayBuffer>>()
 
   constructor(place: PackPlace) {
     this.place = place
-    this.published = new S3StorageBackend(place.baseUrl)
+    this.readBackend = new S3StorageBackend(place.baseUrl)
   }
 
   async readFile(path: string) {
-    return this.written.get(path) ?? this.published.readFile(path)
+    return this.localCache.get(path) ?? this.readBackend.readFile(path)
   }
   async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
     const bytes = await toBytes(data)
     const mimeType = data instanceof Blob ? data.type || 'application/octet-stream' : typeOf(path)
-    this.pending.set(path, { path, data: bytes, mimeType })
-    this.written.set(path, bytes)
+    this.pendingWrites.set(path, { path, data: bytes, mimeType })
+    this.localCache.set(path, bytes)
   }
   deleteFile(): Promise<void> {
     return Promise.reject(new Error('Delete not supported for S3 projects. Contact administrator.'))
   }
   /** Fails while the server can't be reached: "no" would let a caller start the file anew. */
   async fileExists(path: string) {
-    if (this.written.has(path)) return true
-    const state = await this.published.look(path)
+    if (this.localCache.has(path)) return true
+    const state = await this.readBackend.look(path)
     if (state === 'unknown') throw new Error(`Can't tell whether ${path} exists: the pack's server does not answer`)
     return state === 'there'
   }
@@ -69,18 +69,18 @@ export class PackStorageBackend implements StorageBackend {
   }
 
   getPackName = (): string => this.place.packName
-  hasPendingWrites = (): boolean => this.pending.size > 0
-  getPendingWriteCount = (): number => this.pending.size
-  getPendingWritePaths = (): string[] => [...this.pending.keys()]
+  hasPendingWrites = (): boolean => this.pendingWrites.size > 0
+  getPendingWriteCount = (): number => this.pendingWrites.size
+  getPendingWritePaths = (): string[] => [...this.pendingWrites.keys()]
   discardPendingWrites(): void {
-    this.pending.clear()
-    this.written.clear()
+    this.pendingWrites.clear()
+    this.localCache.clear()
   }
 
   /** Sends everything that waits. What is written meanwhile waits for the next time. */
   async saveAllPending(onProgress?: (done: number, total: number) => void): Promise<PackSaveResult> {
     const failed = (error: string) => ({ success: false, savedFiles: [], error })
-    const sent = [...this.pending.values()]
+    const sent = [...this.pendingWrites.values()]
     if (!sent.length) return { success: true, savedFiles: [] }
     try {
       const token = await this.place.getAccessToken()
@@ -99,7 +99,7 @@ export class PackStorageBackend implements StorageBackend {
         const body = (await answer.json().catch(() => ({}))) as { error?: string } | null
         return failed(body?.error || `Save failed: ${answer.status}`)
       }
-      for (const write of sent) if (this.pending.get(write.path) === write) this.pending.delete(write.path)
+      for (const write of sent) if (this.pendingWrites.get(write.path) === write) this.pendingWrites.delete(write.path)
       return { success: true, savedFiles: sent.map((write) => write.path) }
     } catch (error) {
       return failed((error instanceof Error && error.message) || 'Save failed')
