@@ -6,14 +6,14 @@ import Divider from '@mui/material/Divider'
 import ListItemButton from '@mui/material/ListItemButton'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { checkPackUpdate, downloadPackUpdateCopy, type PackUpdateStatus } from '../hooks/packs/packUpdates.ts'
+import { checkPackUpdate, downloadPackUpdateCopy, type PackUpdateCheck } from '../hooks/packs/packUpdates.ts'
 import { useProjectFolderContext } from '../hooks/projectFolder/useProjectFolderV2.tsx'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { errorText } from '../services/app/errorText.ts'
 import { toastService } from '../services/app/toastService.ts'
 import type { PackOrigin } from '../services/packs/packManifest.ts'
 
-type PanelState = 'idle' | 'checking' | 'downloading' | PackUpdateStatus
+type PanelState = 'idle' | 'checking' | 'downloading' | PackUpdateCheck
 const texts: Partial<Record<PanelState, string>> = {
   current: "You're on the latest version.",
   offline: "Couldn't check for updates. Try again when you're back online.",

@@ -3,7 +3,7 @@ import { resolveLayerAssetSources } from '../services/projectFolder/assets/asset
 import type { StoreVariant } from '../model/records.ts'
 import { toDataUrl } from '../services/projectFolder/storage/dataUrl.ts'
 import { loadThemeSwatches } from '../services/themes/themeContent.ts'
-import { lendThemeSwatches } from '../services/themes/themeSwatches.ts'
+import { importThemeSwatches } from '../services/themes/themeSwatches.ts'
 import { withPosterStills } from './posterStills.ts'
 import { previewPorts } from './previewPorts.ts'
 import { enqueueThumbnailRender } from './renderQueue.ts'
@@ -31,7 +31,7 @@ function sizeWithin({ width, height }: Size, sizePx: number): Size {
 /** With the swatches and media of the project that lent its template. */
 export async function asLent(variant: Pictured, lender: string): Promise<Pictured> {
   const swatches = await loadThemeSwatches(lender).catch(() => ({}))
-  const { value } = lendThemeSwatches(variant, swatches, previewPorts.resolverContext().projectSwatches ?? {})
+  const { value } = importThemeSwatches(variant, swatches, previewPorts.resolverContext().projectSwatches ?? {})
   return { ...value, layers: await resolveLayerAssetSources(value.layers, lender) }
 }
 

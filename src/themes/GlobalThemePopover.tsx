@@ -9,7 +9,14 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { reThemeTarget } from '../projects/files/reThemeTarget.ts'
 import { stylesSlides, type Theme } from '../services/themes/themeRecords.ts'
 import { themesPanel } from './panel/panelState.ts'
-import { duplicateTheme, editInDesigner, openThemeDialog, refreshOrTell, removeTheme, told } from './themeActions.ts'
+import {
+  duplicateTheme,
+  editThemeInDesigner,
+  openThemeDialog,
+  refreshOrTell,
+  removeTheme,
+  told,
+} from './themeActions.ts'
 import { ThemeTile, type ThemeTileActions } from './ThemeTile.tsx'
 import { useThemeCoverUrls } from './useThemeCoverUrls.ts'
 
@@ -18,6 +25,8 @@ const withTheme = (act: (theme: Theme) => unknown) => (themeId: string) => {
   const theme = get().getThemeById(themeId)
   if (theme) void act(theme)
 }
+const withKeysOfThisSystem = (text: string) =>
+  navigator.platform.startsWith('Mac') ? text : text.replace('Cmd-', 'Ctrl-')
 const browseLook = {
   minHeight: 96,
   color: 'text.secondary',
@@ -49,7 +58,7 @@ export default function GlobalThemePopover({ anchor, close }: { anchor: HTMLElem
       get().setActiveTheme(themeId)
       apply()
     },
-    onEdit: (themeId) => closing(() => editInDesigner(themeId))(),
+    onEdit: (themeId) => closing(() => editThemeInDesigner(themeId))(),
     onDuplicate: withTheme(duplicateTheme),
     onDelete: withTheme(removeTheme),
   }
@@ -116,7 +125,11 @@ export default function GlobalThemePopover({ anchor, close }: { anchor: HTMLElem
           </Button>
           <Typography variant="caption" component="p" color="textSecondary" sx={{ mt: 0.5 }}>
             {reason ??
-              `Re-styles every slide in ${target ? 'this presentation' : 'the open design'}. ${navigator.platform.startsWith('Mac') ? 'Cmd' : 'Ctrl'}-Z undoes it.`}
+              withKeysOfThisSystem(
+                target
+                  ? 'Re-styles every slide in this presentation. Cmd-Z undoes it.'
+                  : 'Re-styles every slide in the open design. Cmd-Z undoes it.',
+              )}
           </Typography>
         </Box>
         <Button variant="outlined" onClick={closing(() => openThemeDialog({ kind: 'style' }))}>

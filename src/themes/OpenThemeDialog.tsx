@@ -1,5 +1,5 @@
 import { ChangeRoleDialog } from './ChangeRoleDialog.tsx'
-import { NewThemeDialog } from './NewThemeDialog.tsx'
+import { CreateThemeDialog } from './CreateThemeDialog.tsx'
 import { ThemeStyleModal } from './style/ThemeStyleModal.tsx'
 import { SwitchThemeDialog } from './SwitchThemeDialog.tsx'
 import { TemplatesDialog } from './TemplatesDialog.tsx'
@@ -9,7 +9,7 @@ import { UseTemplateDialog } from './UseTemplateDialog.tsx'
 
 const { close } = themeDialogs
 export function OpenThemeDialog({ dialog }: { dialog: ThemeDialog }) {
-  if (dialog.kind === 'new') return <NewThemeDialog onClose={close} onSubmit={createTheme} />
+  if (dialog.kind === 'new') return <CreateThemeDialog onClose={close} onSubmit={createTheme} />
   if (dialog.kind === 'style') return <ThemeStyleModal themeId={dialog.themeId} onClose={close} />
   if (dialog.kind === 'use-template') return <UseTemplateDialog slideId={dialog.slideId} onClose={close} />
   if (dialog.kind === 'templates') return <TemplatesDialog onClose={close} />

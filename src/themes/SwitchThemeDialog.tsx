@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react'
 import { previewSlideInTheme } from '../hooks/themes/templatePictures.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { StoreSlide } from '../model/records.ts'
-import { editInDesigner, switchTheme } from './themeActions.ts'
+import { editThemeInDesigner, switchTheme } from './themeActions.ts'
 import { ThemeChooserDialog } from './ThemeChooserDialog.tsx'
 import { themeDialogs } from './themeDialogs.ts'
 import type { RenderPreview } from './useThemePreviews.ts'
@@ -31,7 +31,7 @@ export function SwitchThemeDialog({ fileId, onClose }: { fileId?: string | undef
       onPick={(id) => void switchTheme(id, fileId)}
       onClose={onClose}
       onCreateNew={() => themeDialogs.open({ kind: 'new' })}
-      onEditTheme={(themeId) => void editInDesigner(themeId)}
+      onEditTheme={(themeId) => void editThemeInDesigner(themeId)}
       {...(slide && { renderPreview: render })}
     />
   )

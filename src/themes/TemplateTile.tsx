@@ -4,7 +4,7 @@ import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useEffect, useRef, useState, type RefObject } from 'react'
 import { loadAllTemplates, loadTemplates } from '../hooks/themes/applyTheme.ts'
-import { templatePicture } from '../hooks/themes/templatePictures.ts'
+import { renderThemeSlidePreview } from '../hooks/themes/templatePictures.ts'
 import type { StoreSlide } from '../model/records.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 
@@ -31,7 +31,7 @@ export function TemplatePicture({ template, projectPath }: { template: StoreSlid
       made = URL.createObjectURL(picture)
       setUrl(made)
     }
-    templatePicture(template, projectPath).then(show, () => {})
+    renderThemeSlidePreview(template, projectPath).then(show, () => {})
     return () => {
       isOver = true
       if (made) URL.revokeObjectURL(made)

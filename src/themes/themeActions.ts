@@ -7,7 +7,7 @@ import { toastService } from '../services/app/toastService.ts'
 import { getProjectListing } from '../services/projectFolder/library/projectListing.ts'
 import { designateProjectAsTheme } from '../services/themes/themeDesignationRegistry.ts'
 import type { TemplateRef, Theme } from '../services/themes/themeRecords.ts'
-import type { CreateThemeRequest } from './NewThemeDialog.tsx'
+import type { CreateThemeRequest } from './CreateThemeDialog.tsx'
 import { themesPanel } from './panel/panelState.ts'
 import { themeDialogs, type ThemeDialog } from './themeDialogs.ts'
 
@@ -34,7 +34,7 @@ export function refreshOrTell(): void {
   refreshThemes().catch((error: unknown) => toastService.error(messageOf(error)))
 }
 
-export const editInDesigner = async (themeId: string): Promise<void> => {
+export const editThemeInDesigner = async (themeId: string): Promise<void> => {
   themeDialogs.close()
   themesPanel.close()
   await editTheme(get, themeId)
@@ -82,7 +82,7 @@ export const duplicateTheme = async ({ id, name }: Theme): Promise<void> => {
     await get().createThemeFromBaseAction({ baseThemeId: id, name: `${name} Copy` })
     toastService.success(`Duplicated "${name}"`)
   } catch (error) {
-    console.error('[themes] duplicate failed', error)
+    console.error('[ActiveThemeChip] duplicate failed', error)
     toastService.error('Could not duplicate theme.')
   }
 }
@@ -115,7 +115,7 @@ export async function removeTheme(theme: Theme): Promise<void> {
   try {
     await get().deleteTheme(theme.id)
   } catch (error) {
-    console.error('[themes] delete theme failed', error)
+    console.error('[ActiveThemeChip] delete theme failed', error)
     toastService.error('Could not delete theme.')
   }
 }

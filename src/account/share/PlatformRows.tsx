@@ -112,7 +112,12 @@ function PlatformRow(props: RowProps) {
         <Button
           variant="outlined"
           aria-label={`Connect ${labels[platform]}`}
-          onClick={() => run(() => connect(platform), 'Failed to initiate connection')}
+          onClick={() =>
+            run(
+              () => connect(platform),
+              platform === 'slack' ? 'Failed to initiate Slack connection' : 'Failed to initiate connection',
+            )
+          }
         >
           Connect
         </Button>

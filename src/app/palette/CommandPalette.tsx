@@ -10,7 +10,7 @@ import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { PaletteActionsMenu } from './PaletteActionsMenu.tsx'
 import { PaletteProviderChips } from './PaletteProviderChips.tsx'
 import { PaletteResultRow } from './PaletteResultRow.tsx'
-import { commandPalette, usePaletteState } from '../../ui/palette/paletteState.ts'
+import { commandPalette, useCommandPalette } from '../../ui/palette/paletteState.ts'
 import type { PaletteAction, PaletteContext, PaletteGroup, PaletteResult } from '../../ui/palette/types.ts'
 import { usePaletteContext } from './usePaletteContext.ts'
 import { usePaletteSearch } from './usePaletteSearch.ts'
@@ -51,8 +51,8 @@ const List = styled(Command.List)({
 })
 const Note = styled('div')({ padding: '14px 8px', color: 'var(--text-secondary)' })
 
-const setQuery = (query: string) => usePaletteState.setState({ query })
-const setProviderId = (providerId: string | null) => usePaletteState.setState({ providerId })
+const setQuery = (query: string) => useCommandPalette.setState({ query })
+const setProviderId = (providerId: string | null) => useCommandPalette.setState({ providerId })
 
 const identityOf = ({ id, title }: PaletteResult) => `${id}__${title}`
 
@@ -131,8 +131,8 @@ function useHighlight(groups: readonly PaletteGroup[], query: string) {
 const movingKeys = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End'])
 
 function PaletteContent() {
-  const query = usePaletteState((state) => state.query)
-  const providerId = usePaletteState((state) => state.providerId)
+  const query = useCommandPalette((state) => state.query)
+  const providerId = useCommandPalette((state) => state.providerId)
   const context = usePaletteContext()
   const found = usePaletteSearch(query, context, providerId)
   // Until something is typed all commands are listed, and what stood below them would never be seen.
@@ -184,7 +184,7 @@ function PaletteContent() {
 
 /** One search over everything that can be opened, used or done. */
 export function CommandPalette() {
-  const isDragging = usePaletteState((state) => state.isDragging)
+  const isDragging = useCommandPalette((state) => state.isDragging)
   return (
     <Dialog
       open

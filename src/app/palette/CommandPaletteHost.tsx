@@ -1,6 +1,6 @@
 import { createElement, lazy, Suspense, useEffect, useState, type ComponentType } from 'react'
 import { projectStarted } from '../../projects/projectStart.ts'
-import { usePaletteState } from '../../ui/palette/paletteState.ts'
+import { useCommandPalette } from '../../ui/palette/paletteState.ts'
 
 const NameNewPresentation = lazy(async () => ({
   default: (await import('./NameNewPresentation.tsx')).NameNewPresentation,
@@ -19,8 +19,8 @@ function usePalette(isWanted: boolean): ComponentType | null {
 
 /** Over every screen. */
 export function CommandPaletteHost() {
-  const isOpen = usePaletteState((state) => state.isOpen)
-  const naming = usePaletteState((state) => state.naming)
+  const isOpen = useCommandPalette((state) => state.isOpen)
+  const naming = useCommandPalette((state) => state.naming)
   const Palette = usePalette(isOpen)
   return (
     <>

@@ -5,12 +5,12 @@ import {
   type NewContentLocation,
 } from '../../projects/newPresentation/createPresentationFromMedia.ts'
 import { NewPresentationDialog } from '../../projects/newPresentation/NewPresentationDialog.tsx'
-import { usePaletteState } from '../../ui/palette/paletteState.ts'
+import { useCommandPalette } from '../../ui/palette/paletteState.ts'
 import { addToTarget, palettePlaylist } from '../../ui/palette/playlistPort.ts'
 import type { PaletteFillTarget } from '../../ui/palette/types.ts'
 
 const failed = 'Could not create the presentation.'
-const close = () => usePaletteState.setState({ naming: null })
+const close = () => useCommandPalette.setState({ naming: null })
 
 interface Props {
   media: PlaceableMedia

@@ -8,7 +8,7 @@ import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Box from '@mui/material/Box'
 import { useEffect, useRef, useState } from 'react'
 import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
-import { commandPalette, usePaletteState } from '../../ui/palette/paletteState.ts'
+import { commandPalette, useCommandPalette } from '../../ui/palette/paletteState.ts'
 import { PRESENTATION_DRAG_TYPE } from '../../ui/palette/presentationDrag.ts'
 import type { Icon, PaletteContext, PaletteResult } from '../../ui/palette/types.ts'
 import { MEDIA_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
@@ -83,10 +83,10 @@ export const PaletteResultRow = ({ result, context }: { result: PaletteResult; c
       onDragStart={({ dataTransfer }) => {
         dataTransfer.effectAllowed = 'copy'
         dataTransfer.setData(media ? MEDIA_DRAG_TYPE : PRESENTATION_DRAG_TYPE, JSON.stringify(media ?? presentation))
-        usePaletteState.setState({ isDragging: true })
+        useCommandPalette.setState({ isDragging: true })
       }}
       onDragEnd={({ dataTransfer }) => {
-        if (dataTransfer.dropEffect === 'none') usePaletteState.setState({ isDragging: false })
+        if (dataTransfer.dropEffect === 'none') useCommandPalette.setState({ isDragging: false })
         else commandPalette.close()
       }}
       sx={{ display: 'flex', alignItems: 'center', gap: 1.5, width: '100%', minWidth: 0 }}

@@ -9,7 +9,7 @@ import type { LibraryProjectEntry } from '../../services/projectFolder/library/l
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { openLibraryFile } from '../../projects/files/openProjectFile.ts'
-import { usePaletteState } from '../../ui/palette/paletteState.ts'
+import { useCommandPalette } from '../../ui/palette/paletteState.ts'
 import { addToTarget, palettePlaylist } from '../../ui/palette/playlistPort.ts'
 import type { PaletteContext } from '../../ui/palette/types.ts'
 import { insertIconLayer } from './insertIconLayer.ts'
@@ -67,7 +67,7 @@ export function usePaletteContext(): PaletteContext {
     ids.length === 1 && layers.find(({ id }) => id === ids[0])?.type === 'shape' ? ids[0]! : null,
   )
   const hasSlide = useEditorStore((state) => state.activeSlideId !== null)
-  const fillTarget = usePaletteState((state) => state.fillTarget)
+  const fillTarget = useCommandPalette((state) => state.fillTarget)
   const { target } = palettePlaylist.use()
   return useMemo(() => {
     const isDesigning = mode === 'design' && hasSlide
@@ -84,7 +84,7 @@ export function usePaletteContext(): PaletteContext {
       ...(target && {
         addToCurrentPlaylist: (presentation) => void addToTarget(target, presentation, fillTarget),
         addMediaToCurrentPlaylist: (media, defaultName) =>
-          usePaletteState.setState({ naming: { media, defaultName, fillTarget } }),
+          useCommandPalette.setState({ naming: { media, defaultName, fillTarget } }),
         ...(fillTarget && { playlistFillTarget: { label: fillTarget.label } }),
       }),
     }

@@ -2,7 +2,7 @@ import { lazy, useEffect } from 'react'
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { ShareDialogHost, startAccount } from '../../account/index.ts'
 import { BrandKitHost } from '../../brands/index.ts'
-import { EditorFrame } from '../frame/EditorFrame.tsx'
+import { MainWorkspace } from '../frame/MainWorkspace.tsx'
 import { filePorts } from '../../projects/files/filePorts.ts'
 import { framePorts } from '../../ui/requests/framePorts.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
@@ -101,7 +101,7 @@ export function AppRoot() {
   }, [])
   return (
     <Gates>
-      <EditorFrame />
+      <MainWorkspace />
       <ExportDialogs />
       <ProPresenterDialogs />
       <DroppedFilesHost />

@@ -23,7 +23,7 @@ interface Props {
   statusLabel?: string | null
   badge?: string
   /** What opens under the card's first row. */
-  body?: { content: ReactNode; isOpen: boolean; onToggle: () => void }
+  body?: { content: ReactNode; isOpen: boolean; onToggleExpand: () => void }
   /** Who is signed in there. */
   meta?: ReactNode
   /** Controls at the right. */
@@ -62,7 +62,12 @@ export const ConnectionCard = ({
       </Typography>
       {children}
       {body && (
-        <IconButton size="small" aria-label={`${name} settings`} aria-expanded={body.isOpen} onClick={body.onToggle}>
+        <IconButton
+          size="small"
+          aria-label={`${name} settings`}
+          aria-expanded={body.isOpen}
+          onClick={body.onToggleExpand}
+        >
           <ExpandMore fontSize="small" sx={{ rotate: body.isOpen ? '180deg' : '0deg' }} />
         </IconButton>
       )}

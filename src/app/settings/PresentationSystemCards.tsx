@@ -193,7 +193,7 @@ function ProgramCard({ program, badge }: { program: Program; badge: string | und
     if (status === 'connected' || status === 'error') setOpen(true)
   }
   const isConnected = status === 'connected'
-  const body = { content: <Body program={program} shown={shown} />, isOpen, onToggle: () => setOpen(!isOpen) }
+  const body = { content: <Body program={program} shown={shown} />, isOpen, onToggleExpand: () => setOpen(!isOpen) }
   return (
     <ConnectionCard
       icon={<SlideshowOutlined />}

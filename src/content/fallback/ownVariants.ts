@@ -50,6 +50,9 @@ export function findSameShapeVariant(slide: HeskSlide, { width, height }: Size):
   return all.find(hasSize) ?? all.find(hasShape) ?? null
 }
 
+export interface ReformatResult extends VariantEntry {
+  rung: 'reflow' | 'letterbox'
+}
 function tryReflow(
   slide: HeskSlide,
   { layers, canvasSize }: HeskSlideVariant,
@@ -69,12 +72,17 @@ function tryReflow(
 }
 
 /** The slide's own design in another shape; whole and in the middle where it can't be reflowed. */
-export function reformatVariant(slide: HeskSlide, source: HeskSlideVariant, { width, height }: Size, formatId: string) {
+export function reformatVariant(
+  slide: HeskSlide,
+  source: HeskSlideVariant,
+  { width, height }: Size,
+  formatId: string,
+): ReformatResult {
   const canvasSize = { width, height }
   const reflowed = tryReflow(slide, source, canvasSize, formatId)
   const layers = reflowed ?? fitLayersToCanvas(source.layers, source.canvasSize, canvasSize)
   const { transition: _own, projection: _stamp, ...rest } = source
   const variant: HeskSlideVariant = { ...rest, canvasSize, layers, reformatRulesVersion }
   const variantKey = getVariantKey(slide.primaryLanguage || 'en', formatId, 'main')
-  return { variantKey, variant, rung: reflowed ? ('reflow' as const) : ('letterbox' as const) }
+  return { variantKey, variant, rung: reflowed ? 'reflow' : 'letterbox' }
 }

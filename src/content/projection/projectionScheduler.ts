@@ -91,8 +91,7 @@ function findEroded({ slides, isConsidered }: Drain): ErodedSlide[] {
   )
 }
 const erosionNote = (count: number) =>
-  `${count} ${count === 1 ? "slide's" : "slides'"} re-themeable source was dropped by an older version of Hesk Editor. ` +
-  'The slides still show exactly what they showed before.'
+  `${count} ${count === 1 ? "slide's" : "slides'"} re-themeable source was dropped by an older version of Hesk Editor. The slides still show exactly what they showed before.`
 
 function decideStream({ members, source, templates, templateOf }: Stream, drain: Drain) {
   const { trigger, themeChangeConsented, currentThemeId: themeId } = drain

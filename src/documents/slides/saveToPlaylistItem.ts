@@ -3,7 +3,7 @@ import { patchHeldDocument } from '../../hooks/documents/openDocuments.ts'
 import { askedHandoff, type PlaylistHandoff } from '../../hooks/documents/playlistHandoff.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { changePlaylistItems, deckIdOf, findPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
-import { currentProjectPath } from '../../hooks/themes/currentProject.ts'
+import { resolveCurrentProjectPath } from '../../hooks/themes/currentProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
@@ -47,7 +47,7 @@ export async function saveHighlightsToPlaylistItem(documentId: string): Promise<
     const fileId = presentationFileForDocument(get(), documentId)
     if (!fileId) return toastService.error('No slides to save yet — highlight something first.')
     const presentation = { projectId: projectFolder().project?.id ?? '', fileId }
-    const folder = currentProjectPath(get())
+    const folder = resolveCurrentProjectPath(get())
     // The playlist finds its rows' files in the library.
     if (folder) await getLibraryService().indexProjectFolder(folder)
     if (!handoff.itemId) return await addRow(documentId, handoff.playlistId, { source: 'hesk', ...presentation })

@@ -11,7 +11,7 @@ import { useEmptyProjectInvitation } from '../projects/useEmptyProjectInvitation
 import { defaultLayoutTheme } from '../../hooks/home/homePage.ts'
 import { SurfaceContext } from '../../ui/surface/surface.ts'
 import { headerLook, SurfacePage } from '../../ui/surface/SurfacePage.tsx'
-import { useHomeSurface } from './useHomeSurface.ts'
+import { useHomeLayoutController } from './useHomeLayoutController.ts'
 import { loadLinkedDocuments, useDocLinks } from '../../documents/index.ts'
 
 const LayoutEditor = lazy(async () => ({ default: (await import('../../ui/surface/LayoutEditor.tsx')).LayoutEditor }))
@@ -49,7 +49,7 @@ function ShownPage() {
 export function DashboardMode() {
   const isEditing = useEditorStore((state) => state.homeEditingLayout)
   const packSlug = useEditorStore((state) => state.homeActivePackSlug)
-  const surface = useHomeSurface()
+  const surface = useHomeLayoutController()
   const { pageBgColor } = surface.page.theme ?? defaultLayoutTheme
   // The start may still make a first project.
   useEffect(() => void projectStarted().then(() => useEditorStore.getState().homeInitLayout()), [])

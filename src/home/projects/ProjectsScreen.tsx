@@ -35,9 +35,9 @@ interface GridProps {
   projects: readonly ProjectSummary[]
   onNewProject?: () => void
   /** Without it the projects can neither be renamed nor deleted. */
-  onDelete?: (project: ProjectSummary) => Promise<void>
+  onDeleteProject?: (project: ProjectSummary) => Promise<void>
 }
-function ProjectCardGrid({ projects, onNewProject, onDelete }: GridProps) {
+function ProjectCardGrid({ projects, onNewProject, onDeleteProject }: GridProps) {
   const openPath = useEditorStore((state) => state.currentProjectPath)
   return (
     <Box
@@ -61,7 +61,8 @@ function ProjectCardGrid({ projects, onNewProject, onDelete }: GridProps) {
           onShowInFinder={actions.showInFolder}
           onUseAsTheme={actions.makeTheme}
           // Its folder belongs to everybody who shares it.
-          {...(onDelete && project.origin !== 'shared' && { onRename: actions.renameProject, onDelete })}
+          {...(onDeleteProject &&
+            project.origin !== 'shared' && { onRename: actions.renameProject, onDelete: onDeleteProject })}
         />
       ))}
     </Box>
@@ -105,7 +106,7 @@ function ProjectList() {
         </Alert>
       )}
       {projects.length > 0 && (
-        <ProjectCardGrid projects={projects} onNewProject={newProject} onDelete={actions.deleteProject} />
+        <ProjectCardGrid projects={projects} onNewProject={newProject} onDeleteProject={actions.deleteProject} />
       )}
       {!projects.length && (isLoading ? <CircularProgress aria-label="Loading" size={28} /> : !error && <NoProjects />)}
       {library && (
@@ -121,7 +122,7 @@ function ProjectList() {
           <Typography variant="h2" sx={{ mt: 4, mb: 1.5 }}>
             Downloaded packs
           </Typography>
-          <ProjectCardGrid projects={libraryProjects} onDelete={actions.removePack} />
+          <ProjectCardGrid projects={libraryProjects} onDeleteProject={actions.removePack} />
         </>
       )}
     </Box>

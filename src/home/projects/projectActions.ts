@@ -52,7 +52,7 @@ export async function renameProject({ path }: ProjectSummary, name: string): Pro
 export async function deleteProject(project: ProjectSummary): Promise<void> {
   const isSure = await confirmService.confirm({
     title: `Delete "${project.name}"?`,
-    body: 'The project with all its files and media is deleted from this computer.',
+    body: 'The project with all its files and media is deleted from this computer. This cannot be undone.',
     confirmLabel: 'Delete',
     confirmColor: 'error',
   })

@@ -5,14 +5,14 @@ import { toStoredSlides } from '../../model/slideConversion.ts'
 import { changeSwatches } from '../../services/projectFolder/project/swatchesFile.ts'
 import { crossThemeAssetBoundaryForSlides } from '../../services/themes/themeBoundary.ts'
 import { loadThemeSwatches, themeFolder } from '../../services/themes/themeContent.ts'
-import { lendThemeSwatches } from '../../services/themes/themeSwatches.ts'
+import { importThemeSwatches } from '../../services/themes/themeSwatches.ts'
 import { isOpenProject } from './openProjectFiles.ts'
 
 async function intoClosedProject(slides: readonly StoreSlide[], source: string, target: string) {
   const theirs = await loadThemeSwatches(source)
   let lent = slides
   await changeSwatches(themeFolder(target), (file) => {
-    const { value, added } = lendThemeSwatches(slides, theirs, file.swatches ?? {})
+    const { value, added } = importThemeSwatches(slides, theirs, file.swatches ?? {})
     lent = value
     return Object.keys(added).length ? { ...file, swatches: { ...file.swatches, ...added } } : null
   })

@@ -14,8 +14,8 @@ import { patchHeldDocument, setActiveDocument } from './openDocuments.ts'
 
 const { getState: get, setState: set } = useEditorStore
 
-function documentFor(action: string, documentId = get().activeDocumentId): EditorDocument | undefined {
-  if (!documentId) console.warn(`[themes] ${action}: no document id`)
+function documentFor(complaint: string, documentId = get().activeDocumentId): EditorDocument | undefined {
+  if (!documentId) console.warn(complaint)
   return findDocument(get(), documentId)
 }
 
@@ -64,7 +64,7 @@ async function createHandoffPresentation(document: EditorDocument): Promise<stri
 
 const creations = new Map<string, Promise<string | null>>()
 export async function ensurePresentationForDocument(documentId?: string): Promise<string | null> {
-  const document = documentFor('ensurePresentationForDocument', documentId)
+  const document = documentFor('[themes] ensurePresentationForDocument: no document id', documentId)
   if (!document) return null
   const key = documentKeyOf(document)
   const known = presentationFileForDocument(get(), document.id) ?? creations.get(key)
@@ -75,7 +75,7 @@ export async function ensurePresentationForDocument(documentId?: string): Promis
 }
 
 export async function addNewPresentationCopy(documentId?: string): Promise<string | null> {
-  const document = documentFor('addNewPresentationCopyForDocument', documentId)
+  const document = documentFor('[themes] addNewPresentationCopyForDocument: no document id', documentId)
   return document ? createHandoffPresentation(document) : null
 }
 
@@ -122,7 +122,7 @@ export async function setCreationTheme(documentId: string, themeId: string | nul
 
 /** A new presentation with copies of the slides that the open document has made. */
 export async function handoffGeneratedSlidesToCreate(): Promise<string | null> {
-  const document = documentFor('handoff')
+  const document = documentFor('[themes] handoff: no active document')
   if (!document) return null
   const made = slidesOfFile(get(), presentationFileForDocument(get(), document.id) ?? '')
   const fileId = await createHandoffPresentation(document)

@@ -9,7 +9,7 @@ import { useEditorStore } from '../useEditorStore.ts'
 import { findCatalogPack, readLatestCatalog, refreshInstalledPacks } from './catalog.ts'
 import { hydratePack, runPackTask, type HydrationLevel } from './packHydration.ts'
 
-export type PackUpdateStatus = 'current' | 'update-available' | 'offline'
+export type PackUpdateCheck = 'current' | 'update-available' | 'offline'
 const { getState } = useEditorStore
 
 const readLatest = async (slug: string): Promise<CatalogPack | undefined> =>
@@ -35,11 +35,7 @@ export function runPackUpdate(slug: string): Promise<void> {
   })
 }
 
-export async function checkPackUpdate({
-  packSlug,
-  originVersion,
-  downloadedAt,
-}: PackOrigin): Promise<PackUpdateStatus> {
+export async function checkPackUpdate({ packSlug, originVersion, downloadedAt }: PackOrigin): Promise<PackUpdateCheck> {
   try {
     const pack = await readLatest(packSlug)
     return pack && isNewerThanCopy(pack, originVersion, downloadedAt) ? 'update-available' : 'current'

@@ -19,8 +19,8 @@ import type { DrainOptions } from '../editorStore/projectionSlice.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { versionedPathOf } from '../saving/restoreVersion.ts'
-import { withLentSwatches } from '../themes/applyTheme.ts'
-import { currentProjectPath } from '../themes/currentProject.ts'
+import { importThemeSwatchesIntoStore } from '../themes/applyTheme.ts'
+import { resolveCurrentProjectPath } from '../themes/currentProject.ts'
 import { waitForThemes } from '../themes/followThemes.ts'
 import { buildProjectionDeps, themeIdOfFile } from './projectionDeps.ts'
 import { setOfFile, slidesOfFile } from './projectedSlides.ts'
@@ -36,13 +36,13 @@ async function withThemeMedia(
   const [themeProjectPath, ...additionalSourceProjectPaths] = lenders
   if (!writes.length || !themeProjectPath) return writes
   try {
-    const layerSets = await withLentSwatches(
+    const layerSets = await importThemeSwatchesIntoStore(
       get,
       themeProjectPath,
       writes.map(({ layers }) => layers),
     )
     const crossing = { themeProjectPath, additionalSourceProjectPaths, layerSets, via: 'projection drain' }
-    const crossed = await crossThemeAssetBoundary({ ...crossing, targetProjectPath: currentProjectPath(get()) })
+    const crossed = await crossThemeAssetBoundary({ ...crossing, targetProjectPath: resolveCurrentProjectPath(get()) })
     return writes.map((write, at) => ({ ...write, layers: crossed[at]! }))
   } catch (error) {
     console.warn('[projection] theme media could not be brought across; words still poured', error)

@@ -10,7 +10,7 @@ import { resolveEditorThemeId } from '../editorStore/editorTheme.ts'
 import { mirrorFileLists } from '../editorStore/fileLists.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { filesPlaced } from '../saving/fileTurns.ts'
-import { currentProjectPath } from '../themes/currentProject.ts'
+import { resolveCurrentProjectPath } from '../themes/currentProject.ts'
 import { pourRoleSlides } from '../themes/roleSlides.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { addToOpenFile, pourSubmission } from './submissionSlides.ts'
@@ -84,7 +84,7 @@ export async function renderPouredPreview(
 export function currentEditorContext() {
   const state = useEditorStore.getState()
   return {
-    projectPath: currentProjectPath(state),
+    projectPath: resolveCurrentProjectPath(state),
     fileId: state.activeFileId,
     slideId: state.activeSlideId,
     formatId: state.activeFormatId || null,

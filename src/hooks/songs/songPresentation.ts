@@ -22,7 +22,7 @@ import { inSlideOrder, leaveOpenSlide } from '../saving/openFileView.ts'
 import { versionedPathOf } from '../saving/restoreVersion.ts'
 import { saveState } from '../saving/saveState.ts'
 import { loadTemplates, prepareTemplates } from '../themes/applyTheme.ts'
-import { currentProjectPath } from '../themes/currentProject.ts'
+import { resolveCurrentProjectPath } from '../themes/currentProject.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { carryThemeAssetsIntoProject, inProgramLook, resolveSongProjection, styleSongSlides } from './songTheme.ts'
 
@@ -174,7 +174,7 @@ export async function addSongFile(song: Omit<SongBuildRequest, 'fileId'>, themeI
   get().clearFileHistory(fileId)
   get().setEditorMode('document')
   await flushPresentationToDisk()
-  const folder = currentProjectPath(get())
+  const folder = resolveCurrentProjectPath(get())
   // Searches find it at once, not when the folder is next looked at.
   if (folder)
     void getLibraryService()

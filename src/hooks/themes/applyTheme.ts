@@ -22,11 +22,11 @@ import { withKeyLock } from '../../services/projectFolder/project/projectPathLoc
 import { copyAssetsForSlides } from '../../services/themes/themeAssets.ts'
 import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
-import { lendThemeSwatches, newerThemeSwatches } from '../../services/themes/themeSwatches.ts'
+import { importThemeSwatches, newerThemeSwatches } from '../../services/themes/themeSwatches.ts'
 import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
-import { currentProjectPath } from './currentProject.ts'
+import { resolveCurrentProjectPath } from './currentProject.ts'
 
 export interface ApplyThemeOptions {
   /** One of the files in the editor; the open one when absent. */
@@ -80,7 +80,7 @@ function planFor(get: EditorGet, theme: Theme, templates: readonly StoreSlide[],
   })
 }
 
-async function withAddresses(template: StoreSlide, projectPath: string): Promise<StoreSlide> {
+async function repointSlideMedia(template: StoreSlide, projectPath: string): Promise<StoreSlide> {
   const assets = getAssetServiceForProjectPath(projectPath)
   if (!assets) return template
   const variants = { ...template.variants }
@@ -93,10 +93,10 @@ async function withAddresses(template: StoreSlide, projectPath: string): Promise
 }
 
 /** A theme's records, once the swatches that they follow are in the open project. */
-export async function withLentSwatches<T>(get: EditorGet, themePath: string, records: T): Promise<T> {
+export async function importThemeSwatchesIntoStore<T>(get: EditorGet, themePath: string, records: T): Promise<T> {
   const swatches = await loadThemeSwatches(themePath).catch(() => ({}))
   get().takeSwatchValues(newerThemeSwatches(swatches, get().swatches))
-  const { value, added } = lendThemeSwatches(records, swatches, get().swatches)
+  const { value, added } = importThemeSwatches(records, swatches, get().swatches)
   for (const swatch of Object.values(added)) get().addSwatch(swatch)
   return value
 }
@@ -107,8 +107,8 @@ export async function prepareTemplates(
   theme: Pick<Theme, 'projectPath'>,
   templates: readonly StoreSlide[],
 ): Promise<StoreSlide[]> {
-  const lent = await withLentSwatches(get, theme.projectPath, templates)
-  const projectPath = currentProjectPath(get())
+  const lent = await importThemeSwatchesIntoStore(get, theme.projectPath, templates)
+  const projectPath = resolveCurrentProjectPath(get())
   if (!projectPath) return [...lent]
   const copied = await copyAssetsForSlides(theme.projectPath, projectPath, lent).catch((error: unknown) => {
     console.warn('[themes:apply] the theme’s media could not be copied:', error)
@@ -116,7 +116,7 @@ export async function prepareTemplates(
   })
   if (copied.length) console.log('[themes:apply] copied assets:', copied)
   await ensurePourFontsReady(lent)
-  return Promise.all(lent.map((template) => withAddresses(template, projectPath)))
+  return Promise.all(lent.map((template) => repointSlideMedia(template, projectPath)))
 }
 
 /** One step for undo. Nothing waits between reading the slides and writing them, so no edit falls in between. */

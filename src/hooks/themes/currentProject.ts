@@ -2,5 +2,5 @@ import { getProjectFileService } from '../../services/projectFolder/project/Proj
 import type { EditorState } from '../editorStore/state.ts'
 
 /** The folder of the open project. */
-export const currentProjectPath = (state: EditorState): string | null =>
+export const resolveCurrentProjectPath = (state: EditorState): string | null =>
   (state as { currentProjectPath?: string | null }).currentProjectPath || getProjectFileService().projectPath || null

@@ -12,7 +12,7 @@ import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
 import type { EditorGet } from '../editorStore/state.ts'
 import { withFileMutation } from '../editorStore/withFileMutation.ts'
 import { prepareTemplates } from './applyTheme.ts'
-import { currentProjectPath } from './currentProject.ts'
+import { resolveCurrentProjectPath } from './currentProject.ts'
 
 export interface RoleTemplates {
   /** The brand's first, then the theme's. */
@@ -34,7 +34,7 @@ export interface AddRoleSlideOptions extends Omit<MediaFields, 'mediaFields'> {
 /** Nobody takes templates from the project that he is editing. */
 export function lendingBrand(get: EditorGet) {
   const brand = get().brandSnapshots.find(({ brandId }) => brandId === get().activeBrandId)
-  return brand?.templates.length && !brand.templatesPending && brand.brandPath !== currentProjectPath(get())
+  return brand?.templates.length && !brand.templatesPending && brand.brandPath !== resolveCurrentProjectPath(get())
     ? brand
     : null
 }
@@ -42,7 +42,7 @@ export function lendingBrand(get: EditorGet) {
 async function loadActiveThemeRoleTemplates(get: EditorGet): Promise<RoleTemplates> {
   const theme = get().getActiveTheme()
   const none = { templates: [], themeProjectPath: null, cacheKey: 'none' }
-  if (!theme?.projectPath || theme.projectPath === currentProjectPath(get())) return none
+  if (!theme?.projectPath || theme.projectPath === resolveCurrentProjectPath(get())) return none
   try {
     const templates = await loadThemeSlides(theme.projectPath)
     return { templates, themeProjectPath: theme.projectPath, cacheKey: `${theme.id}:${theme.updatedAt ?? 0}` }
@@ -94,7 +94,7 @@ export function pourSettingOf(get: EditorGet, theme: Theme | null): PourSetting 
     brandTemplates: brand?.templates,
     brandPath: brand?.brandPath,
     theme: theme?.projectPath ? theme : null,
-    skipThemeTemplates: theme?.projectPath === currentProjectPath(state),
+    skipThemeTemplates: theme?.projectPath === resolveCurrentProjectPath(state),
     target: { canvasSize, formats: state.availableFormats, languageCode, primaryFormatId: formatId },
   }
 }

@@ -34,7 +34,7 @@ async function pickFor(slide: StoreSlide, theme: Theme) {
 }
 
 function refuse(reason: string, ...ids: unknown[]): false {
-  console.warn(`[themes:apply-to-slide] ${reason}`, ...ids)
+  console.warn(reason, ...ids)
   return false
 }
 
@@ -63,13 +63,17 @@ export async function applyTemplate(
 ): Promise<boolean> {
   const theme = get().getThemeById(themeId)
   const slide = get().slides.find(({ id }) => id === slideId)
-  if (!theme?.projectPath || !slide) return refuse('theme or slide not found', themeId)
+  if (!theme) return refuse('[themes:apply-to-slide] theme not found', themeId)
+  if (!theme.projectPath) return refuse('[themes:apply-to-slide] theme has no projectPath', themeId)
+  if (!slide) return false
   if (partitionDeckForTheming([slide]).projected.length) {
     toastService.info(projectedMessage)
     return false
   }
   const found = await (templateSlideId ? findTemplate(theme, templateSlideId) : pickFor(slide, theme))
-  if (!found) return refuse('template not found', themeId, templateSlideId)
+  if (!found && templateSlideId)
+    return refuse('[themes:apply-template-to-slide] template not found', themeId, templateSlideId)
+  if (!found) return refuse('[themes:apply-to-slide] no templates in theme', themeId)
   if (
     !Object.keys(slide.variants).some((key) => findTemplateVariant(found, key) || !getVariantLayers(slide, key).length)
   ) {

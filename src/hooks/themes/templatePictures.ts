@@ -34,7 +34,7 @@ const withSeenFrame = ({ designRole }: StoreSlide, layers: readonly Layer[]): La
 const seenFrame = createFill('color', { color: '#6b7280' })
 
 /** The small picture of a slide that lies in a folder which is not open: the stored one while it still fits. */
-export async function templatePicture(slide: StoreSlide, projectPath: string): Promise<Blob | null> {
+export async function renderThemeSlidePreview(slide: StoreSlide, projectPath: string): Promise<Blob | null> {
   const [key, found] = pickVariantEntry(slide, slide.primaryFormatId) ?? []
   if (!key || !found) return null
   const variant = { ...found, layers: withSeenFrame(slide, variantLayers(slide, key)) }
@@ -58,7 +58,7 @@ export async function templatePicture(slide: StoreSlide, projectPath: string): P
 export async function themeCoverSlide({ cover, projectPath }: Theme, templates: readonly StoreSlide[]) {
   const chosen = cover?.kind === 'slide' ? templates.find(({ id }) => id === cover.slideId) : undefined
   const slide = chosen ?? templates.find(({ designRole }) => designRole === 'title') ?? templates[0]
-  return slide ? templatePicture(slide, projectPath) : null
+  return slide ? renderThemeSlidePreview(slide, projectPath) : null
 }
 
 /** How a slide would look in a theme; null when the theme has nothing for it. */
@@ -89,7 +89,9 @@ export async function renderSlideWithTemplate(
 /** Draws and stores the pictures that a theme's folder lacks, so that a copy of it has them too. Answers how many it has. */
 export async function generateThemePreviews(projectPath: string): Promise<number> {
   const slides = await loadThemeSlides(projectPath)
-  const pictures = await Promise.all(slides.map((slide) => templatePicture(slide, projectPath).catch(() => null)))
+  const pictures = await Promise.all(
+    slides.map((slide) => renderThemeSlidePreview(slide, projectPath).catch(() => null)),
+  )
   return pictures.filter(Boolean).length
 }
 

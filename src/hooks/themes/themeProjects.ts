@@ -1,4 +1,5 @@
 import { hasHost } from '../../services/app/hasHost.ts'
+import { contentSiteBase } from '../../services/app/makerServices.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import type { Size } from '../../layers/mask.ts'
 import { deleteProjectFolder, initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
@@ -23,13 +24,15 @@ import {
 } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { currentProjectPath } from './currentProject.ts'
+import { resolveCurrentProjectPath } from './currentProject.ts'
 import { generateThemePreviews } from './templatePictures.ts'
 
-const noHostMessage = 'The theme library lives in the desktop app — get it there to save and manage themes.'
 /** The workspace's folder, complete, also before the person has chosen one. */
 export async function themeWorkspace(): Promise<string> {
-  if (!hasHost()) throw new Error(noHostMessage)
+  if (!hasHost())
+    throw new Error(
+      `The theme library lives in the desktop app — get it at ${contentSiteBase()} to save and manage themes.`,
+    )
   const root = await getWorkspaceRoot()
   if (!root) throw new Error('Workspace folder is not configured. Open Settings → Storage → Workspace Folder first.')
   await initLibraryFolder(root)
@@ -80,7 +83,7 @@ export async function createThemeFromBase(
 export async function saveCurrentDesignAsTheme(get: EditorGet, name: string): Promise<string | null> {
   if (!get().slides.length) return null
   const workspace = await themeWorkspace()
-  const projectPath = currentProjectPath(get())
+  const projectPath = resolveCurrentProjectPath(get())
   if (!projectPath) throw new Error('Save the project before saving it as a theme.')
   await designateProjectAsTheme(workspace, projectPath, name.trim() || 'Untitled Theme')
   await get().loadThemesFromStorage(workspace)
@@ -136,12 +139,17 @@ export async function deleteTheme(set: EditorSet, get: EditorGet, themeId: strin
 
 export async function saveSlideAsBroadcastMask(get: EditorGet, slideId: string): Promise<string | null> {
   if (get().activeSlideId === slideId) get().saveCurrentLayersToVariant()
-  const [path, slide] = [get().getActiveTheme()?.projectPath, get().slides.find(({ id }) => id === slideId)]
-  if (!path || !slide) {
-    console.warn(`[themes] saveSlideAsBroadcastMask: ${path ? 'slide not found' : 'no active theme with projectPath'}`)
+  const path = get().getActiveTheme()?.projectPath
+  if (!path) {
+    console.warn('[themes] saveSlideAsBroadcastMask: no active theme with projectPath')
     return null
   }
-  const source = currentProjectPath(get())
+  const slide = get().slides.find(({ id }) => id === slideId)
+  if (!slide) {
+    console.warn('[themes] saveSlideAsBroadcastMask: slide not found', slideId)
+    return null
+  }
+  const source = resolveCurrentProjectPath(get())
   if (source) await copyAssetsForSlides(source, path, [slide])
   return addSlideToThemeProject(path, slide, broadcastMaskRole)
 }

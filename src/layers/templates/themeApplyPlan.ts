@@ -100,7 +100,7 @@ function explainNoOp(name: string, { designed, untouched }: ThemeApplyPlan['coun
   if (lacking && lacking === untouched && !designed)
     return `“${name}” has no layouts for this design’s screen format, so nothing changed.`
   if (lacking)
-    return `“${name}” changed nothing — ${lacking} of ${slidesOf(untouched)} have a screen format this theme has no layout for.`
+    return `“${name}” changed nothing — ${lacking} of ${untouched} slides have a screen format this theme has no layout for.`
   if (designed && !untouched)
     return `“${name}” is now the theme — ${slidesOf(designed)} left as designed (no role for it to re-pour), nothing else to change.`
   if (designed)

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { copySlideRefOntoSlide } from '../../hooks/themes/copySlideRef.ts'
-import { templatePicture } from '../../hooks/themes/templatePictures.ts'
+import { renderThemeSlidePreview } from '../../hooks/themes/templatePictures.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { packFileUrl, packProjectId } from '../../services/packs/packFolder.ts'
@@ -92,7 +92,7 @@ async function copyOntoOpenSlide(ref: TemplateRef): Promise<void> {
 
 export function PackDesignSlideTile({ slug, path, slide }: { slug: string; path: string; slide: StoreSlide }) {
   const loadThumbnail = useCallback(async () => {
-    const picture = await templatePicture(slide, path)
+    const picture = await renderThemeSlidePreview(slide, path)
     return picture && toDataUrl(new Uint8Array(await picture.arrayBuffer()), picture.type)
   }, [slide, path])
   const slideRef = { projectId: packProjectId(slug), fileId: slug, slideId: slide.id, name: slide.name || 'Slide' }

@@ -9,7 +9,7 @@ import { counted, formatSize } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { isVideoType, listPackLocalFiles } from '../../services/packs/installedPacks.ts'
 import { entryOf, isPackInstalled } from '../../services/packs/packRegistry.ts'
-import type { PackFile } from '../../services/projectFolder/project/workspaceListings.ts'
+import type { PackLocalFile } from '../../services/projectFolder/project/workspaceListings.ts'
 import { cardGrid } from './listPages.tsx'
 import { Cover } from './PackCard.tsx'
 
@@ -18,7 +18,7 @@ const reveal = (path: string) =>
     .desktopAPI!.showItemInFolder(path)
     .catch(() => toastService.error('This computer has no program that shows folders.'))
 
-function PackFileTile({ file: { name, path, size, type } }: { file: PackFile }) {
+function PackFileTile({ file: { name, path, size, type } }: { file: PackLocalFile }) {
   const Icon = isVideoType(type) ? MovieOutlined : ImageOutlined
   const isPicture = !isVideoType(type) && type !== 'pdf'
   return (
@@ -67,10 +67,10 @@ function PackFileTile({ file: { name, path, size, type } }: { file: PackFile }) 
 /** The finished pictures and clips of an installed pack. */
 export function PackFiles({ slug }: { slug: string }) {
   const entry = useEditorStore((state) => entryOf(state.installedPacks, slug))
-  const [files, setFiles] = useState<PackFile[]>([])
+  const [files, setFiles] = useState<PackLocalFile[]>([])
   useEffect(() => {
     let isWanted = true
-    const isFinished = ({ path }: PackFile) =>
+    const isFinished = ({ path }: PackLocalFile) =>
       /\/(exports|bundles|final)\//.test(path.slice(path.indexOf(`/Downloads/${slug}/`)))
     void listPackLocalFiles(slug).then((all) => isWanted && setFiles(all.filter(isFinished)))
     return () => void (isWanted = false)

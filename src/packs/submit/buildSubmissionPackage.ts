@@ -41,7 +41,7 @@ export interface PackageJob extends Required<SubmissionWork> {
   provenance: ProvenanceOptions
 }
 
-export const fontsOf = ({ formats }: PackSlides): UsedFont[] =>
+export const collectSlideFonts = ({ formats }: PackSlides): UsedFont[] =>
   collectUsedFonts(formats.flatMap(({ slides }) => slides.flatMap(({ layers }) => layers)))
 
 const isIncluded = (form: SubmitForm, kind: DeliverableKind) =>
@@ -106,7 +106,7 @@ async function makeProPresenterBundles({ pack, form, onProgress }: PackageJob): 
 /** Everything that goes up for a design project. */
 export async function buildSubmissionPackage(job: PackageJob): Promise<SubmissionPackage> {
   const { service, pack, form, metadata, provenance, signal, onProgress } = job
-  const [project, fonts] = [service.getScopedBackend(), fontsOf(pack)]
+  const [project, fonts] = [service.getScopedBackend(), collectSlideFonts(pack)]
   await makeFinalOutputs(job)
   const hasBundles = await makeProPresenterBundles(job)
   onProgress('Extracting fonts...', 48)

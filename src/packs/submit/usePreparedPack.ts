@@ -3,7 +3,7 @@ import { generatePackExports, listFeaturedOptions, type PackSlides, type UsedFon
 import { errorText } from '../../services/app/errorText.ts'
 import type { FormatDefinition } from '../../services/packs/downloadsManifest.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { fontsOf } from './buildSubmissionPackage.ts'
+import { collectSlideFonts } from './buildSubmissionPackage.ts'
 import { saveAndReadOpenFile } from './runSubmission.ts'
 
 export interface FeaturedChoice {
@@ -37,7 +37,7 @@ async function listChoices(service: ProjectService, pack: PackSlides, signal: Ab
 
 async function prepare(service: ProjectService, signal: AbortSignal, show: (part: Partial<PreparedPack>) => void) {
   const pack = await saveAndReadOpenFile(service)
-  show({ fonts: fontsOf(pack), choices: pack.formats.map(({ format }) => ({ format, options: [] })) })
+  show({ fonts: collectSlideFonts(pack), choices: pack.formats.map(({ format }) => ({ format, options: [] })) })
   await service.cleanupStaleFolders()
   const onProgress = (done: number, total: number) =>
     show({ working: { text: `Drawing slide ${Math.min(done + 1, total)}/${total}`, percent: (done / total) * 100 } })

@@ -45,7 +45,7 @@ async function regenerate(layoutId: string): Promise<void> {
 }
 
 export function PackCoverStep() {
-  const { work, highRes, hasCover } = usePublisher()
+  const { work, highResPoster, hasCover } = usePublisher()
   const [layoutId, setLayoutId] = useState('grid')
   const isBusy = work !== null
   const picture = useCoverPicture(isBusy)
@@ -92,8 +92,8 @@ export function PackCoverStep() {
         control={
           <Checkbox
             size="small"
-            checked={highRes}
-            onChange={(_event, isOn) => usePublisher.setState({ highRes: isOn })}
+            checked={highResPoster}
+            onChange={(_event, isOn) => usePublisher.setState({ highResPoster: isOn })}
           />
         }
       />

@@ -22,14 +22,14 @@ import { VideoImportStep } from './VideoImportStep.tsx'
 import { VideoProcessStep } from './VideoProcessStep.tsx'
 
 function VideoPackPublishStep() {
-  const { result, work, error, isPublished } = usePublisher()
+  const { processResult, work, error, isPublished } = usePublisher()
   const { isAuthenticated } = useAuth()
   if (isPublished)
     return <Alert severity="success">Your video pack has been submitted to Vantry and is pending review.</Alert>
   if (work) return <WorkProgress {...work} />
   return (
     <>
-      <Typography>{`${counted(result!.fileList.length, 'file')} ready to upload. Custom cover included.`}</Typography>
+      <Typography>{`${counted(processResult!.fileList.length, 'file')} ready to upload. Custom cover included.`}</Typography>
       {!isAuthenticated && <SignInToSubmit />}
       <MainButton disabled={!isAuthenticated} onClick={() => void publish()} sx={{ justifySelf: 'start' }}>
         {error ? 'Retry' : 'Publish to Vantry'}
@@ -49,7 +49,7 @@ const steps: Record<
   'Configure Pack': { Screen: PackConfigureStep, isDone: ({ packName }) => packName.trim() !== '' },
   'Process Videos': {
     Screen: VideoProcessStep,
-    isDone: ({ result }) => result !== null,
+    isDone: ({ processResult }) => processResult !== null,
     doneTitle: 'Processing Complete',
   },
   Cover: { Screen: PackCoverStep, isDone: ({ hasCover }) => hasCover },

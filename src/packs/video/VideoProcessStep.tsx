@@ -59,9 +59,9 @@ function BeforeRun({ count }: { count: number }) {
 }
 
 export function VideoProcessStep() {
-  const { videos, result, work } = usePublisher()
+  const { videos, processResult, work } = usePublisher()
   if (work) return <WorkProgress {...work} />
-  if (!result) return <BeforeRun count={videos.length} />
+  if (!processResult) return <BeforeRun count={videos.length} />
   return (
     <Alert severity="success">{`Successfully processed ${counted(videos.length, 'video')}. Ready to design cover.`}</Alert>
   )

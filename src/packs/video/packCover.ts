@@ -58,8 +58,14 @@ export async function generatePackCover(folder: string, layoutId: string): Promi
   const entries = manifest.files.filter(({ type }) => type === 'clip')
   const wanted = layout.places(entries.length).length
   const clips: CoverClip[] = []
-  for (const { filename } of entries)
-    if (clips.length < wanted) clips.push(...(await ingestClip(project, filename).catch(() => [])))
+  for (const { filename } of entries) {
+    if (clips.length >= wanted) break
+    try {
+      clips.push(...(await ingestClip(project, filename)))
+    } catch (error) {
+      console.warn(`Cover generator: failed to read clip ${filename}, skipping.`, error)
+    }
+  }
   if (clips.length < wanted)
     console.warn(`[cover] generated with ${clips.length}/${entries.length} clips — some stills failed to ingest`)
   const cover = createEmptyDesignManifest('Cover', DEFAULT_CANVAS_SIZE)

@@ -11,15 +11,18 @@ import { packFiles } from '../../services/projectFolder/packages/archive.ts'
 import { renderPackCover } from './packCover.ts'
 
 interface Publication {
-  result: VideoPackResult
+  processResult: VideoPackResult
   packName: string
   description: string
-  highRes: boolean
+  highResPoster: boolean
 }
 
-async function renderCover({ result: { outputDir }, highRes }: Publication): Promise<PackFileEntry | null> {
+async function renderCover({
+  processResult: { outputDir },
+  highResPoster,
+}: Publication): Promise<PackFileEntry | null> {
   try {
-    const relativePath = await renderPackCover(outputDir, { highRes })
+    const relativePath = await renderPackCover(outputDir, { highRes: highResPoster })
     return {
       relativePath,
       absolutePath: `${outputDir}/${relativePath}`,
@@ -47,16 +50,20 @@ async function filesOnDisk(
 
 /** Each run publishes under a new name. */
 export async function publishVideoPack(publication: Publication, work: SubmissionWork): Promise<void> {
-  const { result, packName: title, description } = publication
+  const { processResult, packName: title, description } = publication
   work.onProgress('Rendering cover design...', 0)
   const cover = await renderCover(publication)
   const madeHere = ['project.hesk', 'downloads.json']
-  const entries = result.fileList.filter(({ relativePath }) => !madeHere.includes(relativePath))
+  const entries = processResult.fileList.filter(({ relativePath }) => !madeHere.includes(relativePath))
   const kept = await filesOnDisk(cover ? [...entries, cover] : entries, work)
   const poster = cover?.relativePath ?? kept.find(({ path }) => path.startsWith('previews/thumbs/'))?.path
   const slug = makePackSlug(title, generateUuid())
   // The manifest on the disk also lists the cover's design, which stays here.
-  const manifest = prepareSubmissionManifest({ ...result.projectJson, slug, featuredImages: { primary: poster } })
+  const manifest = prepareSubmissionManifest({
+    ...processResult.projectJson,
+    slug,
+    featuredImages: { primary: poster },
+  })
   const submission = {
     files: [
       jsonFile('project.hesk', manifest),

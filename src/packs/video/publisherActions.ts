@@ -29,7 +29,7 @@ export const currentPlan = (): VideoPackPlan => {
 }
 export const goToStep = (step: PublisherStep): void => setState({ step, error: null })
 /** What was processed is of the pack as it was. */
-export const changePack = (part: Partial<PublisherState>): void => setState({ ...part, result: null })
+export const changePack = (part: Partial<PublisherState>): void => setState({ ...part, processResult: null })
 /** Work that runs stays, to come back to. */
 export const closePublisher = (): void =>
   getState().work ? setState({ isOpen: false }) : setState(usePublisher.getInitialState())
@@ -112,24 +112,27 @@ export const chooseVideos = (): Promise<void> =>
       filePaths.map((path) => ({ path })),
     )
     const ofFirst = withoutExtension(videos[former.length]!.filename).replace(/[_-]+/g, ' ').trim()
-    return { videos, packName: packName || ofFirst, result: null }
+    return { videos, packName: packName || ofFirst, processResult: null }
   })
 
 export const processVideos = (text: string): Promise<void> =>
   runLongStep(text, `Processing "${getState().packName}"`, async (task) => ({
-    result: await encodeVideoPack({ ...currentPlan(), encodingSettings: getState().encodingSettings, ...task }),
+    processResult: await encodeVideoPack({ ...currentPlan(), encodingSettings: getState().encodingSettings, ...task }),
   }))
 
 export const skipToCover = (): Promise<void> =>
   runStep('Reading existing outputs…', async () => ({
-    result: await resultFromExistingOutputs(currentPlan()),
+    processResult: await resultFromExistingOutputs(currentPlan()),
     step: 'Cover',
   }))
 
 export const publish = (): Promise<void> =>
   runLongStep('Preparing files...', `Publishing "${getState().packName}"`, async (task) => {
-    const { result, description, highRes } = getState()
-    await publishVideoPack({ result: result!, packName: currentPlan().packName, description, highRes }, task)
+    const { processResult, description, highResPoster } = getState()
+    await publishVideoPack(
+      { processResult: processResult!, packName: currentPlan().packName, description, highResPoster },
+      task,
+    )
     void loadCatalog({ force: true })
     return { isPublished: true }
   })

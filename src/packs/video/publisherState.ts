@@ -15,9 +15,9 @@ export interface PublisherState {
   packName: string
   description: string
   encodingSettings: EncodingSettings
-  result: VideoPackResult | null
+  processResult: VideoPackResult | null
   hasCover: boolean
-  highRes: boolean
+  highResPoster: boolean
   /** While the cover is in the editor: as it was before. */
   coverBeforeEditing: HeskFile | null
   /** The step's work that runs now. With a task it goes on when the dialog is closed. */
@@ -42,9 +42,9 @@ export const usePublisher = create<PublisherState>()(() => ({
     thumbnailOffset: 1,
     outputFps: 30,
   },
-  result: null,
+  processResult: null,
   hasCover: false,
-  highRes: false,
+  highResPoster: false,
   coverBeforeEditing: null,
   work: null,
   error: null,

@@ -68,7 +68,7 @@ async function climb(
   // A design without a role has no words that a theme could lay out for the room.
   const asksTheme = isForAudience ? forceTheme && slide.designRole : forceTheme || !own
   const ofTheme = asksTheme
-    ? await (await themed()).fromTheme(request, format, isForAudience ? (own ?? primary) : primary)
+    ? await (await themed()).resolveThemeFallbackVariant(request, format, isForAudience ? (own ?? primary) : primary)
     : null
   if (ofTheme) return ofTheme
   if (own) return { ...own, source: 'authored' }

@@ -63,7 +63,7 @@ function once(wish: TemplateWish, templates: Templates, make: () => Promise<Vari
   return known.get(key)!
 }
 
-async function fromTemplates(
+async function synthesizeVariantFromTemplates(
   templates: Templates,
   wish: TemplateWish,
   deck: readonly HeskSlide[],
@@ -96,7 +96,7 @@ async function fromTemplates(
 const hasNothingToBroadcast = ({ intent }: CanvasFormat, { variant }: VariantEntry) =>
   intentClassOf(intent) === 'broadcast' && !variant.layers.some(hasWords)
 
-export async function fromTheme(
+export async function resolveThemeFallbackVariant(
   request: FormatRequest,
   format: CanvasFormat,
   source: VariantEntry,
@@ -116,7 +116,7 @@ export async function fromTheme(
     mayCrossIntent: intent === 'audience' || (intent === 'stage' && request.screenThemeOverride === true),
     pickOptions: { ...pickOptions, noLastResort: true, terminalRoles: intent === 'stage' ? ['generic'] : [] },
   }
-  return once(wish, templates, () => fromTemplates(templates, wish, file.slides, theme.projectPath))
+  return once(wish, templates, () => synthesizeVariantFromTemplates(templates, wish, file.slides, theme.projectPath))
 }
 
 /** The program's own look, in the colours and the font of the active brand. */
@@ -149,7 +149,7 @@ export async function fromFailSafe(
   if (!failSafeSets.has(key)) failSafeSets.set(key, buildFailSafeTemplates([format], style))
   const templates = failSafeSets.get(key)!
   const wish = { slide: request.slide, source, format, pickOptions }
-  return once(wish, templates, () => fromTemplates(templates, wish, request.file.slides))
+  return once(wish, templates, () => synthesizeVariantFromTemplates(templates, wish, request.file.slides))
 }
 
 export async function withStageValues(found: VariantResolution, request: FormatRequest): Promise<VariantResolution> {

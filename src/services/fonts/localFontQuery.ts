@@ -3,20 +3,20 @@ import { isSlanted, normalizeFamily } from './fontFaceKey.ts'
 import { fontWeightFromStyleName, isItalicStyleName } from './styleNames.ts'
 
 /** A face installed on this computer, as the page's local font query names it. */
-export interface LocalFontFace {
+export interface SystemFontFace {
   postscriptName: string
   fullName: string
   family: string
   style: string
   blob(): Promise<Blob>
 }
-type LocalFontQuery = (options?: { postscriptNames?: string[] }) => Promise<LocalFontFace[]>
+type LocalFontQuery = (options?: { postscriptNames?: string[] }) => Promise<SystemFontFace[]>
 
 export const localFontQuery = (): LocalFontQuery | undefined => {
   const query = (globalThis as { queryLocalFonts?: LocalFontQuery }).queryLocalFonts
   return query && ((options) => query.call(globalThis, options))
 }
-export const readLocalFace = async (face: LocalFontFace): Promise<Uint8Array> =>
+export const readLocalFace = async (face: SystemFontFace): Promise<Uint8Array> =>
   new Uint8Array(await (await face.blob()).arrayBuffer())
 
 /** Without `exact` the nearest weight serves, of another slant where the family lacks the wanted one. */

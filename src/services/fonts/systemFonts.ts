@@ -1,5 +1,5 @@
 import { isSlanted, normalizeFamily, normalizeFontWeight } from './fontFaceKey.ts'
-import { localFontQuery, readLocalFace, type LocalFontFace } from './localFontQuery.ts'
+import { localFontQuery, readLocalFace, type SystemFontFace } from './localFontQuery.ts'
 import { fontWeightFromStyleName, isItalicStyleName } from './styleNames.ts'
 
 export interface SystemFontFamily {
@@ -8,7 +8,7 @@ export interface SystemFontFamily {
   hasItalic: boolean
 }
 interface InstalledFonts {
-  facesByName: Map<string, LocalFontFace>
+  facesByName: Map<string, SystemFontFace>
   families: Map<string, SystemFontFamily>
   names: string[]
 }
@@ -54,7 +54,7 @@ async function askHost(families: InstalledFonts['families']): Promise<void> {
 
 /** Reads the fonts of this computer. False, and the list as it was, when there are none to be found. */
 export async function loadSystemFonts(): Promise<boolean> {
-  const [families, facesByName] = [new Map<string, SystemFontFamily>(), new Map<string, LocalFontFace>()]
+  const [families, facesByName] = [new Map<string, SystemFontFamily>(), new Map<string, SystemFontFace>()]
   await queryFaces(families, facesByName)
   if (!families.size) await askHost(families)
   if (!families.size) {
@@ -83,11 +83,11 @@ export const reloadSystemFonts = async (): Promise<boolean> => installed.familie
 export const listSystemFontFamilies = (): string[] => installed.names
 export const isSystemFontInstalled = (family: string): boolean => installed.families.has(family)
 export const getSystemFontFamilyInfo = (family: string): SystemFontFamily | undefined => installed.families.get(family)
-export const getSystemFontFace = (name: string): LocalFontFace | undefined => installed.facesByName.get(name)
+export const getSystemFontFace = (name: string): SystemFontFace | undefined => installed.facesByName.get(name)
 
 /** The upright regular face where there is one. */
 export function findPostScriptNameForFamily(family: string): string | null {
-  let best: LocalFontFace | null = null
+  let best: SystemFontFace | null = null
   let bestScore = -1
   for (const face of installed.facesByName.values()) {
     if (normalizeFamily(face.family) !== normalizeFamily(family)) continue

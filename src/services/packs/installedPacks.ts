@@ -6,7 +6,7 @@ import type { ProjectManifest } from '../../model/records.ts'
 import { completeManifest } from '../projectFolder/project/openManifest.ts'
 import { projectPorts } from '../projectFolder/project/projectPorts.ts'
 import { getDownloadsPath, hostFs, isOnDisk, listFolder } from '../projectFolder/project/workspaceFolders.ts'
-import { listDownloadedPackFiles, type PackFile } from '../projectFolder/project/workspaceListings.ts'
+import { listDownloadedPackFiles, type PackLocalFile } from '../projectFolder/project/workspaceListings.ts'
 import { hasParentSegment } from '../projectFolder/storage/storageBackend.ts'
 import { findPackFolder, notifyPackInstalled, packFolderPath } from './packFolder.ts'
 import { healPackManifestId, manifestOf } from './packManifest.ts'
@@ -56,7 +56,7 @@ export async function rebuildInstalledPacks(): Promise<InstalledPacks> {
   return Object.fromEntries(found)
 }
 
-export const listPackLocalFiles = async (slug: string): Promise<PackFile[]> =>
+export const listPackLocalFiles = async (slug: string): Promise<PackLocalFile[]> =>
   (await listDownloadedPackFiles(await getWorkspaceRoot(), slug))?.files ?? []
 
 export const isVideoType = (type: string): boolean => ['mp4', 'webm', 'mov'].includes(type)
@@ -87,7 +87,7 @@ export async function syncPackToMotionsFolder(
   if (!entry) throw new Error(`Pack "${slug}" is not installed.`)
   await deleteMotionCopies(entry)
   const [source, target] = [await packFolderPath(slug), `${await findMotionsFolder()}/${toSafeName(entry.name, slug)}`]
-  const isWanted = ({ path, type }: PackFile) =>
+  const isWanted = ({ path, type }: PackLocalFile) =>
     enabled && !isAtOrBelow(path, `${source}/previews`) && isVideoType(type)
   const taken = (await listFolder(target)).map(({ name }) => name)
   const movedFiles: string[] = []

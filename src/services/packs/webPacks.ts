@@ -10,7 +10,7 @@ import { syncPackToLibrary } from './packSync.ts'
 import { fetchPackJson, type PackPreviews } from './remotePack.ts'
 
 /** The project that holds the pack already, else the first name that no other project has. */
-async function findWebPackFolder(slug: string): Promise<PackFolder> {
+async function findWebPackProject(slug: string): Promise<PackFolder> {
   for (let count = 1; ; count++) {
     const name = count === 1 ? checkedSlug(slug) : `${slug}-${count}`
     const path = `${webProjectsFolder}/${name}`
@@ -25,7 +25,7 @@ async function findWebPackFolder(slug: string): Promise<PackFolder> {
 export async function installPackInBrowser(slug: string, pack: CatalogPack | undefined, options: MirrorOptions = {}) {
   const previews = await fetchPackJson<PackPreviews>(slug, 'previews/manifest.json', options.signal)
   if (previews?.type === 'motions') throw new Error('Motion packs need the desktop app.')
-  const folder = await findWebPackFolder(slug)
+  const folder = await findWebPackProject(slug)
   await syncPackToLibrary(slug, { ...options, folder, skipPhases: ['exports', 'propresenter', 'final'] })
   await stampPackOrigin(folder, slug, pack)
   notifyPackInstalled(slug)

@@ -4,24 +4,30 @@ import { getThemesPath, isOnDisk } from '../projectFolder/project/workspaceFolde
 import { listThemeProjects } from '../projectFolder/project/workspaceListings.ts'
 import { createTheme, reseedFoundationalTheme, type ThemeManifest } from './themeProjectService.ts'
 
-type Spec = (typeof builtInThemes)[number]
+type FoundationalThemeSpec = (typeof builtInThemes)[number]
 interface FoundTheme {
   foundationalKey: string
   version: number
   projectPath: string
 }
 
-export const missingFoundationalKeys = (present: readonly string[], specs: readonly Spec[]): Spec[] =>
-  specs.filter(({ key }) => !present.includes(key))
+export const missingFoundationalKeys = (
+  present: readonly string[],
+  specs: readonly FoundationalThemeSpec[],
+): FoundationalThemeSpec[] => specs.filter(({ key }) => !present.includes(key))
 
 /** A copy that somebody made of a built-in theme gets the newer templates too. */
-export const foundationalThemesToReseed = (found: readonly FoundTheme[], specs: readonly Spec[], newest: number) =>
+export const foundationalThemesToReseed = (
+  found: readonly FoundTheme[],
+  specs: readonly FoundationalThemeSpec[],
+  newest: number,
+) =>
   found.flatMap(({ foundationalKey, version, projectPath }) => {
     const spec = specs.find(({ key }) => key === foundationalKey)
     return spec && version < newest ? [{ spec, projectPath }] : []
   })
 
-const buildForSpec = (spec: Spec) => ({
+const buildForSpec = (spec: FoundationalThemeSpec) => ({
   name: spec.name,
   brand: spec.brand,
   foundationalVersion: builtInThemesVersion,
@@ -38,17 +44,19 @@ export async function ensureFoundationalThemes(workspacePath: string): Promise<v
     const { foundationalKey, foundationalVersion: version = 0 } = manifest ?? {}
     if (foundationalKey) found.push({ foundationalKey, version, projectPath })
   }
-  const prepare = (spec: Spec, work: () => Promise<unknown>) =>
-    work().catch((error: unknown) =>
-      console.warn(`[themes] the built-in theme "${spec.name}" could not be prepared:`, error),
-    )
   const present = found.map(({ foundationalKey }) => foundationalKey)
   const origin = { source: 'default', readOnly: true } as const
   // The newest is listed first.
   for (const spec of missingFoundationalKeys(present, builtInThemes).toReversed())
-    await prepare(spec, async () =>
-      createTheme(getThemesPath(workspacePath), { ...buildForSpec(spec), foundationalKey: spec.key, ...origin }),
-    )
+    try {
+      await createTheme(getThemesPath(workspacePath), { ...buildForSpec(spec), foundationalKey: spec.key, ...origin })
+    } catch (error) {
+      console.warn('[themes:seed] failed to create', spec.key, error)
+    }
   for (const { spec, projectPath } of foundationalThemesToReseed(found, builtInThemes, builtInThemesVersion))
-    await prepare(spec, async () => reseedFoundationalTheme(projectPath, buildForSpec(spec)))
+    try {
+      await reseedFoundationalTheme(projectPath, buildForSpec(spec))
+    } catch (error) {
+      console.warn('[themes:seed] failed to regenerate', spec.key, error)
+    }
 }

@@ -72,15 +72,15 @@ const definitionsOf = (slides: readonly HeskSlide[]) => {
 
 /** The manifest comes last: until then the folder is no theme. */
 async function writeNewTheme(
-  themesFolder: string,
+  themesFolderPath: string,
   spec: ThemeCreationSpec,
   more: ThemeProjectFields & { size?: Size } = {},
 ): Promise<CreatedTheme> {
   const { name, slides, swatches = [] } = spec
-  return withKeyLock(`themes of ${themesFolder}`, async () => {
-    const taken = (await listFolder(themesFolder)).map((entry) => entry.name)
+  return withKeyLock(`themes of ${themesFolderPath}`, async () => {
+    const taken = (await listFolder(themesFolderPath)).map((entry) => entry.name)
     const folderName = freeName(toProjectFolderName(name), taken)
-    const projectPath = `${themesFolder}/${folderName}`
+    const projectPath = `${themesFolderPath}/${folderName}`
     const backend = themeFolder(projectPath)
     const { size, ...fields } = more
     const manifest: ThemeManifest = {

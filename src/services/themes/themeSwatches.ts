@@ -46,7 +46,7 @@ export const newerThemeSwatches = (theme: SwatchMap, project: SwatchMap): Swatch
  * Takes a theme's records into a project with the swatches that they need. A project that calls another value by the same
  * id keeps it: the theme's colour then stands by itself.
  */
-export function lendThemeSwatches<T>(
+export function importThemeSwatches<T>(
   value: T,
   theme: SwatchMap,
   project: Readonly<Record<string, { value?: unknown }>>,

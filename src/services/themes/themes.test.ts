@@ -13,7 +13,7 @@ import {
   reseedFoundationalTheme,
   writeThemeTemplatesAndBrand,
 } from './themeProjectService.ts'
-import { lendThemeSwatches } from './themeSwatches.ts'
+import { importThemeSwatches } from './themeSwatches.ts'
 
 let host: FakeHostFiles
 beforeEach(() => {
@@ -105,7 +105,9 @@ const swatch = (id: string, value: string) => ({ id, kind: 'color', name: id, va
 it('never gives a project’s own colour to a theme’s slide', () => {
   const paint = (swatchId: string) => ({ type: 'color', color: '', colorRef: { swatchId, source: 'project' } })
   const theme = { main: swatch('main', '#111111'), new: swatch('new', '#222222') }
-  const { value, added } = lendThemeSwatches([paint('main'), paint('new')], theme, { main: swatch('main', '#ffffff') })
+  const { value, added } = importThemeSwatches([paint('main'), paint('new')], theme, {
+    main: swatch('main', '#ffffff'),
+  })
   expect(value[0]).toEqual({ type: 'color', color: '#111111' })
   expect(value[1]).toMatchObject({ color: '#222222', colorRef: { swatchId: 'new' } })
   expect(Object.keys(added)).toEqual(['new'])

@@ -65,9 +65,15 @@ function BindGroupForm({ groups, templates, bind, cancel }: FormProps) {
       data-testid="bind-group-form"
       sx={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 1.5, mt: 1.5 }}
     >
-      <ChoiceField label="Group" testId="bind-form-group-select" value={group} choices={groups} choose={setGroupId} />
       <ChoiceField
-        label="Slide"
+        label="Group to bind"
+        testId="bind-form-group-select"
+        value={group}
+        choices={groups}
+        choose={setGroupId}
+      />
+      <ChoiceField
+        label="Slide to bind"
         testId="bind-form-slide-select"
         value={slide}
         choices={templates}

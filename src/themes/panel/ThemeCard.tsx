@@ -12,7 +12,7 @@ import { NameDialog } from '../../ui/dialogs/NameDialog.tsx'
 import { focusRing } from '../../ui/fields/fieldLook.ts'
 import { OptionsMenu, type MenuOption } from '../../ui/menus/OptionsMenu.tsx'
 import { useTemplates } from '../TemplateTile.tsx'
-import { duplicateTheme, editInDesigner, removalWording, removeTheme, switchTheme } from '../themeActions.ts'
+import { duplicateTheme, editThemeInDesigner, removalWording, removeTheme, switchTheme } from '../themeActions.ts'
 import { ThemeCoverPicker } from '../ThemeCoverPicker.tsx'
 import { hasEditableStyle } from '../themeDialogs.ts'
 import { GroupTemplatesSection } from './GroupTemplatesSection.tsx'
@@ -76,7 +76,7 @@ export function ThemeCard({ theme, picture }: { theme: Theme; picture: string | 
       act: () => get().openThemeStyle({ mode: 'edit', themeId: id }),
       isDisabled: !hasEditableStyle(theme),
     },
-    { label: 'Edit in Designer', act: () => editInDesigner(id), isDisabled: missing, endsGroup: true },
+    { label: 'Edit in Designer', act: () => editThemeInDesigner(id), isDisabled: missing, endsGroup: true },
     { label: 'Rename…', act: () => ask('name') },
     { label: 'Featured image…', act: () => ask('cover'), isDisabled: missing },
     { label: 'Duplicate', act: () => duplicateTheme(theme), isDisabled: missing },

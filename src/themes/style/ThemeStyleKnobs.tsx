@@ -94,7 +94,7 @@ function SmartPalette({ accent, apply }: { accent: string; apply: (colors: Recor
             <span style={{ borderBottom: `3px solid ${colors.accent}` }}>Aa</span>
           </ButtonBase>
         ))}
-        <Button size="small" onClick={takeFromImage}>
+        <Button size="small" aria-label="Extract palette from image" onClick={takeFromImage}>
           From image
         </Button>
       </Box>

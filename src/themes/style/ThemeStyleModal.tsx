@@ -14,7 +14,7 @@ import {
   styleSwatchOf,
   type ThemeLook,
 } from '../../services/themes/themeStyle.ts'
-import { editInDesigner, told } from '../themeActions.ts'
+import { editThemeInDesigner, told } from '../themeActions.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { StylePreview } from './StylePreview.tsx'
@@ -70,7 +70,7 @@ function KnobsStep({ theme, onClose }: { theme: LoadedTheme; onClose: () => void
         </Box>
       </DialogContent>
       <DialogActions>
-        <QuietButton disabled={isBusy} sx={{ mr: 'auto' }} onClick={() => save(() => editInDesigner(theme.id))}>
+        <QuietButton disabled={isBusy} sx={{ mr: 'auto' }} onClick={() => save(() => editThemeInDesigner(theme.id))}>
           Edit in Designer →
         </QuietButton>
         <QuietButton onClick={onClose}>Cancel</QuietButton>

@@ -13,7 +13,7 @@ interface PaletteState {
   /** Media that wait for the name of their presentation. */
   naming: { media: PlaceableMedia; defaultName: string; fillTarget: PaletteFillTarget | null } | null
 }
-export const usePaletteState = create<PaletteState>()(() => ({
+export const useCommandPalette = create<PaletteState>()(() => ({
   isOpen: false,
   query: '',
   providerId: null,
@@ -24,6 +24,6 @@ export const usePaletteState = create<PaletteState>()(() => ({
 
 export const commandPalette = {
   open: (options: { fillTarget?: PaletteFillTarget } = {}): void =>
-    usePaletteState.setState({ isOpen: true, fillTarget: options.fillTarget ?? null }),
-  close: (): void => usePaletteState.setState({ isOpen: false, fillTarget: null, isDragging: false }),
+    useCommandPalette.setState({ isOpen: true, fillTarget: options.fillTarget ?? null }),
+  close: (): void => useCommandPalette.setState({ isOpen: false, fillTarget: null, isDragging: false }),
 }

@@ -38,7 +38,7 @@ interface NavDevice {
   /** It is steered by a remote control. */
   showsFocus?: true
 }
-interface Rows {
+interface NavDeviceLayout {
   startY: number
   itemStride: number
   iconX: number
@@ -47,7 +47,7 @@ interface Rows {
   labelBox?: { x: number; width: number }
 }
 const inRows =
-  ({ startY, itemStride, iconX, iconSize, labelBox }: Rows) =>
+  ({ startY, itemStride, iconX, iconSize, labelBox }: NavDeviceLayout) =>
   (index: number): ItemPlace => {
     const middle = startY + (index + 0.5) * itemStride
     return {

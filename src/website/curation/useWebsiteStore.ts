@@ -82,15 +82,20 @@ function loadLocalDraft(): { draft: unknown; basedOn: string | null } | null {
   }
 }
 
+const curationWarnings = (curation: SiteCuration, siteData: SiteData): string[] =>
+  normalizeCuration(curation, siteData).warnings
+/** Before anything was published, the site shows what its data give. */
+const resolvePublishedCuration = (siteData: SiteData, published: unknown): SiteCuration =>
+  published == null ? defaultCuration(siteData) : normalizeCuration(published, siteData).curation
 const withDraft = (draft: SiteCuration, siteData = getState().siteData!) => ({
   draft,
-  warnings: normalizeCuration(draft, siteData).warnings,
+  warnings: curationWarnings(draft, siteData),
 })
 const asPublished = (
   { curation, versionId = null }: Awaited<ReturnType<typeof siteApi.currentCuration>>,
   siteData: SiteData,
 ) => ({
-  published: curation == null ? defaultCuration(siteData) : normalizeCuration(curation, siteData).curation,
+  published: resolvePublishedCuration(siteData, curation),
   publishedVersion: versionId,
   publishedIsDefault: curation == null,
   basedOn: versionId,

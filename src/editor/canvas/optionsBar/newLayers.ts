@@ -3,7 +3,7 @@ import { buildRoleFieldTextLayer, resolveRoleTextStyle } from '../../../content/
 import type { Rect } from '../../../geometry/transform.ts'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import { resolveEditorThemeId } from '../../../hooks/editorStore/editorTheme.ts'
-import { withLentSwatches } from '../../../hooks/themes/applyTheme.ts'
+import { importThemeSwatchesIntoStore } from '../../../hooks/themes/applyTheme.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { withFreshFillIds } from '../../../layers/copies.ts'
 import { applyableTemplateSlides } from '../../../layers/templates/themeApplyPlan.ts'
@@ -63,7 +63,7 @@ export async function addRoleText(role: string): Promise<void> {
     ...(own?.effects && { effects: own.effects }),
     text: { ...look, content: built.text!.content },
   })
-  const layerSets = [[themePath ? await withLentSwatches(getState, themePath, layer) : layer]]
+  const layerSets = [[themePath ? await importThemeSwatchesIntoStore(getState, themePath, layer) : layer]]
   const crossing = {
     themeProjectPath: themePath,
     targetProjectPath: state.currentProjectPath,

@@ -1,3 +1,4 @@
+import { chordsAmongWords } from '../reading/chordText.ts'
 import { slideActionOf } from '../reading/cueOrder.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { Cue } from '../schema/presentation.ts'
@@ -79,7 +80,8 @@ function mergeElements(old: Slide_Element[], built: Slide_Element[], changes: Cu
   const texts = changes.texts.map(({ layerId, isUnchanged, chords }, at) => {
     const before = old.find((one) => idOf(one) === layerId && isText(one))
     if (!before) return built[at]!
-    if (!isUnchanged) return withNewText(before, built[at]!.element!, chords)
+    if (!isUnchanged || (chords && chordsAmongWords(before.element!.text!)))
+      return withNewText(before, built[at]!.element!, chords)
     return chords ? withNewChords(before, chords) : before
   })
   const isKept = (one: Slide_Element) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)

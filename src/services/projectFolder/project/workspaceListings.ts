@@ -156,7 +156,7 @@ export async function listThemeProjects(workspaceRoot: string): Promise<ProjectS
   })
 }
 
-export interface PackFile {
+export interface PackLocalFile {
   name: string
   path: string
   size: number
@@ -170,12 +170,12 @@ export interface DownloadedPackFiles {
   variant: string
   ppSyncEnabled: boolean
   ppSyncedAt: null
-  files: PackFile[]
+  files: PackLocalFile[]
 }
 const packFileTypes = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'svg', 'mp4', 'webm', 'mov', 'pdf']
 
-async function listFilesBelow(folder: string): Promise<PackFile[]> {
-  const found: PackFile[] = []
+async function listFilesBelow(folder: string): Promise<PackLocalFile[]> {
+  const found: PackLocalFile[] = []
   for (const { name, isDirectory, size } of await hostFs()!.readdir(folder)) {
     const path = `${folder}/${name}`
     const type = name.slice(name.lastIndexOf('.') + 1).toLowerCase()

@@ -19,7 +19,7 @@ const controller: LayoutController = {
   updateTheme: (patch) => home().homeUpdateTheme(patch),
 }
 
-export function useHomeSurface(): Surface {
+export function useHomeLayoutController(): Surface {
   const page = useEditorStore((state) => state.homePage)
   return useMemo(() => ({ page, controller, widgets: widgetRegistry }), [page])
 }

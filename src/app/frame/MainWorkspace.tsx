@@ -68,7 +68,7 @@ const Waiting = () => (
 )
 
 /** The editor's window: its bar, the screen of the active mode, and what lies above both. */
-export function EditorFrame() {
+export function MainWorkspace() {
   const mode = useEditorStore((state) => state.editorMode)
   const isPreviewOpen = useEditorStore((state) => state.fullscreenPreviewOpen)
   const isCheckOpen = useEditorStore((state) => state.checkDesignPanelOpen)

@@ -77,7 +77,7 @@ interface Props {
   /** Rejects when the theme could not be made; the dialog then stays. */
   onSubmit: (request: CreateThemeRequest) => Promise<void>
 }
-export function NewThemeDialog({ onClose, onSubmit }: Props) {
+export function CreateThemeDialog({ onClose, onSubmit }: Props) {
   const [name, setName] = useState('')
   const [size, setSize] = useState<Size>({ ...DEFAULT_CANVAS_SIZE })
   const [role, setRole] = useState('generic')
