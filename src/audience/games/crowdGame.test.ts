@@ -30,5 +30,5 @@ it('opens a game for the phones also when their session begins while its window 
   windows[0]!()
   await vi.waitFor(() => expect(windows).toHaveLength(2))
   windows[1]!()
-  await vi.waitFor(() => expect(useCrowdGame.getState()).toMatchObject({ status: 'live', note: '' }))
+  await vi.waitFor(() => expect(useCrowdGame.getState()).toMatchObject({ cgStatus: 'live', cgNote: '' }))
 })

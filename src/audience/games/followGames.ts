@@ -11,14 +11,14 @@ import { connectionListeners } from '../session/connection.ts'
 import { cgClose, cgHandleReconnect, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 export function dressGameState(state: SlideRenderState, slide: HeskSlide): SlideRenderState {
-  const { game, liveSource, phase } = useCrowdGame.getState()
+  const { activeCrowdGame: game, liveSource, phase } = useCrowdGame.getState()
   return liveSource && game?.slideId === slide.id ? applyFullScreenGame(state, liveSource, phase) : state
 }
 
 let asking: Promise<boolean> | null = null
 /** One question, however often "Next" is pressed meanwhile. */
 function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
-  const { game } = useCrowdGame.getState()
+  const { activeCrowdGame: game } = useCrowdGame.getState()
   if (!game || game.slideId === slide.id) return true
   const title = `Close ${findCrowdGame(game.gameId)?.name ?? 'the game'}?`
   return (asking ??= confirmService
@@ -33,7 +33,7 @@ export function followGames(): void {
   connectionListeners.onConnected.add(cgHandleReconnect)
   useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
     if (!live || live.pressedAt === before?.pressedAt || isViewer()) return
-    if (useCrowdGame.getState().game?.slideId === live.slideId) return
+    if (useCrowdGame.getState().activeCrowdGame?.slideId === live.slideId) return
     const game = gameOfSlide(slideOfLive(live) ?? {})
     if (game) cgOpen({ ...game, slideId: live.slideId })
     else cgClose()

@@ -100,9 +100,13 @@ const sentences: [RegExp, string][] = [
     'The AI layer-separation service had a problem on its end. Try again in a bit.',
   ],
 ]
-export const separateLayersErrorMessage = (error: unknown): string =>
-  sentences.find(([pattern]) => pattern.test(errorText(error)))?.[1] ??
-  (errorText(error) || 'Separate into Layers failed. Try again in a bit.')
+export function separateLayersErrorMessage(error: unknown): string {
+  const text = errorText(error)
+  // Without a network, a failure's own words often say nothing of it.
+  const told = navigator.onLine === false ? `${text} (network)` : text
+  const [, sentence] = sentences.find(([pattern]) => pattern.test(told)) ?? []
+  return sentence ?? (text || 'Separate into Layers failed. Try again in a bit.')
+}
 
 const pngBytesOf = async ({ canvas }: OffscreenCanvasRenderingContext2D) => bytesOf(await canvas.convertToBlob())
 
