@@ -18,7 +18,7 @@ import {
   type Dropped,
 } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { toDesign } from './stage.ts'
+import { clientToDesign } from './stage.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 
 const { getState } = useEditorStore
@@ -30,7 +30,7 @@ const mostBytesInSlide = 30_000_000
 function pointOnSlide({ clientX, clientY }: Pick<DragEvent, 'clientX' | 'clientY'>): Point | undefined {
   const stage = document.querySelector('[data-editor-overlay]')?.getBoundingClientRect()
   return stage?.width
-    ? toDesign(clientX, clientY, stage, stage.width / getActiveCanvasSize(getState()).width)
+    ? clientToDesign(clientX, clientY, stage, stage.width / getActiveCanvasSize(getState()).width)
     : undefined
 }
 

@@ -2,7 +2,7 @@ import type { TimelineTool } from '../../hooks/editorStore/timelineSlice.ts'
 import { buildEditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { dissolve, editTiming, snapTime } from '../../motion/timeline/editing.ts'
-import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import {
   edBack,
   edForward,
@@ -89,7 +89,7 @@ const actions = new Map<string, () => void>(
 )
 
 export function actOnEditKey({ key, code, target, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (isTyping(target) || isInDialog(target) || getState().playlistOverlay) return false
+  if (isEditableTarget(target) || isInDialog(target) || getState().playlistOverlay) return false
   const held = `${ctrlKey || metaKey ? 'Mod+' : ''}${altKey ? 'Alt+' : ''}${shiftKey ? 'Shift+' : ''}`
   // Alt makes other letters of the keys.
   const act = actions.get(held + (altKey ? code : key.length === 1 ? key.toLowerCase() : key))
