@@ -9,7 +9,7 @@ import { IconAction, oneLine } from '../../presenting/console/forAudience/index.
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import { optionsOf, SelectField } from '../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ovSetOnlyMe } from '../coOperators/control.ts'
 import {
   ovMintOperatorToken,
@@ -30,7 +30,7 @@ function ChatSection() {
   const { enabled, mode, filter } = useEditorStore((state) => state.ovSessionSettings.chat)
   return (
     <Section title="Chat">
-      <SwitchField label="People can chat" isOn={enabled} onChange={(isOn) => void ovSetChatEnabled(isOn)} />
+      <InspectorCheckbox label="People can chat" checked={enabled} onChange={(isOn) => void ovSetChatEnabled(isOn)} />
       {enabled && (
         <>
           <SelectField
@@ -153,15 +153,15 @@ function ControlSection() {
   return (
     <Section title="Control">
       {onlyMe !== null && (
-        <SwitchField
+        <InspectorCheckbox
           label="Other Macs ask before they drive"
-          isOn={onlyMe}
+          checked={onlyMe}
           onChange={(isOn) => void ovSetOnlyMe(isOn)}
         />
       )}
-      <SwitchField
+      <InspectorCheckbox
         label="Move Planning Center Live along"
-        isOn={drivesPlan}
+        checked={drivesPlan}
         onChange={(isEnabled) => usePcoLiveDrive.setState({ isEnabled })}
       />
       <Problem>{planError}</Problem>

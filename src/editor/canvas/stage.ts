@@ -46,7 +46,7 @@ export function stageRect({ viewport, design, camera, covered }: StageInput): Re
 }
 
 /** `stage` is where the stage lies in the window now, so the camera is in it already. */
-export const toDesign = (
+export const clientToDesign = (
   clientX: number,
   clientY: number,
   stage: { left: number; top: number },

@@ -119,7 +119,7 @@ export const clickWand = (layer: Layer, at: Point, mode: AreaMode): Promise<void
     const [stillThere, picture] = [watchPicture(layer), await pictureOf(groundOf(layer))]
     if (!picture) throw new Error('The wand needs a picture — select an image layer or a layer with an image fill.')
     const { src } = getLayerImageFill(layer)!
-    const pixel = picture.pixelAt(at)
+    const pixel = picture.canvasPointToImagePixel(at)
     const [x, y] = pixel ? [pixel.x / picture.width, pixel.y / picture.height] : [-1, -1]
     // After an undo or a stroke of the brush the earlier clicks are no longer what the mask shows.
     const before = mode !== 'replace' && wand?.src === src && wand.masks === layer.masks ? wand : null
@@ -200,10 +200,10 @@ async function smartSelectOnLayer(layer: Layer, points: readonly Point[], mode: 
   if (!picture) throw new Error('Select an image layer to use Smart Select.')
   const first = points[0]!
   const [middle, rim] = [first, { ...first, x: first.x + pixelSelectionStore.getBrushRadius(layer) }].map(
-    picture.pixelAt,
+    picture.canvasPointToImagePixel,
   )
   if (!middle || !rim) throw new Error('Smart select needs a painted stroke.')
-  const pixels = points.flatMap((point) => picture.pixelAt(point) ?? [])
+  const pixels = points.flatMap((point) => picture.canvasPointToImagePixel(point) ?? [])
   const { crop, found } = await smartSelectRegion(
     await loadPicture(getLayerImageFill(layer)!.src),
     pixels,

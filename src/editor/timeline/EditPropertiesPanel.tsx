@@ -17,7 +17,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import type { MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { Choice } from '../../ui/fields/Choice.tsx'
 import { Hint } from '../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ClipInspectorSections } from '../inspector/clip/ClipInspectorSections.tsx'
 import { useClipFacts } from '../inspector/clip/useClipFacts.ts'
 import { layerFillStack, stackOperations } from '../inspector/fills/fillStack.ts'
@@ -180,7 +180,7 @@ function TimelineProperties({ program: { blocks, endMs, notes } }: { program: Ed
           'Frame rate': `${editTiming.fps} fps`,
         }}
       />
-      <SwitchField label="Loop playback" isOn={loops} onChange={edToggleLoop} />
+      <InspectorCheckbox label="Loop playback" checked={loops} onChange={edToggleLoop} />
       {notes.map((note) => (
         <Typography key={note} variant="body2" color="warning">
           {note}

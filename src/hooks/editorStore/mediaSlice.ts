@@ -6,7 +6,7 @@ import type { Size } from '../../layers/mask.ts'
 import {
   createBackgroundLayer,
   createMediaLayer,
-  isBackgroundLayer,
+  findBackgroundLayer,
   replaceLayerMedia,
   replaceMaskTextureSources,
   replaceMediaSources,
@@ -80,7 +80,7 @@ function setSlideBackground(
     return
   }
   const background = create(getActiveCanvasSize(get()))
-  const old = get().layers.find(isBackgroundLayer)
+  const old = findBackgroundLayer(get().layers)
   if (old) {
     const { id: _id, zIndex: _depth, ...fields } = background
     // A picture's record must not outlive it below a video.

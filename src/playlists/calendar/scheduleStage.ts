@@ -3,7 +3,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcArmDestination, ovcClearAll, ovcDisarmDestination, startOutputs } from '../../presenting/console/index.ts'
 import { ScheduleEngine, type ScheduleStage } from '../../services/calendar/ScheduleEngine.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
-import { loadSchedules, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
+import { loadScheduleRegistry, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
 import { deckLoaded } from '../running/consoleLoader.ts'
 import { followRunsheet } from '../running/followRunsheet.ts'
 import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
@@ -45,4 +45,7 @@ const stage: ScheduleStage = {
   clearAll: () => ovcClearAll(),
 }
 
-export const scheduleEngine = new ScheduleEngine({ loadSchedules, subscribeSchedules, recordLastRun }, stage)
+export const scheduleEngine = new ScheduleEngine(
+  { loadSchedules: loadScheduleRegistry, subscribeSchedules, recordLastRun },
+  stage,
+)

@@ -8,7 +8,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../ui/keys/keyRouter.ts'
 import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { deckIdOf, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
@@ -42,7 +42,7 @@ function select(itemId: string): void {
 }
 
 function handleKeys({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (altKey || ctrlKey || metaKey || isTyping(target) || isInDialog(target)) return false
+  if (altKey || ctrlKey || metaKey || isEditableTarget(target) || isInDialog(target)) return false
   if (key === 'ArrowDown' || key === 'ArrowUp') {
     if (key === 'ArrowDown' ? ovcSelectNext() : ovcSelectPrev()) takeHostAlong()
   }

@@ -77,7 +77,7 @@ export class RenderEngine {
   presentsPainted = 0
   /** Layers built from scratch, in all scenes and exports. */
   layerBuildCount = 0
-  collectedAt = performance.now()
+  lastManualGcTime = performance.now()
   readonly scenes = new Map<string, SubScene>([[DEFAULT_SCENE, new SubScene(DEFAULT_SCENE)]])
   readonly deviceLostHandlers = new Set<(reason: string) => void>()
   readonly garbage = new Garbage()

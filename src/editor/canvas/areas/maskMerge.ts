@@ -123,7 +123,7 @@ export async function storeMaskBitmapAsset(
     const stored = await getProjectFileService().importImageFileWithHash(new Blob([bytes], { type: 'image/png' }), name)
     if (stored) return { src: stored.url, assetHash: stored.assetHash }
   } catch (error) {
-    console.warn('[masks] The picture of a mask stays in the slide:', error)
+    console.warn('[maskAssetPersistence] could not store mask bitmap in assets/:', error)
   }
   return { src: dataUrl }
 }

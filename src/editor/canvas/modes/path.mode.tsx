@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { serializePathData, type NodeRef, type PathNode } from '../../../geometry/editablePath.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { boxStyle } from '../boxStyle.ts'
@@ -66,7 +66,7 @@ function usePathKeys(hasPath: boolean): void {
   useEffect(() => {
     if (!hasPath) return leave()
     return onKeys('overlay', ({ key, target }) => {
-      if (isTyping(target) || isInDialog(target)) return false
+      if (isEditableTarget(target) || isInDialog(target)) return false
       if (key === 'Escape' || key === 'Enter') leave()
       else if (key === 'Delete' || key === 'Backspace') deleteChosenNode()
       else return false
