@@ -99,7 +99,7 @@ function CrowdGameSettingsDialog({
   const [settings, setSettings] = useState(() => normalizeGameSettings(known.fields, game.settings))
   const save = () => {
     ovcSetSlideGame(game.slideId, { gameId: game.gameId, settings }).catch(
-      logFailure('the game’s settings were not saved:'),
+      logFailure('[ov] the game’s settings were not saved:'),
     )
     cgUpdateSettings(settings)
     onClose()
