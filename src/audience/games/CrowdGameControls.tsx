@@ -91,7 +91,7 @@ function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: Cr
   const [settings, setSettings] = useState(() => normalizeGameSettings(known.fields, game.settings))
   const save = () => {
     ovcSetSlideGame(game.slideId, { gameId: game.gameId, settings }).catch(
-      logFailure('the game’s settings were not saved:'),
+      logFailure('[ov] the game’s settings were not saved:'),
     )
     cgUpdateSettings(settings)
     onClose()

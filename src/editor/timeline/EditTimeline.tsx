@@ -11,7 +11,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { editTiming, formatTimecode, snapTime } from '../../motion/timeline/editing.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { SLIDE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { slideRefDragType } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { takeDropped } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 import { isTakenDrop } from '../canvas/canvasDrop.ts'
@@ -166,7 +166,7 @@ function Block({
 }
 
 function takeDrop({ dataTransfer }: DragEvent, atMs: number): void {
-  const [slideRef, dropped] = [dataTransfer.getData(SLIDE_REF_DRAG_TYPE), takeDropped(dataTransfer)]
+  const [slideRef, dropped] = [dataTransfer.getData(slideRefDragType), takeDropped(dataTransfer)]
   if (!slideRef && !isTakenDrop(dropped)) return
   const adding = slideRef
     ? tlInsertSlideRef(JSON.parse(slideRef) as TemplateRef, atMs)

@@ -20,11 +20,12 @@ import {
   tlSelect,
   tlSetCutTransition,
   tlSetInOut,
+  tlSetTool,
   tlSetZoom,
   tlToggleSnapping,
 } from './timelineActions.ts'
 
-const { getState, setState } = useEditorStore
+const { getState } = useEditorStore
 export const toolKeys: Record<TimelineTool, string> = { select: 'v', blade: 'b', hand: 'h', zoom: 'z' }
 
 /** Trims the selected clip to the playhead; without one it marks the range. */
@@ -83,9 +84,7 @@ const actions = new Map<string, () => void>(
     s: tlToggleSnapping,
     i: () => mark('in'),
     o: () => mark('out'),
-    ...Object.fromEntries(
-      Object.entries(toolKeys).map(([tool, key]) => [key, () => setState({ tlTool: tool as TimelineTool })]),
-    ),
+    ...Object.fromEntries(Object.entries(toolKeys).map(([tool, key]) => [key, () => tlSetTool(tool as TimelineTool)])),
   }),
 )
 

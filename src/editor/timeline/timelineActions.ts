@@ -1,5 +1,6 @@
 import { activePlace, formatSize } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import type { TimelineTool } from '../../hooks/editorStore/timelineSlice.ts'
 import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { prepareTemplates } from '../../hooks/themes/applyTheme.ts'
 import { copySlideOntoTarget, loadSlideRef } from '../../hooks/themes/copySlideRef.ts'
@@ -77,6 +78,9 @@ function edit(label: string, change: (doc: TimelineDoc) => TimelineDoc | null): 
 export const tlSelect = (tlSelection: EditorState['tlSelection']): void => setState({ tlSelection })
 export const tlSetZoom = (zoom: number): void =>
   setState({ tlZoom: Math.min(zoomRange.most, Math.max(zoomRange.least, zoom)) })
+export const tlSetTool = (tlTool: TimelineTool): void => setState({ tlTool })
+export const tlToggleFollowPlayhead = (): void =>
+  setState(({ tlFollowPlayhead }) => ({ tlFollowPlayhead: !tlFollowPlayhead }))
 export const tlToggleSnapping = (): void => setState(({ tlSnapping }) => ({ tlSnapping: !tlSnapping }))
 export function tlSetInOut(range: [number, number] | null): void {
   const [inMs = 0, outMs = 0] = (range ?? []).map((ms) => Math.max(0, Math.round(ms))).toSorted((a, b) => a - b)
