@@ -1,5 +1,5 @@
 import type { DeepLinkAction, MemorySample, MemoryWarning, MenuState, OpenedFileRequest } from './areas/app.ts'
-import type { NdiSource } from './areas/liveInputs.ts'
+import type { NdiSourceInfo } from './areas/liveInputs.ts'
 import { internalApi } from './contract.ts'
 import { createGameFeed } from './gameFeed.ts'
 import type { MessageMember, SubscriptionMember } from './members.ts'
@@ -77,8 +77,8 @@ export function createLocalParts(client: PageClient, link: PageLink): LocalParts
     permissions: { platform: platformOf(globalThis.navigator?.platform ?? '') },
     liveInputs: {
       ndi: {
-        onSources: (callback: (sources: NdiSource[]) => void) =>
-          client.subscribe(internalApi.ndiSources, (push) => callback((push as { sources: NdiSource[] }).sources)),
+        onSources: (callback: (sources: NdiSourceInfo[]) => void) =>
+          client.subscribe(internalApi.ndiSources, (push) => callback((push as { sources: NdiSourceInfo[] }).sources)),
       },
       game: createGameFeed(client),
     },

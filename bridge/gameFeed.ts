@@ -1,7 +1,10 @@
 import type { GameFeedState } from './areas/liveInputs.ts'
 import { internalApi } from './contract.ts'
-import { createGameFramePlayer, gameTimes, type GameFramePlayer, type GeneratedTrack } from './gamePlayer.ts'
+import { createGameFramePlayer, type GameFramePlayer, type GeneratedTrack } from './gamePlayer.ts'
+import { gameInputKey } from './gameSource.ts'
 import type { PageClient } from './pageClient.ts'
+
+const GAME_CAPTURE_OPEN_TIMEOUT_MS = 5000
 
 /** What the host offers when this window may capture the game's window itself. */
 export interface DirectOffer {
@@ -77,13 +80,11 @@ export function createGameFrameTransport(options: GameTransportOptions) {
     try {
       const offer = await options.requestDirect(source)
       if (!offer || !stillWanted()) return null
-      return await openDirect(offer, options.openCapture, options.openWithinMs ?? gameTimes.openCaptureWithinMs)
+      return await openDirect(offer, options.openCapture, options.openWithinMs ?? GAME_CAPTURE_OPEN_TIMEOUT_MS)
     } catch {
       return null
     }
   }
-  const inputKeyOf = (source: string) => `game:${source}`
-
   return {
     async subscribe(source: string): Promise<'direct' | 'hub' | null> {
       const own = ++generation
@@ -95,7 +96,7 @@ export function createGameFrameTransport(options: GameTransportOptions) {
         return null
       }
       pending.delete(source)
-      if (track && options.player.attachTrack(inputKeyOf(source), track)) {
+      if (track && options.player.attachTrack(gameInputKey(source), track)) {
         modes.set(source, 'direct')
         return 'direct'
       }
@@ -115,7 +116,7 @@ export function createGameFrameTransport(options: GameTransportOptions) {
       const isDirect = () => modes.get(source) === 'direct' && !pending.has(source)
       if (!isDirect()) return false
       const track = await openTrack(source, isDirect)
-      if (track && isDirect() && options.player.attachTrack(inputKeyOf(source), track)) return true
+      if (track && isDirect() && options.player.attachTrack(gameInputKey(source), track)) return true
       track?.stop()
       return false
     },

@@ -2,14 +2,11 @@ import type { LiveInputFrame } from './areas/liveInputs.ts'
 import { decodePhoto } from './photos.ts'
 import { fourCCs } from './pixelFormats.ts'
 
-export const gameTimes = {
-  /** Without a presented frame for this long, the picture has stalled. */
-  stallMs: 1000,
-  /** A longer pause between two presented frames is a gap that people see. */
-  lateFrameMs: (1000 / 30) * 1.75,
-  healthReportMs: 2000,
-  openCaptureWithinMs: 5000,
-}
+/** Without a presented frame for this long, the picture has stalled. */
+const GAME_STALL_MS = 1000
+/** A longer pause between two presented frames is a gap that people see. */
+const GAME_LATE_FRAME_MS = (1000 / 30) * 1.75
+const GAME_HEALTH_REPORT_MS = 2000
 
 /** A video track whose frames this window writes. */
 export interface GeneratedTrack {
@@ -93,7 +90,7 @@ function watchTrack(
   const presented = () => {
     const at = options.now()
     const pause = presentedAt === null ? 0 : at - presentedAt
-    if (pause > gameTimes.lateFrameMs && pause <= gameTimes.stallMs) gaps++
+    if (pause > GAME_LATE_FRAME_MS && pause <= GAME_STALL_MS) gaps++
     frames++
     presentedAt = at
     report('live')
@@ -102,12 +99,12 @@ function watchTrack(
   frameRequest = video.requestVideoFrameCallback(presented)
   const watchdog = setInterval(() => {
     const at = options.now()
-    if (state === 'live' && at - (presentedAt ?? 0) > gameTimes.stallMs) report('stalled')
-    if (at - reportedAt < gameTimes.healthReportMs) return
+    if (state === 'live' && at - (presentedAt ?? 0) > GAME_STALL_MS) report('stalled')
+    if (at - reportedAt < GAME_HEALTH_REPORT_MS) return
     const health = { frames, gaps }
     quietly(() => options.onHealth(inputKey, health))
     ;[frames, gaps, reportedAt] = [0, 0, at]
-  }, gameTimes.stallMs / 4)
+  }, GAME_STALL_MS / 4)
   return () => {
     clearInterval(watchdog)
     video.cancelVideoFrameCallback(frameRequest)

@@ -7,6 +7,7 @@ export function parseGuestSlotAddress(address: string): { sessionCode: string; s
   return sessionCode && slot ? { sessionCode, slot: Number(slot) } : null
 }
 
+export type GuestSlotState = 'waiting' | 'connecting' | 'connected' | 'dropped' | 'hidden-for-recording'
 export type ReturnFeedSource = 'program' | 'presenter-camera'
 /** What a call has cost so far. */
 export interface GuestCallStats {

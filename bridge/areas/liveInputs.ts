@@ -1,4 +1,4 @@
-import type { GuestCallStats, ReturnFeedSource } from '../guestSlots.ts'
+import type { GuestCallStats, GuestSlotState, ReturnFeedSource } from '../guestSlots.ts'
 import { local, message, pictures, request, subscription, type Unsubscribe } from '../members.ts'
 
 /** One video frame from the host. Every frame must be acknowledged before the next one comes. */
@@ -19,7 +19,7 @@ export interface CaptureSource {
   thumbnailDataUrl: string
   isScreen: boolean
 }
-export interface NdiSource {
+export interface NdiSourceInfo {
   name: string
   urlAddress: string
   senderName: string
@@ -29,7 +29,8 @@ export interface LiveInputState {
   state: string
   [field: string]: unknown
 }
-export interface GuestState extends LiveInputState {
+export interface GuestStateEvent extends LiveInputState {
+  state: GuestSlotState
   sessionCode: string
   slot: number
   hasAudio: boolean
@@ -84,10 +85,10 @@ export const liveInputsArea = {
   liveInputs: {
     listSources: request<(args: { thumbnailWidth: number }) => CaptureSource[]>('liveInputs:listSources'),
     ndi: {
-      browseStart: request<() => NdiSource[]>('liveInputs:ndi:browseStart'),
+      browseStart: request<() => NdiSourceInfo[]>('liveInputs:ndi:browseStart'),
       browseStop: request<() => void>('liveInputs:ndi:browseStop'),
       /** The host pushes {`sources`}; the callback gets the list alone. */
-      onSources: local<(callback: (sources: NdiSource[]) => void) => Unsubscribe>(),
+      onSources: local<(callback: (sources: NdiSourceInfo[]) => void) => Unsubscribe>(),
       subscribe: request<(sourceName: string) => void>('liveInputs:ndi:subscribe', 'sourceName'),
       unsubscribe: request<(sourceName: string) => void>('liveInputs:ndi:unsubscribe', 'sourceName'),
       onFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:ndi-frame')),
@@ -105,7 +106,7 @@ export const liveInputsArea = {
       subscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:subscribe', ...slotNames),
       unsubscribe: request<(sessionCode: string, slot: number) => void>('liveInputs:guest:unsubscribe', ...slotNames),
       onFrame: pictures(subscription<(frame: LiveInputFrame) => void>('live-input:guest-frame')),
-      onState: subscription<(state: GuestState) => void>('live-input:guest-state'),
+      onState: subscription<(state: GuestStateEvent) => void>('live-input:guest-state'),
       onLevel: subscription<(level: { inputKey: string; peakDbfs: number }) => void>('live-input:guest-level'),
       onNoteAck: subscription<(ack: { inputKey: string; id: string }) => void>('live-input:guest-note-ack'),
       onIntake:
@@ -132,7 +133,11 @@ export const liveInputsArea = {
     closeSlot: request<(sessionCode: string, slot: number) => void>('guests:closeSlot', ...slotNames),
     hubConfig: request<() => GuestSlotConfig | null>('guests:hub:config'),
     onConfigUpdated: subscription<(config: GuestSlotConfig) => void>('live-input:guest-config-updated'),
-    reportHubState: message<(state: string, hasAudio: boolean) => void>('guests:hub:state', 'state', 'hasAudio'),
+    reportHubState: message<(state: GuestSlotState, hasAudio: boolean) => void>(
+      'guests:hub:state',
+      'state',
+      'hasAudio',
+    ),
     reportHubLevel: message<(peakDbfs: number) => void>('guests:hub:level', 'peakDbfs'),
     reportHubStats: message<(stats: GuestCallStats) => void>('guests:hub:stats', 'stats'),
     callStats: request<(sessionCode: string, slot: number) => GuestCallStats | null>('guests:callStats', ...slotNames),
@@ -228,7 +233,7 @@ export const liveInputsArea = {
 
 /** The crowd game's picture is captured or received by the bridge itself over these. */
 export const liveInputsInternal = {
-  ndiSources: subscription<(push: { sources: NdiSource[] }) => void>('live-input:ndi-sources'),
+  ndiSources: subscription<(push: { sources: NdiSourceInfo[] }) => void>('live-input:ndi-sources'),
   gameDirect: request<(source: string) => { mediaSourceId: string; width: number; height: number; fps: number } | null>(
     'liveInputs:game:direct',
     'source',

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
 import type { ExpandRequest } from '../../bridge/areas/media.ts'
+import { SEPARATE_LAYERS_MAX_LAYERS, SEPARATE_LAYERS_MIN_LAYERS } from '../../bridge/separateLayers.ts'
 import { findMakerServices } from '../makerServices.ts'
 
 interface Picture {
@@ -40,6 +41,13 @@ export class BriaCodedError extends Error {
 }
 
 const MAX_INPUT_DIMENSION = 2048
+const FAL_PROXY_PATH = '/api/fal/separate-layers'
+const BRIA_ERASER_PROXY_PATH = '/api/fal/bria-eraser'
+const BRIA_EXPAND_PROXY_PATH = '/api/fal/bria-expand'
+const SEPARATE_LAYERS_POLL_INTERVAL_MS = 3000
+const SEPARATE_LAYERS_POLL_TIMEOUT_MS = 300_000
+const BRIA_POLL_INTERVAL_MS = 2000
+const BRIA_POLL_TIMEOUT_MS = 120_000
 const toDataUri = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 const reach = (url: string, request: RequestInit) =>
   fetch(url, request).catch((error: unknown) =>
@@ -51,10 +59,10 @@ async function request(url: string, authorization: string, signal: AbortSignal, 
   const response = await reach(url, { headers, signal, ...(body && { method: 'POST', body: JSON.stringify(body) }) })
   return { response, answer: ((await response.json().catch(() => null)) ?? {}) as Answer }
 }
-async function ask(...asked: Parameters<typeof request>): Promise<Answer> {
+async function ask(failure: string, ...asked: Parameters<typeof request>): Promise<Answer> {
   const { response, answer } = await request(...asked)
   const reason = [answer.detail, answer.error].find((text) => typeof text === 'string')
-  if (!response.ok) throw new Error(reason ?? `fal proxy request failed: ${response.status}`)
+  if (!response.ok) throw new Error(reason ?? `${failure}: ${response.status}`)
   return answer
 }
 
@@ -77,7 +85,8 @@ async function awaitCompletion(
 async function runProxyJob(path: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
   const call = (query: Record<string, string>, sent?: object) =>
     ask(
-      `${findMakerServices().backend}/api/fal/${path}?${new URLSearchParams(query)}`,
+      'fal proxy request failed',
+      `${findMakerServices().backend}${path}?${new URLSearchParams(query)}`,
       `Bearer ${job.token}`,
       job.signal,
       sent,
@@ -97,7 +106,8 @@ async function runDirectJob(model: string, key: string, body: object, job: Hoste
     if (URL.parse(url)?.origin !== new URL(queue).origin) throw new Error('The AI service did not return a request id')
     return url
   }
-  const call = (url: string | undefined, sent?: object) => ask(own(url), `Key ${key}`, job.signal, sent)
+  const call = (url: string | undefined, sent?: object) =>
+    ask(sent ? 'fal submit failed' : 'fal result fetch failed', own(url), `Key ${key}`, job.signal, sent)
   const first = await call(`${queue}/fal-ai/bria/${model}`, body)
   // A look that the queue refuses says nothing of the job, which is paid for and goes on.
   const look = async () => (await request(own(first.status_url), `Key ${key}`, job.signal)).answer
@@ -128,10 +138,17 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
     )
   if (!job.token) throw new Error('Not signed in to Vantry — sign in to use Separate into Layers.')
   job.onPhase?.('uploading')
-  const pace = { everyMs: 3000, withinMs: 300_000, lateText: 'Layer separation timed out' }
+  const pace = {
+    everyMs: SEPARATE_LAYERS_POLL_INTERVAL_MS,
+    withinMs: SEPARATE_LAYERS_POLL_TIMEOUT_MS,
+    lateText: 'Layer separation timed out',
+  }
   const result = await runProxyJob(
-    'separate-layers',
-    { imageUrl: toDataUri(png), numLayers: Math.min(8, Math.max(2, count)) },
+    FAL_PROXY_PATH,
+    {
+      imageUrl: toDataUri(png),
+      numLayers: Math.min(SEPARATE_LAYERS_MAX_LAYERS, Math.max(SEPARATE_LAYERS_MIN_LAYERS, count)),
+    },
     job,
     pace,
   )
@@ -149,13 +166,18 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
   }
 }
 
-async function runBriaJob(model: string, proxied: object, direct: object, job: HostedJob) {
+async function runBriaJob(
+  { model, proxyPath }: { model: string; proxyPath: string },
+  proxied: object,
+  direct: object,
+  job: HostedJob,
+) {
   const key = process.env.FAL_API_KEY
   if (!key && !job.token) throw new BriaCodedError('tier', 'Sign in to Vantry to use this feature.')
-  const pace = { everyMs: 2000, withinMs: 120_000, lateText: 'Request timed out' }
+  const pace = { everyMs: BRIA_POLL_INTERVAL_MS, withinMs: BRIA_POLL_TIMEOUT_MS, lateText: 'Request timed out' }
   const { image } = await (key
     ? runDirectJob(model, key, direct, job, pace)
-    : runProxyJob(`bria-${model}`, proxied, job, pace))
+    : runProxyJob(proxyPath, proxied, job, pace))
   if (!image?.url) throw new Error('The AI service returned no image')
   return {
     imagePng: await download(image.url, 'result', job.signal),
@@ -167,7 +189,7 @@ async function runBriaJob(model: string, proxied: object, direct: object, job: H
 export function erase({ imagePng, maskPng }: { imagePng: Uint8Array; maskPng: Uint8Array }, job: HostedJob) {
   const [imageUrl, maskUrl] = [imagePng, maskPng].map(toDataUri)
   return runBriaJob(
-    'eraser',
+    { model: 'eraser', proxyPath: BRIA_ERASER_PROXY_PATH },
     { imageUrl, maskUrl },
     { image_url: imageUrl, mask_url: maskUrl, mask_type: 'manual' },
     job,
@@ -192,5 +214,5 @@ export function expand(
     original_image_location: place,
     prompt: prompt ?? '',
   }
-  return runBriaJob('expand', proxied, direct, job)
+  return runBriaJob({ model: 'expand', proxyPath: BRIA_EXPAND_PROXY_PATH }, proxied, direct, job)
 }

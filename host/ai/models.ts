@@ -102,21 +102,28 @@ export const loadRuntime = () =>
     ),
   )
 
+/** Answers the path of its file. */
+async function ensureModel(id: ModelId, onProgress: (progress: ModelProgress) => void): Promise<string> {
+  if (!(await isModelCached(id))) await downloadModel(id, onProgress)
+  return modelOf(id).path
+}
+
+/** The show needs the rest. */
+const ORT_INTRA_OP_THREADS = Math.max(1, availableParallelism() - 2)
 const usualProviders = [...({ darwin: ['coreml'], win32: ['dml'] }[process.platform as string] ?? []), 'cpu']
+const getSessionOptions = (executionProviders = usualProviders): InferenceSession.SessionOptions => ({
+  executionProviders,
+  intraOpNumThreads: ORT_INTRA_OP_THREADS,
+  graphOptimizationLevel: 'all',
+})
 const sessions = new Map<ModelId, Promise<InferenceSession>>()
 
 /** Those who ask at the same time share one download. */
 export function getSession(id: ModelId, onProgress: (progress: ModelProgress) => void): Promise<InferenceSession> {
   const create = async () => {
     const runtime = await loadRuntime()
-    if (!(await isModelCached(id))) await downloadModel(id, onProgress)
-    const { path, executionProviders = usualProviders } = modelOf(id)
-    const intraOpNumThreads = Math.max(1, availableParallelism() - 2)
-    return runtime.InferenceSession.create(path, {
-      executionProviders,
-      intraOpNumThreads,
-      graphOptimizationLevel: 'all',
-    })
+    const path = await ensureModel(id, onProgress)
+    return runtime.InferenceSession.create(path, getSessionOptions(modelOf(id).executionProviders))
   }
   const session = sessions.get(id) ?? create()
   sessions.set(id, session)

@@ -14,9 +14,13 @@ import {
   type Plane,
 } from './planes.ts'
 
-const SIDE = 1024
+/** The sides of the squares that the networks take, and the longest side that the matting takes. */
+const RMBG_SIZE = 1024
+const SAM2_ENCODER_SIZE = 1024
+const MATTE_SIZE = 1024
 const TRIMAP_BAND = 12
-const imageNet = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] }
+const IMAGENET_MEAN = [0.485, 0.456, 0.406]
+const IMAGENET_STD = [0.229, 0.224, 0.225]
 /** A page that was reloaded never clears its own: the oldest go, and whoever misses one encodes again. */
 const MOST_EMBEDDINGS = 4
 
@@ -27,11 +31,11 @@ async function tensor(values: ArrayLike<number>, shape: number[]): Promise<Tenso
     shape,
   )
 }
-async function squareInput(picture: Plane, offset: number): Promise<Tensor> {
-  const square = await resizeChannels(picture, SIDE, SIDE)
+async function squareInput(picture: Plane, side: number, offset: number): Promise<Tensor> {
+  const square = await resizeChannels(picture, side, side)
   return tensor(
-    toFloats(square, 3, (x, y, plane) => square.data[(y * SIDE + x) * 4 + plane]! / 255 + offset),
-    [1, 3, SIDE, SIDE],
+    toFloats(square, 3, (x, y, plane) => square.data[(y * side + x) * 4 + plane]! / 255 + offset),
+    [1, 3, side, side],
   )
 }
 /** The first map of an output, as bytes. */
@@ -45,29 +49,37 @@ function planeOf(outputs: InferenceSession.ReturnType, name: string, toByte = (v
   }
 }
 
+const padToMultipleOf32 = (side: number): number => Math.ceil(side / 32) * 32
+function computeMatteTargetSize(picture: Plane) {
+  const scale = Math.min(1, MATTE_SIZE / Math.max(picture.width, picture.height))
+  const side = (length: number) => Math.max(32, Math.round(length * scale))
+  const [width, height] = [side(picture.width), side(picture.height)]
+  return { width, height, padded: { width: padToMultipleOf32(width), height: padToMultipleOf32(height) } }
+}
+/** 1 for what surely belongs to the mask, 0 for what surely doesn't, and 0.5 along its edge. */
+function buildTrimap(mask: Plane): Float32Array {
+  const [maybe, unsure] = [dilated(mask, TRIMAP_BAND), dilated(inverted(mask), TRIMAP_BAND)]
+  return Float32Array.from(maybe.data, (value, at) => (value ? (unsure.data[at] ? 0.5 : 1) : 0))
+}
+
 /** What the networks on this computer do with pictures. They block their process while they run. */
 export function createPictureNetworks(onProgress: (progress: ModelProgress) => void) {
   const embeddings = new Map<string, InferenceSession.ReturnType>()
   const session = (id: ModelId) => getSession(id, onProgress)
   const foregroundOf = async (picture: Plane) =>
-    planeOf(await (await session('rmbg-fp16')).run({ input: await squareInput(picture, -0.5) }), 'output')
+    planeOf(await (await session('rmbg-fp16')).run({ input: await squareInput(picture, RMBG_SIZE, -0.5) }), 'output')
 
   async function matte(picture: Plane, rough: Plane): Promise<Plane> {
-    const scale = Math.min(1, SIDE / Math.max(picture.width, picture.height))
-    const [width, height] = [picture.width, picture.height].map((side) => Math.max(32, Math.round(side * scale))) as [
-      number,
-      number,
-    ]
-    const padded = { width: Math.ceil(width / 32) * 32, height: Math.ceil(height / 32) * 32 }
+    const { width, height, padded } = computeMatteTargetSize(picture)
     const [small, mask] = [
       await resizeChannels(picture, width, height),
       threshold(await resizeChannels(rough, width, height)),
     ]
-    const [maybe, unsure] = [dilated(mask, TRIMAP_BAND), dilated(inverted(mask), TRIMAP_BAND)]
+    const trimap = buildTrimap(mask)
     const floats = toFloats(padded, 4, (x, y, plane) => {
       const [at, isInside] = [y * width + x, x < width && y < height]
-      if (plane === 3) return isInside && maybe.data[at] ? (unsure.data[at] ? 0.5 : 1) : 0
-      return ((isInside ? small.data[at * 4 + plane]! : 0) / 255 - imageNet.mean[plane]!) / imageNet.deviation[plane]!
+      if (plane === 3) return isInside ? trimap[at]! : 0
+      return ((isInside ? small.data[at * 4 + plane]! : 0) / 255 - IMAGENET_MEAN[plane]!) / IMAGENET_STD[plane]!
     })
     const feeds = { pixel_values: await tensor(floats, [1, 4, padded.height, padded.width]) }
     const alphas = planeOf(await (await session('vitmatte-small')).run(feeds), 'alphas')
@@ -97,7 +109,7 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
     async sam2Encode(data: Uint8Array, width: number, height: number) {
       const outputs = await (
         await session('sam2-encoder')
-      ).run({ image: await squareInput({ data, width, height }, 0) })
+      ).run({ image: await squareInput({ data, width, height }, SAM2_ENCODER_SIZE, 0) })
       const embeddingId = randomUUID()
       embeddings.set(embeddingId, outputs)
       if (embeddings.size > MOST_EMBEDDINGS) embeddings.delete(embeddings.keys().next().value!)
@@ -113,7 +125,7 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
         image_embed: embedding,
         image_embeddings: embedding,
         point_coords: await tensor(
-          points.flatMap(({ x, y }) => [x * SIDE, y * SIDE]),
+          points.flatMap(({ x, y }) => [x * SAM2_ENCODER_SIZE, y * SAM2_ENCODER_SIZE]),
           [1, points.length, 2],
         ),
         point_labels: await tensor(

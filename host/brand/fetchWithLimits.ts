@@ -19,7 +19,8 @@ export interface FetchedResource {
   finalUrl: string
 }
 
-const headers = { 'User-Agent': `ZaviVuvido-BrandKitImporter/1.0 (+${findMakerServices().site})`, Accept: '*/*' }
+const USER_AGENT = `ZaviVuvido-BrandKitImporter/1.0 (+${findMakerServices().site})`
+const headers = { 'User-Agent': USER_AGENT, Accept: '*/*' }
 
 /** One hop: the resource, the address that it redirects to, or null. */
 async function fetchHop(address: URL, limits: FetchLimits, fetchAddress: FetchAddress) {

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { GameVideo } from '../../bridge/areas/liveInputs.ts'
 import { desktopApi, internalApi } from '../../bridge/contract.ts'
+import { gameActivationSource, gameInputKey } from '../../bridge/gameSource.ts'
 import { makerAddresses, pickMakerSettings } from '../../bridge/makerServices.ts'
 import { isAllowedGameUrl, isCrowdGameId, resolveCrowdGameUrl } from '../../src/content/games/crowdGameUrl.ts'
 import { publishForAutomation } from '../automation/publish.ts'
@@ -8,14 +9,14 @@ import type { Host } from '../host.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import { fitPicture } from '../orvane/fitPicture.ts'
 import type { Win } from '../shell/shell.ts'
-import { createGameFrames, GAME_CAPTURE_FPS } from './gameFrames.ts'
+import { createGameFrameHub, GAME_CAPTURE_FPS } from './gameFrames.ts'
 import {
   createGameVideoGovernor,
   createGameVideoStore,
   gameDirectCaptureAvailable,
   GAME_VIDEO_WINDOW_MS,
   gameWindowContentSize,
-  longEdges,
+  GAME_VIDEO_LONG_EDGE,
   normalizeGameRaster,
   type Raster,
 } from './gameVideo.ts'
@@ -33,7 +34,7 @@ interface Running {
   direct: Set<Win>
   judge: ReturnType<typeof createGameVideoGovernor>
   win: Win
-  frames: ReturnType<typeof createGameFrames> | null
+  frames: ReturnType<typeof createGameFrameHub> | null
 }
 
 /** The one hidden window in which a crowd game runs. It belongs to the editor that opened it. */
@@ -55,15 +56,15 @@ class CrowdGameWindow {
     const { shell, pageAddress } = this.host
     const { gameId, gameUrl, raster: requested } = asked
     const isCaptured = isCrowdGameId(gameId) && process.env.HESK_DISABLE_GAME_CAPTURE !== '1'
-    const source = isCaptured ? `${gameId}@${++this.activations}` : null
+    const source = isCaptured ? gameActivationSource(gameId, ++this.activations) : null
     const video = await this.video.get()
     const directMode = source && gameDirectCaptureAvailable(process.platform, process.env) ? video.mode : null
-    const raster = normalizeGameRaster(requested, longEdges[directMode ?? '720p'])
+    const raster = normalizeGameRaster(requested, GAME_VIDEO_LONG_EDGE[directMode ?? '720p'])
     const size = gameWindowContentSize(raster, (await shell.displays()).find(({ primary }) => primary)?.scale ?? 1)
     const look = { title: 'Hesk Game', background: '#000000', show: false, focus: false }
     const win = await shell.open({ url: pageAddress('crowd-game'), bounds: size, ...look })
     await fitPicture(win, size)
-    const frames = source ? createGameFrames(shell, win, source) : null
+    const frames = source ? createGameFrameHub(shell, win, source) : null
     const watched = { direct: new Set<Win>(), judge: createGameVideoGovernor() }
     this.running = {
       owner,
@@ -105,7 +106,7 @@ class CrowdGameWindow {
     sendIfAlive(running?.owner ?? null, crowdGame.onVideo, state)
     return state
   }
-  lowerVideo(windowId: number, { frames, gaps }: { frames: number; gaps: number }): Promise<GameVideo> {
+  lowerRunningGame(windowId: number, { frames, gaps }: { frames: number; gaps: number }): Promise<GameVideo> {
     console.warn(
       `[crowdGame] game video lowered to 720p on this Mac: output window ${windowId} presented ${frames} game frames in ${GAME_VIDEO_WINDOW_MS / 1000} s at 1080p and ${gaps} came late`,
     )
@@ -130,7 +131,7 @@ function registerGamePicture({ router }: Host, games: CrowdGameWindow): void {
     const game = named(source)
     game?.direct.delete(win)
     if (game) game.frames?.subscribe(win)
-    else sendIfAlive(win, internalApi.gameState, { inputKey: `game:${source}`, source, state: 'closed' })
+    else sendIfAlive(win, internalApi.gameState, { inputKey: gameInputKey(source), source, state: 'closed' })
   })
   router.handle(internalApi.gameUnsubscribe, ({ win }, source) => {
     named(source)?.direct.delete(win)
@@ -140,7 +141,7 @@ function registerGamePicture({ router }: Host, games: CrowdGameWindow): void {
   router.handle(internalApi.gameDirect, async ({ win }, source) => {
     const game = named(source)
     if (!game?.directMode) return null
-    const raster = normalizeGameRaster(game.requested, longEdges[game.directMode])
+    const raster = normalizeGameRaster(game.requested, GAME_VIDEO_LONG_EDGE[game.directMode])
     const mediaSourceId = await game.win.captureSource(win).catch(() => null)
     if (!mediaSourceId) return null
     game.direct.add(win)
@@ -156,7 +157,7 @@ function registerGamePicture({ router }: Host, games: CrowdGameWindow): void {
     const game = keyed(inputKey)
     const isJudged = game?.directMode === '1080p' && win !== game.owner && game.direct.has(win)
     const verdict = isJudged && game.judge(win.id, presented, late)
-    if (verdict) void games.lowerVideo(win.id, verdict)
+    if (verdict) void games.lowerRunningGame(win.id, verdict)
   })
 }
 
@@ -167,7 +168,7 @@ function openToDriver({ launch }: Host, games: CrowdGameWindow): void {
       resetStats: () => games.running?.frames?.resetStats(),
       current: () => games.running?.source ?? null,
       videoHealth: () => games.running?.judge.health() ?? {},
-      lowerVideo: () => games.lowerVideo(-1, { frames: 0, gaps: 0 }),
+      lowerVideo: () => games.lowerRunningGame(-1, { frames: 0, gaps: 0 }),
     },
   })
 }

@@ -1,18 +1,19 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { internalApi } from '../../bridge/contract.ts'
+import { gameInputKey } from '../../bridge/gameSource.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import { createFrameDistributor, type Picture } from '../orvane/frameDistributor.ts'
 import { watchPhotos } from '../orvane/windowFrames.ts'
 import type { Shell, Win } from '../shell/shell.ts'
 
 export const GAME_CAPTURE_FPS = 30
-const STALL_MS = 1000
+const GAME_STALL_MS = 1000
 /** A capture that was asked for while the page was still loading may never deliver. */
 const RESTART_MS = 5000
 
 /** The paints of one game's window, captured only while somebody shows them. */
-export function createGameFrames(shell: Shell, gameWindow: Win, source: string) {
-  const inputKey = `game:${source}`
+export function createGameFrameHub(shell: Shell, gameWindow: Win, source: string) {
+  const inputKey = gameInputKey(source)
   const frames = createFrameDistributor(internalApi.gameFrame, inputKey)
   let stopCapture: (() => void) | null = null
   let stall: NodeJS.Timeout | undefined
@@ -33,14 +34,14 @@ export function createGameFrames(shell: Shell, gameWindow: Win, source: string) 
   async function judgeSilence(): Promise<void> {
     const silent = stall
     const answers = gameWindow.run('true').catch(() => false)
-    const isAwake = await Promise.race([answers, wait(STALL_MS, false, { ref: false })])
+    const isAwake = await Promise.race([answers, wait(GAME_STALL_MS, false, { ref: false })])
     if (stall !== silent) return
     if (isAwake) expectFrame()
     else setState('stalled')
   }
   function expectFrame(): void {
     clearTimeout(stall)
-    stall = setTimeout(() => void judgeSilence(), STALL_MS).unref()
+    stall = setTimeout(() => void judgeSilence(), GAME_STALL_MS).unref()
   }
   function capture(): void {
     stopCapture?.()

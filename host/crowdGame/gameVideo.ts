@@ -6,7 +6,7 @@ export interface Raster {
   width: number
   height: number
 }
-export const longEdges = { '1080p': 1920, '720p': 1280 }
+export const GAME_VIDEO_LONG_EDGE = { '1080p': 1920, '720p': 1280 }
 export const GAME_VIDEO_WINDOW_MS = 10_000
 const GAME_VIDEO_MIN_FRAMES = 150
 const GAME_VIDEO_GAP_BUDGET = 0.05
@@ -15,7 +15,7 @@ export const gameDirectCaptureAvailable = (platform: string, env: NodeJS.Process
   platform === 'darwin' && env.HESK_DISABLE_GAME_DIRECT_CAPTURE !== '1'
 
 /** Always 16:9 or 9:16. */
-export function normalizeGameRaster(raw: Partial<Raster> | undefined, limit = longEdges['720p']): Raster {
+export function normalizeGameRaster(raw: Partial<Raster> | undefined, limit = GAME_VIDEO_LONG_EDGE['720p']): Raster {
   const usable = (side = 0, otherwise = 0) => (Number.isFinite(side) && side > 0 ? side : otherwise)
   const [width, height] = [usable(raw?.width, 1920), usable(raw?.height, 1080)]
   const long = Math.round(Math.min(limit, Math.max(960, width, height)))

@@ -65,21 +65,31 @@ function registerNetworks({ router }: AiHost): void {
   )
 }
 
-function registerHosted({ router, files }: AiHost): void {
-  /** Also ends with the page that asked, and when the service stays silent. */
-  function run<Result>({ win }: Sender, work: (job: HostedJob) => Promise<Result>, ends = new AbortController()) {
-    const watch = setInterval(() => win.destroyed && ends.abort(), 1000).unref()
-    const signal = AbortSignal.any([ends.signal, AbortSignal.timeout(600_000)])
-    return work({ token: files.secrets.bearerToken(), signal }).finally(() => clearInterval(watch))
-  }
+/** Its signal also ends with the page that asked, and when the service stays silent. */
+function withCancellableJob<Result>(
+  files: AiHost['files'],
+  { win }: Sender,
+  work: (job: HostedJob) => Promise<Result>,
+  ends = new AbortController(),
+): Promise<Result> {
+  const watch = setInterval(() => win.destroyed && ends.abort(), 1000).unref()
+  const signal = AbortSignal.any([ends.signal, AbortSignal.timeout(600_000)])
+  return work({ token: files.secrets.bearerToken(), signal }).finally(() => clearInterval(watch))
+}
 
+function registerSeparateLayers({ router, files }: AiHost): void {
   const separations = new Map<string, { result: ReturnType<typeof runSeparateLayersJob>; ends: AbortController }>()
   router.handle(ai.separateLayers, (from, jobId, png, { numLayers }) => {
     if (separations.has(jobId)) return { jobId }
     const [ends, startedAt] = [new AbortController(), Date.now()]
     const onPhase = (phase: string) =>
       sendIfAlive(from.win, ai.onSeparateLayersProgress, { jobId, phase, elapsedMs: Date.now() - startedAt })
-    const result = run(from, (job) => runSeparateLayersJob(png, numLayers, { ...job, onPhase }), ends)
+    const result = withCancellableJob(
+      files,
+      from,
+      (job) => runSeparateLayersJob(png, numLayers, { ...job, onPhase }),
+      ends,
+    )
     result.catch(() => {})
     separations.set(jobId, { result, ends })
     return { jobId }
@@ -93,7 +103,16 @@ function registerHosted({ router, files }: AiHost): void {
     separations.get(jobId)?.ends.abort()
     separations.delete(jobId)
   })
+}
 
+function toFailure(error: Error): ImageEditAnswer {
+  if (error.name === 'AbortError') return { ok: false, code: 'cancelled', message: 'Cancelled.' }
+  if (error.message === 'Failed to fetch')
+    return { ok: false, code: 'offline', message: 'This needs an internet connection.' }
+  const code = error instanceof BriaCodedError ? error.code : 'provider'
+  return { ok: false, code, message: error.message || 'Generative fill failed' }
+}
+function registerBriaHandlers({ router, files }: AiHost): void {
   async function edit(
     from: Sender,
     name: string,
@@ -103,17 +122,9 @@ function registerHosted({ router, files }: AiHost): void {
     try {
       if ((await from.win.run('navigator.onLine')) === false)
         throw new BriaCodedError('offline', `${name} needs an internet connection`)
-      return { ok: true, ...(await run(from, work)), ms: Date.now() - startedAt }
-    } catch (thrown) {
-      const error = thrown as Error
-      if (error.name === 'AbortError') return { ok: false, code: 'cancelled', message: 'Cancelled.' }
-      if (error.message === 'Failed to fetch')
-        return { ok: false, code: 'offline', message: 'This needs an internet connection.' }
-      return {
-        ok: false,
-        code: error instanceof BriaCodedError ? error.code : 'provider',
-        message: error.message || 'Generative fill failed',
-      }
+      return { ok: true, ...(await withCancellableJob(files, from, work)), ms: Date.now() - startedAt }
+    } catch (error) {
+      return toFailure(error as Error)
     }
   }
   router.handle(ai.briaErase, (from, request) => edit(from, 'Remove', (job) => erase(request, job)))
@@ -122,5 +133,6 @@ function registerHosted({ router, files }: AiHost): void {
 
 export function registerAIHandlers(host: AiHost): void {
   registerNetworks(host)
-  registerHosted(host)
+  registerSeparateLayers(host)
+  registerBriaHandlers(host)
 }

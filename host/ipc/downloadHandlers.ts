@@ -51,13 +51,13 @@ interface DownloadOptions {
 export function registerDownloadHandlers(host: DownloadHost, options: DownloadOptions = {}): void {
   const { fetchAddress = fetch, prefixes = findMakerServices().contentPrefixes } = options
   const { documents } = host.files.systemFolders
+  const isAllowedDownloadUrl = (url: unknown) => prefixes.some((prefix) => String(url).startsWith(prefix))
   const running = new Map<string, AbortController>()
 
   host.router.handle(desktopApi.download.cancel, (_from, taskId) => running.get(taskId)?.abort())
   host.router.handle(desktopApi.download.start, async ({ win }, { taskId, files }) => {
     for (const { url, destPath } of files) {
-      if (!prefixes.some((prefix) => String(url).startsWith(prefix)))
-        throw new Error(`Download URL not allowed: ${url}`)
+      if (!isAllowedDownloadUrl(url)) throw new Error(`Download URL not allowed: ${url}`)
       if (!isDestPathSafe(destPath, documents)) throw new Error(`Download destination not allowed: ${destPath}`)
     }
     const { signal } = running.set(taskId, new AbortController()).get(taskId)!

@@ -6,7 +6,7 @@ import { loadNdi } from '../ndi/ndiBindings.ts'
 import type { Win } from '../shell/shell.ts'
 import { createFrameRelay } from './frameRelay.ts'
 import { createNdiFinderService } from './ndiFinder.ts'
-import { ndiReceiving } from './ndiReceiver.ts'
+import { createNdiReceiveService } from './ndiReceiver.ts'
 import { createScreenCapture } from './screenCapture.ts'
 
 /** Screens, windows and NDI sources, which end in the host and go to the pages frame by frame. */
@@ -17,7 +17,7 @@ export function registerLiveInputHandlers(host: Host): void {
   const finder = createNdiFinderService(load)
   const screens = createScreenCapture(shell)
   const relays = [
-    { channels: ndi, relay: createFrameRelay('ndi', ndi, ndiReceiving(load, finder)) },
+    { channels: ndi, relay: createFrameRelay('ndi', ndi, createNdiReceiveService(load, finder)) },
     { channels: display, relay: createFrameRelay('display', display, screens.start) },
   ]
   const followed = new WeakSet<Win>()

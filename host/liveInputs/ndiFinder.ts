@@ -1,18 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { NdiSource } from '../../bridge/areas/liveInputs.ts'
+import type { NdiSourceInfo } from '../../bridge/areas/liveInputs.ts'
 import { isOwnNdiSource, senderNameOf, type LoadNdi, type NdiBindings } from '../ndi/ndiBindings.ts'
 
 export const NDI_BROWSE_POLL_MS = 300
 
 /** Watches the network only while somebody browses or looks a source up. */
 export function createNdiFinderService(load: LoadNdi, pollMs = NDI_BROWSE_POLL_MS) {
-  const browsers = new Map<unknown, (sources: NdiSource[]) => void>()
+  const browsers = new Map<unknown, (sources: NdiSourceInfo[]) => void>()
   let making: ReturnType<NdiBindings['createFinder']> | null = null
   let poller: NodeJS.Timeout | undefined
-  let sources: NdiSource[] = []
+  let sources: NdiSourceInfo[] = []
   let [told, lookUps] = ['', 0]
 
-  async function poll(): Promise<NdiSource[]> {
+  async function poll(): Promise<NdiSourceInfo[]> {
     const asked = (making ??= load().then((ndi) => ndi.createFinder()))
     const finder = await asked.catch((error: unknown) => {
       making = null
@@ -44,9 +44,9 @@ export function createNdiFinderService(load: LoadNdi, pollMs = NDI_BROWSE_POLL_M
 
   return {
     stopBrowse,
-    currentSources: (): NdiSource[] => sources,
+    currentSources: (): NdiSourceInfo[] => sources,
     close: (): void => Array.from(browsers.keys()).forEach(stopBrowse),
-    startBrowse(browser: unknown, tell: (sources: NdiSource[]) => void): Promise<NdiSource[]> {
+    startBrowse(browser: unknown, tell: (sources: NdiSourceInfo[]) => void): Promise<NdiSourceInfo[]> {
       browsers.set(browser, tell)
       poller ??= setInterval(() => void tellChange(), pollMs).unref()
       return poll().catch((error: unknown) => {
@@ -54,7 +54,7 @@ export function createNdiFinderService(load: LoadNdi, pollMs = NDI_BROWSE_POLL_M
         throw error
       })
     },
-    async resolveSource(name: string, limitMs = 2000): Promise<NdiSource | null> {
+    async resolveSource(name: string, limitMs = 2000): Promise<NdiSourceInfo | null> {
       lookUps++
       try {
         for (const limit = Date.now() + limitMs; ; await wait(pollMs)) {

@@ -10,7 +10,7 @@ const RECEIVER_RESTART_BACKOFF_MS = [10_000, 20_000, 30_000]
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref())
 
 /** Receives a source, and starts over for as long as it has never given a picture. */
-export function ndiReceiving(load: LoadNdi, finder: Pick<NdiFinder, 'resolveSource'>): StartSource {
+export function createNdiReceiveService(load: LoadNdi, finder: Pick<NdiFinder, 'resolveSource'>): StartSource {
   async function receive(name: string, sink: FrameSink, stop: AbortSignal, patienceMs: number): Promise<void> {
     const ndi = await load()
     const source = await finder.resolveSource(name)

@@ -27,11 +27,13 @@ export interface RunOptions {
 export const placeOutput = (target: string, make: (temporary: string) => Promise<void>): Promise<void> =>
   placeWhole(target, make, (temporary) => inPathOrder([target], () => rename(temporary, target)))
 
+const verbOf = (job: string): string => job.replace(/^ffmpeg /i, '')
+
 function giveWay({ pid }: ChildProcess, job: string): void {
   try {
     if (pid) setPriority(pid, constants.priority.PRIORITY_LOW)
   } catch (error) {
-    console.warn(`[ffmpeg] ${job}: setPriority failed (non-fatal):`, error)
+    console.warn(`[ffmpeg:${verbOf(job)}] setPriority failed (non-fatal):`, error)
   }
 }
 
@@ -67,7 +69,7 @@ export async function runFfmpeg(
   if (code === 0 && lost) throw new Error(`${job} failed: ${lost}`)
   if (code === 0) return
   if (child.killed) throw new Error(`${job} failed: it was ended before it was done`)
-  console.error(`[ffmpeg] ${job} exit ${code}\n  args: ${values.join(' ')}\n${errors}`)
+  console.error(`[ffmpeg:${verbOf(job)}] exit ${code}\n  args: ${values.join(' ')}\n${errors}`)
   const tail = errors.trim().split('\n').slice(-toldErrorLines).join('\n') || '(no stderr captured)'
   throw new Error(`${job}${failsPlainly ? ' failed:' : ''} exited with code ${code}\n${tail}`)
 }

@@ -9,8 +9,11 @@ const FORBIDDEN_FLAGS = ['--enable-nonfree', '--enable-gpl']
 const vendorFfmpegDir = join(programFolder, 'vendor', 'ffmpeg', `${process.platform}-${process.arch}`)
 const versionWithinMs = 5000
 
+const extractConfigurationLine = (version: string): string | null =>
+  /^[ \t]*configuration:(.*)$/m.exec(version)?.[1]!.trim() ?? null
+
 function checkLgplConfiguration(version: string): { ok: boolean; configuration: string | null; reason?: string } {
-  const configuration = /^[ \t]*configuration:(.*)$/m.exec(version)?.[1]!.trim() ?? null
+  const configuration = extractConfigurationLine(version)
   if (configuration === null)
     return { ok: false, configuration, reason: 'no "configuration:" line found in the version output' }
   const flag = FORBIDDEN_FLAGS.find((one) => configuration.includes(one))

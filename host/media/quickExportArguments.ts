@@ -10,15 +10,18 @@ import {
   type Frames,
 } from './videoArguments.ts'
 
-const silence = ['-f', 'lavfi', '-i', 'anullsrc=channel_layout=stereo:sample_rate=48000']
+const SILENT_AUDIO_SOURCE = 'anullsrc=channel_layout=stereo:sample_rate=48000'
+const silence = ['-f', 'lavfi', '-i', SILENT_AUDIO_SOURCE]
 /** Shorter trims and smaller changes of speed come from rounding. */
-const [trimEpsilonSec, rateEpsilon] = [0.02, 0.001]
+const TRIM_EPSILON_SEC = 0.02
+const RATE_EPSILON = 0.001
 const stereo = ['-ac', '2']
 
+const bitrateKbpsFor = ({ width, height }: Frames): number => (Math.min(width, height) >= 1080 ? 5000 : 2500)
 /** Every part of a film and the film itself: parts that are alike can be joined without drawing them anew. */
 const videoEncodeArgs = (encoder: string, frames: Frames): string[] =>
   [
-    h264Args(encoder, frames, Math.min(frames.width, frames.height) >= 1080 ? 5000 : 2500),
+    h264Args(encoder, frames, bitrateKbpsFor(frames)),
     ['-pix_fmt', 'yuv420p', '-r', String(frames.fps), ...closedGopArgs(frames.fps)],
     ['-video_track_timescale', '90000', ...soundArgs, ...stereo],
   ].flat()
@@ -31,8 +34,8 @@ const fitInto = ({ width: w, height: h }: Frames, fills: boolean): string[] => [
 
 export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickExportClipOptions): string[] {
   const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, fit = 'contain' } = options
-  const startSec = (options.startSec ?? 0) > trimEpsilonSec ? options.startSec! : 0
-  const isSped = Math.abs(rate - 1) > rateEpsilon
+  const startSec = (options.startSec ?? 0) > TRIM_EPSILON_SEC ? options.startSec! : 0
+  const isSped = Math.abs(rate - 1) > RATE_EPSILON
   const lengthSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
   const filters = [
     'format=yuv420p',

@@ -1,7 +1,8 @@
 /** Every film of the program begins a new group of pictures at least this often, so that players can seek. */
 const secondsBetweenKeyframes = 2
-const exportBitsPerPixel = 0.15
-const [leastExportKbps, mostExportKbps] = [2000, 50_000]
+const EXPORT_BITS_PER_PIXEL = 0.15
+const EXPORT_MIN_BITRATE_KBPS = 2000
+const EXPORT_MAX_BITRATE_KBPS = 50_000
 
 export interface Frames {
   width: number
@@ -41,8 +42,8 @@ export function atempoChain(rate: number): string[] {
 }
 
 export function estimateHighQualityBitrateKbps({ width, height, fps }: Frames): number {
-  const kbps = Math.round((width * height * fps * exportBitsPerPixel) / 1000)
-  return Math.min(mostExportKbps, Math.max(leastExportKbps, kbps))
+  const kbps = Math.round((width * height * fps * EXPORT_BITS_PER_PIXEL) / 1000)
+  return Math.min(EXPORT_MAX_BITRATE_KBPS, Math.max(EXPORT_MIN_BITRATE_KBPS, kbps))
 }
 
 export const rateArgs = (kbps: number): string[] => {

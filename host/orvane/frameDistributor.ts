@@ -7,10 +7,12 @@ import type { Win } from '../shell/shell.ts'
 export const ACK_TIMEOUT_MS = 1000
 const RETRY_MS = 50
 
-interface Subscription {
+interface FrameTarget {
   win: Win
   /** What it shows can be seen by the room. */
   roomFacing: boolean
+}
+interface Subscription extends FrameTarget {
   inFlight: boolean
   sentAt: number
   lastSeq: number
@@ -24,7 +26,7 @@ export interface Picture {
   lineStrideBytes?: number
   fourCC?: number
 }
-type IsEligible = (one: Pick<Subscription, 'roomFacing'>) => boolean
+type IsEligible = (target: FrameTarget) => boolean
 
 /**
  * Hands the frames of one source to every window that shows it. A window gets the newest one when it is done with the

@@ -1,20 +1,26 @@
-import type { GuestNote, GuestSlotConfig, GuestState, ReturnAudioBlock } from '../../bridge/areas/liveInputs.ts'
+import type { GuestNote, GuestSlotConfig, GuestStateEvent, ReturnAudioBlock } from '../../bridge/areas/liveInputs.ts'
 import { desktopApi } from '../../bridge/contract.ts'
-import { guestInputKey, type GuestCallStats, type ReturnFeedSource } from '../../bridge/guestSlots.ts'
+import {
+  guestInputKey,
+  type GuestCallStats,
+  type GuestSlotState,
+  type ReturnFeedSource,
+} from '../../bridge/guestSlots.ts'
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
 import { createFrameDistributor, type FrameDistributor, type Picture } from './frameDistributor.ts'
 import { watchPhotos } from './windowFrames.ts'
 
-const guestHubSize = { width: 1280, height: 720 }
-const programProducer = 'program'
+const GUEST_HUB_WIDTH = 1280
+const GUEST_HUB_HEIGHT = 720
+const GUEST_RETURN_PROGRAM_PRODUCER = 'program'
 /** A page that crashes again this soon stays away until the guest is invited anew. */
 const CRASH_LOOP_MS = 30_000
 const { guests } = desktopApi
 const { guest: guestInputs } = desktopApi.liveInputs
 
-interface Slot {
+interface GuestSlotEntry {
   key: string
   config: GuestSlotConfig
   win: Win | null
@@ -22,13 +28,13 @@ interface Slot {
   crashedAt: number
   frames: FrameDistributor
   stopCapture: (() => void) | null
-  state: string
-  stateBeforeHold: string | null
+  state: GuestSlotState
+  stateBeforeHold: GuestSlotState | null
   hasAudio: boolean
   admittedAt: number | null
   callStats: GuestCallStats | null
   /** Its page has reported, so it hears what is sent to it. */
-  isReady: boolean
+  hubReady: boolean
   pendingNote: GuestNote | null
   returnFeedSource: ReturnFeedSource
 }
@@ -40,10 +46,10 @@ type GuestHubHost = Pick<Host, 'shell' | 'pageAddress' | 'mainWindow'>
  * sees or hears them.
  */
 export class GuestHub {
-  private readonly slots = new Map<string, Slot>()
+  private readonly slots = new Map<string, GuestSlotEntry>()
   private readonly host: GuestHubHost
-  private isHeld = false
-  private isProgramNeeded = false
+  private captureHeld = false
+  private programNeeded = false
 
   constructor(host: GuestHubHost) {
     this.host = host
@@ -53,12 +59,13 @@ export class GuestHub {
   private readonly ofWindow = (win: Win) => Array.from(this.slots.values()).find((slot) => slot.win === win)
   private readonly isOperator = (win: Win) => win === this.host.mainWindow()
 
-  private stateOf({ key, config, state, hasAudio, admittedAt }: Slot, shown = state): GuestState {
+  private stateOf({ key, config, state, hasAudio, admittedAt }: GuestSlotEntry, shown = state): GuestStateEvent {
     const { sessionCode, slot } = config
     return { inputKey: key, sessionCode, slot, state: shown, hasAudio, admittedAt }
   }
-  private announce = (slot: Slot) => broadcastToAllWindows(this.host.shell, guestInputs.onState, this.stateOf(slot))
-  private setState(slot: Slot, state: string): void {
+  private announce = (slot: GuestSlotEntry) =>
+    broadcastToAllWindows(this.host.shell, guestInputs.onState, this.stateOf(slot))
+  private setState(slot: GuestSlotEntry, state: GuestSlotState): void {
     if (slot.state === state) return
     slot.state = state
     this.announce(slot)
@@ -73,7 +80,7 @@ export class GuestHub {
       if (open.hasLostWindow) await this.tryWindow(open)
       return
     }
-    const slot: Slot = {
+    const slot: GuestSlotEntry = {
       key,
       config,
       win: null,
@@ -82,19 +89,19 @@ export class GuestHub {
       frames: createFrameDistributor(guestInputs.onFrame, key),
       stopCapture: null,
       state: 'waiting',
-      stateBeforeHold: this.isHeld ? 'waiting' : null,
+      stateBeforeHold: this.captureHeld ? 'waiting' : null,
       hasAudio: false,
       admittedAt: null,
       callStats: null,
-      isReady: false,
+      hubReady: false,
       pendingNote: null,
       returnFeedSource: 'program',
     }
     this.slots.set(key, slot)
-    if (this.isHeld) slot.state = 'hidden-for-recording'
+    if (this.captureHeld) slot.state = 'hidden-for-recording'
     await this.tryWindow(slot)
   }
-  private async tryWindow(slot: Slot): Promise<void> {
+  private async tryWindow(slot: GuestSlotEntry): Promise<void> {
     Object.assign(slot, { hasLostWindow: false, isReady: false })
     try {
       await this.openWindow(slot)
@@ -105,12 +112,12 @@ export class GuestHub {
     }
   }
 
-  private async openWindow(slot: Slot): Promise<void> {
+  private async openWindow(slot: GuestSlotEntry): Promise<void> {
     const { shell, pageAddress } = this.host
     const win = await shell.open({
       url: pageAddress(`guest-hub?slot=${slot.config.slot}`),
       title: `Guest ${slot.config.slot}`,
-      bounds: guestHubSize,
+      bounds: { width: GUEST_HUB_WIDTH, height: GUEST_HUB_HEIGHT },
       background: '#000000',
       show: false,
       focus: false,
@@ -136,7 +143,7 @@ export class GuestHub {
   }
 
   /** A call ends with its page, and the phone begins another as soon as a new one listens. */
-  private async replaceWindow(slot: Slot, crashed: Win): Promise<void> {
+  private async replaceWindow(slot: GuestSlotEntry, crashed: Win): Promise<void> {
     const isLoop = performance.now() - slot.crashedAt < CRASH_LOOP_MS
     slot.crashedAt = performance.now()
     await crashed.close(true)
@@ -144,14 +151,14 @@ export class GuestHub {
   }
 
   /** A window is only captured while somebody may look at it. */
-  private updateCapture(slot: Slot): void {
-    const isWanted = slot.win !== null && slot.frames.size() > 0 && !this.isHeld
+  private updateCapture(slot: GuestSlotEntry): void {
+    const isWanted = slot.win !== null && slot.frames.size() > 0 && !this.captureHeld
     if (isWanted === (slot.stopCapture !== null)) return
     slot.stopCapture?.()
     slot.frames.forget()
     slot.stopCapture = isWanted ? watchPhotos(slot.win!, (photo) => this.distribute(slot, photo)) : null
   }
-  private distribute(slot: Slot, photo: Picture): void {
+  private distribute(slot: GuestSlotEntry, photo: Picture): void {
     slot.frames.distribute(photo, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
   }
 
@@ -161,7 +168,7 @@ export class GuestHub {
     this.setState(slot, 'dropped')
     await this.end(slot)
   }
-  private async end(slot: Slot): Promise<void> {
+  private async end(slot: GuestSlotEntry): Promise<void> {
     this.slots.delete(slot.key)
     slot.stopCapture?.()
     await slot.win?.close(true)
@@ -183,14 +190,14 @@ export class GuestHub {
   subscribe(win: Win, sessionCode: string, number: number): void {
     const slot = this.find(sessionCode, number)
     if (!slot) {
-      const gone = { sessionCode, slot: number, state: 'dropped', hasAudio: false, admittedAt: null }
+      const gone = { sessionCode, slot: number, state: 'dropped' as const, hasAudio: false, admittedAt: null }
       sendIfAlive(win, guestInputs.onState, { inputKey: guestInputKey(sessionCode, number), ...gone })
       return
     }
     const roomFacing = !this.isOperator(win)
     slot.frames.add(win, roomFacing)
     this.updateCapture(slot)
-    const isHidden = roomFacing && slot.admittedAt === null && !this.isHeld
+    const isHidden = roomFacing && slot.admittedAt === null && !this.captureHeld
     sendIfAlive(win, guestInputs.onState, this.stateOf(slot, isHidden ? 'waiting' : slot.state))
   }
   unsubscribe(win: Win, sessionCode: string, number: number): void {
@@ -204,8 +211,8 @@ export class GuestHub {
 
   /** While the program's window is recorded for a bug report, nobody's face may get into the film. */
   setCaptureHold(isHeld: boolean): void {
-    if (isHeld === this.isHeld) return
-    this.isHeld = isHeld
+    if (isHeld === this.captureHeld) return
+    this.captureHeld = isHeld
     for (const slot of this.slots.values()) {
       const before = slot.stateBeforeHold ?? 'waiting'
       slot.stateBeforeHold = isHeld ? slot.state : null
@@ -223,13 +230,13 @@ export class GuestHub {
     if (admittedAt !== null) slot.frames.releaseInFlight()
   }
 
-  reportState(win: Win, state: string, hasAudio?: boolean): void {
+  reportState(win: Win, state: GuestSlotState, hasAudio?: boolean): void {
     const slot = this.ofWindow(win)
     if (!slot) return
-    this.markReady(slot)
+    this.markHubReady(slot)
     const hasChanged = hasAudio !== undefined && hasAudio !== slot.hasAudio
     if (hasChanged) slot.hasAudio = hasAudio
-    if (this.isHeld) {
+    if (this.captureHeld) {
       slot.stateBeforeHold = state
       return
     }
@@ -237,9 +244,9 @@ export class GuestHub {
     slot.state = state
     this.announce(slot)
   }
-  private markReady(slot: Slot): void {
-    if (slot.isReady) return
-    slot.isReady = true
+  private markHubReady(slot: GuestSlotEntry): void {
+    if (slot.hubReady) return
+    slot.hubReady = true
     if (slot.pendingNote) sendIfAlive(slot.win, guests.onNote, slot.pendingNote)
     slot.pendingNote = null
     sendIfAlive(slot.win, guests.onReturnFeedSource, slot.returnFeedSource)
@@ -249,7 +256,7 @@ export class GuestHub {
   keyOf = (win: Win): string | null => this.ofWindow(win)?.key ?? null
   reportLevel(win: Win, peakDbfs: number): void {
     const inputKey = this.keyOf(win)
-    if (!inputKey || this.isHeld) return
+    if (!inputKey || this.captureHeld) return
     // Ten a second would queue up before the next slide of an output that is busy drawing.
     sendIfAlive(this.host.mainWindow(), guestInputs.onLevel, { inputKey, peakDbfs })
   }
@@ -259,13 +266,13 @@ export class GuestHub {
     const count = (value: unknown) => (typeof value === 'number' ? value : 0)
     slot.callStats = { seconds, bytesIn: count(bytesIn), bytesOut: count(bytesOut), relayed: relayed === true }
     // An editor that was loaded anew doesn't know yet that somebody wants its picture.
-    if (this.isProgramNeeded) sendIfAlive(this.host.mainWindow(), guests.programFeed.onSetActive, true)
+    if (this.programNeeded) sendIfAlive(this.host.mainWindow(), guests.programFeed.onSetActive, true)
   }
 
   sendNote(sessionCode: string, number: number, note: GuestNote): void {
     const slot = this.find(sessionCode, number)
     if (!slot?.win) return
-    if (slot.isReady) sendIfAlive(slot.win, guests.onNote, note)
+    if (slot.hubReady) sendIfAlive(slot.win, guests.onNote, note)
     else slot.pendingNote = note
   }
   sendReturnFeedSource(sessionCode: string, number: number, source: ReturnFeedSource): void {
@@ -273,28 +280,28 @@ export class GuestHub {
     if (!slot) return
     slot.returnFeedSource = source
     this.updateProgramNeed()
-    if (slot.isReady) sendIfAlive(slot.win, guests.onReturnFeedSource, source)
+    if (slot.hubReady) sendIfAlive(slot.win, guests.onReturnFeedSource, source)
   }
 
   /** The operator's window sends its picture only while a guest wants it. */
   private updateProgramNeed(): void {
-    const wants = ({ win, returnFeedSource }: Slot) => win !== null && returnFeedSource === 'program'
+    const wants = ({ win, returnFeedSource }: GuestSlotEntry) => win !== null && returnFeedSource === 'program'
     const isNeeded = Array.from(this.slots.values()).some(wants)
-    if (isNeeded === this.isProgramNeeded) return
-    this.isProgramNeeded = isNeeded
+    if (isNeeded === this.programNeeded) return
+    this.programNeeded = isNeeded
     broadcastToAllWindows(this.host.shell, guests.programFeed.onSetActive, isNeeded)
   }
   pushProgramFrame(from: Win, frame: { data: Uint8Array; width: number; height: number }): void {
     if (!this.isOperator(from)) return
-    for (const { win, isReady, returnFeedSource } of this.slots.values())
-      if (isReady && returnFeedSource === 'program') sendIfAlive(win, guests.programFeed.onFrame, frame)
+    for (const { win, hubReady, returnFeedSource } of this.slots.values())
+      if (hubReady && returnFeedSource === 'program') sendIfAlive(win, guests.programFeed.onFrame, frame)
   }
 
   /** Guests hear the room and each other, but never themselves, and nobody who is still waiting. */
   relayProgramReturn(from: Win, block: ReturnAudioBlock): void {
     const speaker = this.ofWindow(from)
     if (!this.isOperator(from) && !speaker?.admittedAt) return
-    const heard = { ...block, producerId: speaker?.key ?? programProducer }
+    const heard = { ...block, producerId: speaker?.key ?? GUEST_RETURN_PROGRAM_PRODUCER }
     for (const slot of this.slots.values())
       if (slot !== speaker && slot.admittedAt !== null) sendIfAlive(slot.win, guests.onReturnAudio, heard)
   }

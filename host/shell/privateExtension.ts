@@ -62,15 +62,22 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
     } void 0`)
 
   let connect = () => {}
+  let giveUp = (_error: Error) => {}
   let isConnected = false
-  const awaitWorker = () =>
-    new Promise<void>((resolve) => {
+  const awaitWorker = () => {
+    const worker = new Promise<void>((resolve, reject) => {
       connect = () => {
         isConnected = true
         resolve()
       }
+      giveUp = reject
     })
+    // Often nobody waits for it.
+    worker.catch(() => {})
+    return worker
+  }
   let connected = awaitWorker()
+  void cdp.ended.then(() => giveUp(new Error('The browser that shows the windows has ended. Start Hesk Editor again.')))
   const load = () => cdp.send('Extensions.loadUnpacked', { path: folder })
   const greet = async () => {
     await cdp.send('Runtime.runIfWaitingForDebugger', {}, session)

@@ -2,10 +2,13 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { PassThrough } from 'node:stream'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { connectCdpPipe } from './cdpPipe.ts'
 import { createEvents } from './events.ts'
 import { servePageFiles } from './pageFiles.ts'
 import { watchPower } from './powerEvents.ts'
+import { loadExtension } from './privateExtension.ts'
 import { findSealingKey } from './secretStore.ts'
 import type { ShellEvents } from './shell.ts'
 import { parseShortcut } from './shortcuts.ts'
@@ -105,4 +108,14 @@ test('hangs up on a stranger who never stops sending, and still takes the next l
   while (sent < 600 && !(await new Promise((resolve) => stranger.write(megabyte, resolve)))) sent++
   expect(sent).toBeLessThan(10)
   expect(await takeInstance(folder, launch)).toBeNull()
+})
+
+test('a start ends with a sentence when its browser dies before any window could open', async () => {
+  const [input, output] = [new PassThrough(), new PassThrough()]
+  input.on('data', (sent: Buffer) => {
+    const { id } = JSON.parse(sent.toString().replace('\0', '')) as { id: number }
+    output.write(JSON.stringify({ id, result: {} }) + '\0')
+    setTimeout(() => output.destroy())
+  })
+  await expect(loadExtension(connectCdpPipe(input, output), '/extension')).rejects.toThrow('Start Hesk Editor again')
 })

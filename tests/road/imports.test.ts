@@ -86,7 +86,7 @@ it('asks what to do with files that are dropped on Home, and says what it leaves
 
   await dropOnHome(app, { 'clip.webm': clip })
   await press(app, 'Import')
-  await sees(app, 'Added 1 video to project assets')
+  await sees(app, 'Imported 1 video')
 
   await dropOnHome(app, { 'Greeting.pdf': japanesePdf })
   await press(app, 'Import')

@@ -54,7 +54,7 @@ const commandIcons = new Map(
 type HostApi = NonNullable<typeof globalThis.desktopAPI>['crowdGame']
 
 function GameOptions({ api }: { api: HostApi }) {
-  const isVisible = useCrowdGame((state) => state.isWindowVisible)
+  const isVisible = useCrowdGame((state) => state.cgWindowVisible)
   const [video, setVideo] = useState<GameVideo | null>(null)
   useEffect(() => {
     api.getVideo().then(setVideo, () => {})
@@ -87,11 +87,19 @@ function GameOptions({ api }: { api: HostApi }) {
   )
 }
 
-function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: CrowdGame; onClose: () => void }) {
+function CrowdGameSettingsDialog({
+  game,
+  known,
+  onClose,
+}: {
+  game: GameRequest
+  known: CrowdGame
+  onClose: () => void
+}) {
   const [settings, setSettings] = useState(() => normalizeGameSettings(known.fields, game.settings))
   const save = () => {
     ovcSetSlideGame(game.slideId, { gameId: game.gameId, settings }).catch(
-      logFailure('the game’s settings were not saved:'),
+      logFailure('[ov] the game’s settings were not saved:'),
     )
     cgUpdateSettings(settings)
     onClose()
@@ -119,7 +127,7 @@ function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: Cr
 }
 
 function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () => void }) {
-  const { status, accepting, playerCount, commands, hostStatus, isMuted } = useCrowdGame()
+  const { cgStatus, accepting, cgPlayerCount, cgHostCommands, cgHostStatus, cgSoundMuted } = useCrowdGame()
   const phones = useEditorStore((state) => state.ovConnectedCount)
   return (
     <>
@@ -137,11 +145,11 @@ function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () =
           {accepting ? 'Accepting picks' : 'Picks locked'}
         </Box>
         <span data-testid="crowd-game-players">
-          {status === 'live' ? `${playerCount} playing · ${phones} phones` : 'Phones not connected'}
+          {cgStatus === 'live' ? `${cgPlayerCount} playing · ${phones} phones` : 'Phones not connected'}
         </span>
       </Box>
       <Box data-testid="crowd-game-commands" sx={wrapping}>
-        {commands.map(({ id, label, enabled, primary, danger, tooltip, icon = '' }) => (
+        {cgHostCommands.map(({ id, label, enabled, primary, danger, tooltip, icon = '' }) => (
           <Button
             key={id}
             size="small"
@@ -161,9 +169,9 @@ function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () =
           </Button>
         ))}
       </Box>
-      {hostStatus && (
+      {cgHostStatus && (
         <div data-testid="crowd-game-host-status">
-          <Quiet>{hostStatus.slice(0, 200)}</Quiet>
+          <Quiet>{cgHostStatus.slice(0, 200)}</Quiet>
         </div>
       )}
       <Box sx={{ ...wrapping, gap: 0, ml: -0.5 }}>
@@ -171,10 +179,10 @@ function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () =
           size="small"
           color="inherit"
           data-testid="crowd-game-sound"
-          data-muted={isMuted}
-          onClick={() => cgSetSoundMuted(!isMuted)}
+          data-muted={cgSoundMuted}
+          onClick={() => cgSetSoundMuted(!cgSoundMuted)}
         >
-          {isMuted ? 'Unmute sound' : 'Mute sound'}
+          {cgSoundMuted ? 'Unmute sound' : 'Mute sound'}
         </Button>
         {findCrowdGame(game.gameId) && (
           <Button size="small" color="inherit" data-testid="crowd-game-settings-open" onClick={onSettings}>
@@ -192,7 +200,7 @@ function RunningGame({ game, onSettings }: { game: GameRequest; onSettings: () =
 function runPrimaryCommand(event: KeyboardEvent): void {
   // On one of its buttons, Enter presses that button.
   if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return
-  const command = useCrowdGame.getState().commands.find(({ primary, enabled }) => primary && enabled)
+  const command = useCrowdGame.getState().cgHostCommands.find(({ primary, enabled }) => primary && enabled)
   if (!command) return
   event.preventDefault()
   event.stopPropagation()
@@ -200,11 +208,11 @@ function runPrimaryCommand(event: KeyboardEvent): void {
 }
 
 export function CrowdGameControls() {
-  const { game, status, error, note, isOverdue } = useCrowdGame()
+  const { activeCrowdGame: game, cgStatus, cgError, cgNote, isOverdue } = useCrowdGame()
   const [isEditing, setEditing] = useState(false)
   const [known, api] = [findCrowdGame(game?.gameId), globalThis.desktopAPI?.crowdGame]
   const problem =
-    error || (isOverdue ? 'The game has not started. Check the connection, or close it and try again.' : '')
+    cgError || (isOverdue ? 'The game has not started. Check the connection, or close it and try again.' : '')
   return (
     <>
       <Box
@@ -219,17 +227,22 @@ export function CrowdGameControls() {
           <Box sx={{ ...oneLine, flex: 1, ...(game ? { fontSize: 13, fontWeight: 600 } : caption) }}>
             {game ? (known?.name ?? game.gameId) : 'Games start when their slide goes live'}
           </Box>
-          <Box data-testid="crowd-game-status" sx={{ ...caption, ...(status === 'error' && { color: 'error.light' }) }}>
-            {statusTexts[status]}
+          <Box
+            data-testid="crowd-game-status"
+            sx={{ ...caption, ...(cgStatus === 'error' && { color: 'error.light' }) }}
+          >
+            {statusTexts[cgStatus]}
           </Box>
           {api && <GameOptions api={api} />}
         </Box>
         {game && <RunningGame game={game} onSettings={() => setEditing(true)} />}
-        {(problem || note) && (
-          <div data-testid="crowd-game-note">{problem ? <Problem>{problem}</Problem> : <Quiet>{note}</Quiet>}</div>
+        {(problem || cgNote) && (
+          <div data-testid="crowd-game-note">{problem ? <Problem>{problem}</Problem> : <Quiet>{cgNote}</Quiet>}</div>
         )}
       </Box>
-      {isEditing && game && known && <SettingsDialog game={game} known={known} onClose={() => setEditing(false)} />}
+      {isEditing && game && known && (
+        <CrowdGameSettingsDialog game={game} known={known} onClose={() => setEditing(false)} />
+      )}
     </>
   )
 }

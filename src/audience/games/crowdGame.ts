@@ -21,27 +21,27 @@ import { tapGameWindowSound, type GameWindowSound } from '../../services/games/g
 export type GameRequest = SlideGame & { slideId: string }
 interface CrowdGameState extends GameNews {
   /** From the moment that it is asked for. */
-  game: GameRequest | null
-  status: 'idle' | 'opening' | 'live' | 'screen-only' | 'error'
-  error: string
-  note: string
+  activeCrowdGame: GameRequest | null
+  cgStatus: 'idle' | 'opening' | 'live' | 'screen-only' | 'error'
+  cgError: string
+  cgNote: string
   liveSource: string | null
 }
 const noGame: CrowdGameState = {
-  game: null,
-  status: 'idle',
-  error: '',
-  note: '',
+  activeCrowdGame: null,
+  cgStatus: 'idle',
+  cgError: '',
+  cgNote: '',
   liveSource: null,
   accepting: false,
   phase: LOBBY,
-  playerCount: 0,
-  commands: [],
-  hostStatus: '',
+  cgPlayerCount: 0,
+  cgHostCommands: [],
+  cgHostStatus: '',
   isOverdue: false,
 }
 /** The two switches outlast a game. */
-export const useCrowdGame = create(() => ({ ...noGame, isWindowVisible: false, isMuted: false }))
+export const useCrowdGame = create(() => ({ ...noGame, cgWindowVisible: false, cgSoundMuted: false }))
 const { getState, setState } = useCrowdGame
 
 /** What one opening has made so far, all of which its end undoes. */
@@ -57,17 +57,18 @@ interface Run {
 let current: Run | null = null
 /** Windows open and close in turn: the host has only one. */
 let queue: Promise<unknown> = Promise.resolve()
-const inTurn = (step: () => Promise<unknown>) => void (queue = queue.then(step).catch(logFailure('a game failed:')))
+const inTurn = (step: () => Promise<unknown>) =>
+  void (queue = queue.then(step).catch(logFailure('[ov] a game failed:')))
 
 function showAnew(slideId: string | undefined): void {
   if (slideId && useEditorStore.getState().ovcLiveSlide?.slideId === slideId)
-    ovcRerenderLiveSlide().catch(logFailure('the game was not shown:'))
+    ovcRerenderLiveSlide().catch(logFailure('[ov] the game was not shown:'))
 }
 function takeNews(news: Partial<GameNews>): void {
   const before = getState()
   if (Object.entries(news).every(([field, value]) => before[field as keyof GameNews] === value)) return
   setState(news)
-  if ((before.phase === LOBBY) !== (getState().phase === LOBBY)) showAnew(before.game?.slideId)
+  if ((before.phase === LOBBY) !== (getState().phase === LOBBY)) showAnew(before.activeCrowdGame?.slideId)
 }
 
 const relayCalls = { state: crowdGameState, outcome: crowdGameOutcome }
@@ -104,7 +105,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   const [{ onPhones }, kit] = [run, findCrowdGame(gameId)?.kit]
   const early: Parameters<GameWindow['post']>[0][] = []
   run.sounds = kit ? createGameSoundPlayer(kit) : null
-  run.sounds?.setMuted(getState().isMuted)
+  run.sounds?.setMuted(getState().cgSoundMuted)
   passingSound.join({ gameAudio: true })
   const bridge = (run.bridge = new GameHostBridge({
     gameId,
@@ -117,7 +118,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
     },
     onNews: takeNews,
     onSound: (cue, args) => run.sounds?.play(cue, args),
-    onRelayError: (error) => setState({ note: `Phones may be behind: ${errorText(error)}` }),
+    onRelayError: (error) => setState({ cgNote: `Phones may be behind: ${errorText(error)}` }),
   }))
   bridge.hostEvent({ type: 'game-roster', epoch: onPhones?.epoch, players })
   const { width, height } = useEditorStore.getState().ctrlActiveRenderState ?? { width: 1920, height: 1080 }
@@ -125,32 +126,32 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   run.window = await openGameWindow({ gameUrl: url, gameId, raster: { width, height } }, events)
   if (!isCurrent()) return
   for (const message of early) run.window.post(message)
-  if (getState().isWindowVisible) run.window.setVisible?.(true)
-  setState({ status: onPhones ? 'live' : 'screen-only', note, liveSource: run.window.liveSource })
+  if (getState().cgWindowVisible) run.window.setVisible?.(true)
+  setState({ cgStatus: onPhones ? 'live' : 'screen-only', cgNote: note, liveSource: run.window.liveSource })
   showAnew(slideId)
   if (run.window.liveSource) void listenToWindow(run, run.window.liveSource)
-  if (run.hasConnected) cgHandleConnected()
+  if (run.hasConnected) cgHandleReconnect()
 }
 async function listenToWindow(run: Run, source: string): Promise<void> {
   const sound = await tapGameWindowSound(source)
   if (current !== run) return sound?.stop()
   run.windowSound = sound
-  sound?.setMuted(getState().isMuted)
+  sound?.setMuted(getState().cgSoundMuted)
 }
 
 export function cgOpen(request: GameRequest): void {
   cgClose()
   const run = (current = {})
-  setState({ game: request, status: 'opening' })
+  setState({ activeCrowdGame: request, cgStatus: 'opening' })
   const failed = (error: unknown) => {
     if (current !== run) return
     cgClose()
-    setState({ status: 'error', error: errorText(error) })
+    setState({ cgStatus: 'error', cgError: errorText(error) })
   }
   inTurn(() => open(run, request).catch(failed))
 }
 export function cgClose(): void {
-  const [run, { game, liveSource }] = [current, getState()]
+  const [run, { activeCrowdGame: game, liveSource }] = [current, getState()]
   current = null
   setState(noGame)
   if (!run) return
@@ -170,32 +171,33 @@ export function cgClose(): void {
 
 export function cgCommand(commandId: string): void {
   if (consolePorts.relay({ id: 'ov_game_command', args: { commandId } })) return
-  if (getState().commands.some(({ id, enabled }) => id === commandId && enabled)) current?.bridge?.command(commandId)
+  if (getState().cgHostCommands.some(({ id, enabled }) => id === commandId && enabled))
+    current?.bridge?.command(commandId)
 }
 export function cgUpdateSettings(settings: unknown): void {
-  setState(({ game }) => ({ game: game && { ...game, settings } }))
+  setState(({ activeCrowdGame: game }) => ({ activeCrowdGame: game && { ...game, settings } }))
   current?.bridge?.updateSettings(settings)
 }
-export function cgSetWindowVisible(isWindowVisible: boolean): void {
-  setState({ isWindowVisible })
-  current?.window?.setVisible?.(isWindowVisible)
+export function cgSetWindowVisible(cgWindowVisible: boolean): void {
+  setState({ cgWindowVisible })
+  current?.window?.setVisible?.(cgWindowVisible)
 }
 export function cgSetSoundMuted(isMuted: boolean): void {
-  setState({ isMuted })
+  setState({ cgSoundMuted: isMuted })
   current?.sounds?.setMuted(isMuted)
   current?.windowSound?.setMuted(isMuted)
 }
 
 export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
-export function cgHandleConnected(): void {
-  const { game, status } = getState()
+export function cgHandleReconnect(): void {
+  const { activeCrowdGame: game, cgStatus } = getState()
   if (!game || !current || !isSessionLive()) return
-  if (status === 'opening') return void (current.hasConnected = true)
+  if (cgStatus === 'opening') return void (current.hasConnected = true)
   const { sessionId } = liveAccess()
   if (current.onPhones?.sessionId === sessionId)
     crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
-      setState({ note: `Phones' picks may not reach the game: ${errorText(error)}` }),
+      setState({ cgNote: `Phones' picks may not reach the game: ${errorText(error)}` }),
     )
   else if (sessionId !== offeredTo) cgOpen(game)
 }

@@ -8,17 +8,17 @@ import { consolePorts } from '../../presenting/console/index.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { isViewer } from '../session/access.ts'
 import { connectionListeners } from '../session/connection.ts'
-import { cgClose, cgHandleConnected, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
+import { cgClose, cgHandleReconnect, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 export function dressGameState(state: SlideRenderState, slide: HeskSlide): SlideRenderState {
-  const { game, liveSource, phase } = useCrowdGame.getState()
+  const { activeCrowdGame: game, liveSource, phase } = useCrowdGame.getState()
   return liveSource && game?.slideId === slide.id ? applyFullScreenGame(state, liveSource, phase) : state
 }
 
 let asking: Promise<boolean> | null = null
 /** One question, however often "Next" is pressed meanwhile. */
 function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
-  const { game } = useCrowdGame.getState()
+  const { activeCrowdGame: game } = useCrowdGame.getState()
   if (!game || game.slideId === slide.id) return true
   const title = `Close ${findCrowdGame(game.gameId)?.name ?? 'the game'}?`
   return (asking ??= confirmService
@@ -30,10 +30,10 @@ function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
 export function followGames(): void {
   consolePorts.gates.mayActivate = crowdGameActivationGate
   connectionListeners.onHostMessage.add(cgHandleHostEvent)
-  connectionListeners.onConnected.add(cgHandleConnected)
+  connectionListeners.onConnected.add(cgHandleReconnect)
   useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
     if (!live || live.pressedAt === before?.pressedAt || isViewer()) return
-    if (useCrowdGame.getState().game?.slideId === live.slideId) return
+    if (useCrowdGame.getState().activeCrowdGame?.slideId === live.slideId) return
     const game = gameOfSlide(slideOfLive(live) ?? {})
     if (game) cgOpen({ ...game, slideId: live.slideId })
     else cgClose()

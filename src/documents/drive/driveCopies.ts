@@ -33,7 +33,7 @@ export async function convertDriveCopyToLink(candidate: DriveCopyCandidate): Pro
   const copy = findDocument(get(), candidate.id) ?? candidate
   const { id, name: title, driveFileId: externalId, driveMimeType: mimeType } = candidate
   const { trashed, remoteModifiedTime: revision } = await checkDriveDocUpToDate(externalId, copy.driveModifiedTime)
-  if (trashed) throw new Error('it is in the Google Drive trash')
+  if (trashed) throw new Error('it is in the Google Drive trash. Keep it here instead')
   const link = await upsertDocLink({ provider: googleDrive, externalId, title, mimeType, revision })
   const linked = await readWorkingCopy(link.id)
   if (linked && hasLocalChanges(linked) && hasLocalChanges(copy)) throw new Error('its link has changes of its own')

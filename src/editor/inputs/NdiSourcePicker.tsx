@@ -1,15 +1,15 @@
 import CircularProgress from '@mui/material/CircularProgress'
 import { useEffect, useState } from 'react'
-import type { NdiSource } from '../../../bridge/areas/liveInputs.ts'
+import type { NdiSourceInfo } from '../../../bridge/areas/liveInputs.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Hint, stackLook } from '../../ui/fields/fieldLayout.tsx'
 import { iconOfInput } from './inputKinds.tsx'
 import { SourceOptionCard } from './sourceCards.tsx'
 
 /** Null where nobody can look for them. */
-function useNdiSources(): NdiSource[] | null {
+function useNdiSources(): NdiSourceInfo[] | null {
   const finder = globalThis.desktopAPI?.liveInputs.ndi
-  const [sources, setSources] = useState<NdiSource[] | null>(finder ? [] : null)
+  const [sources, setSources] = useState<NdiSourceInfo[] | null>(finder ? [] : null)
   useEffect(() => {
     if (!finder) return undefined
     const stop = finder.onSources(setSources)
@@ -27,7 +27,7 @@ function useNdiSources(): NdiSource[] | null {
 
 interface Props {
   selectedName: string
-  onPick: (source: NdiSource) => void
+  onPick: (source: NdiSourceInfo) => void
   onClose: () => void
 }
 

@@ -2,12 +2,17 @@ import LinearProgress from '@mui/material/LinearProgress'
 import Slider from '@mui/material/Slider'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import {
+  SEPARATE_LAYERS_DEFAULT_LAYERS,
+  SEPARATE_LAYERS_MAX_LAYERS,
+  SEPARATE_LAYERS_MIN_LAYERS,
+} from '../../../bridge/separateLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { formatLength } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { separateIntoLayers, separateLayersErrorMessage } from './hostedTools.ts'
+import { runLayerSeparation, separateLayersErrorMessage } from './hostedTools.ts'
 
 const phases: Record<string, string> = {
   uploading: 'Uploading the picture…',
@@ -17,7 +22,7 @@ const phases: Record<string, string> = {
 }
 
 export function SeparateLayersDialog({ layer, onClose }: { layer: Layer; onClose: () => void }) {
-  const [numLayers, setCount] = useState(4)
+  const [numLayers, setCount] = useState(SEPARATE_LAYERS_DEFAULT_LAYERS)
   const [run, setRun] = useState<{ ends: AbortController; phase: string; elapsedMs: number } | null>(null)
   const [error, setError] = useState('')
   const start = async () => {
@@ -26,7 +31,7 @@ export function SeparateLayersDialog({ layer, onClose }: { layer: Layer; onClose
     onProgress('uploading', 0)
     try {
       toastService.success(
-        `Separated into ${await separateIntoLayers(layer, { numLayers, signal: ends.signal, onProgress })} layers`,
+        `Separated into ${await runLayerSeparation(layer, { numLayers, signal: ends.signal, onProgress })} layers`,
       )
       onClose()
     } catch (thrown) {
@@ -63,8 +68,8 @@ export function SeparateLayersDialog({ layer, onClose }: { layer: Layer; onClose
           <Typography variant="subtitle2">{`Layers to create — ${numLayers}`}</Typography>
           <Slider
             marks
-            min={2}
-            max={8}
+            min={SEPARATE_LAYERS_MIN_LAYERS}
+            max={SEPARATE_LAYERS_MAX_LAYERS}
             aria-label="Layers to create"
             value={numLayers}
             onChange={(_event, count) => setCount(count as number)}

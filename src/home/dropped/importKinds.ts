@@ -33,10 +33,13 @@ export interface ImportKind {
   run(files: readonly File[], show?: SlideShow): Promise<unknown>
 }
 
-/** Where no project is open, one is made and named after the file. */
-const inProject = (run: ImportKind['run']) => async (files: readonly File[]) => {
+/** Where no project is open, one is made and named after what is imported. */
+async function prepareImportProject(name: string): Promise<void> {
   await projectStarted()
-  if (hasHost() && !getCurrentProjectService()) await createProjectIn(deckName(files[0]!))
+  if (hasHost() && !getCurrentProjectService()) await createProjectIn(name)
+}
+const inProject = (run: ImportKind['run']) => async (files: readonly File[]) => {
+  await prepareImportProject(deckName(files[0]!))
   await run(files)
 }
 const deck = (ending: RegExp, noun: string, Icon: SvgIconComponent, run: (file: File) => unknown): ImportKind => ({

@@ -19,7 +19,10 @@ interface Outcome {
 }
 function tell(noun: 'image' | 'video', { added, present, failed }: Outcome): void {
   const sentences = [
-    added.length && `Added ${counted(added.length, noun)} to project assets`,
+    added.length &&
+      (noun === 'image'
+        ? `Added ${counted(added.length, noun)} to project assets`
+        : `Imported ${counted(added.length, noun)}`),
     present.length && `${present.join(', ')} already in project`,
     failed.length && `${added.length ? '' : `No ${noun}s were imported. `}Failed to import ${failed.join(', ')}`,
   ]

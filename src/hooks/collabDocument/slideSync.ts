@@ -39,7 +39,7 @@ function inHeldOrder(layers: readonly Layer[], held: readonly Layer[]): readonly
  * Writes only what changed from `before` to `after`. The rest of the document may be newer than the store's slides: the
  * working layers, for one, or what others did.
  */
-function writeSlideChanges(cdoc: CollabDocument, before: HeskSlide, after: HeskSlide): void {
+function syncSlideIntoCollabDocument(cdoc: CollabDocument, before: HeskSlide, after: HeskSlide): void {
   const { id, variants: variantsBefore, ...fieldsBefore } = before
   const { id: _same, variants, ...fields } = after
   const changes = changesBetween(fieldsBefore, fields)
@@ -76,7 +76,7 @@ export function syncSlidesToCollabDocument(
       const stored = toDocumentSlide(slide)
       const before = previous.find((one) => one.id === slide.id)
       if (!present.has(slide.id)) cdoc.insertSlide(stored, index)
-      else writeSlideChanges(cdoc, before ? toDocumentSlide(before) : heldSlide(cdoc, slide.id), stored)
+      else syncSlideIntoCollabDocument(cdoc, before ? toDocumentSlide(before) : heldSlide(cdoc, slide.id), stored)
     })
     cdoc.reorderSlides([...listed])
   }, origin)
@@ -105,7 +105,7 @@ export function bringCollabDocumentUpToDate(fileId: string): void {
     slides.forEach((slide, index) => {
       if (isKnown(slide)) return
       const before = held.get(slide.id)
-      if (before) writeSlideChanges(cdoc, before, toDocumentSlide(slide))
+      if (before) syncSlideIntoCollabDocument(cdoc, before, toDocumentSlide(slide))
       else cdoc.insertSlide(toDocumentSlide(slide), index)
     })
   }, storeSyncOrigin)

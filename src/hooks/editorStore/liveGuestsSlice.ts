@@ -1,5 +1,5 @@
 import type { GuestNote } from '../../../bridge/areas/liveInputs.ts'
-import type { ReturnFeedSource } from '../../../bridge/guestSlots.ts'
+import type { GuestSlotState, ReturnFeedSource } from '../../../bridge/guestSlots.ts'
 import type { SliceCreator } from './state.ts'
 
 export type GuestLayout = 'full' | 'corner' | 'lower-third'
@@ -18,7 +18,7 @@ interface InvitedGuest {
   inviteId?: string
 }
 export interface LiveGuest extends InvitedGuest {
-  state: string
+  state: GuestSlotState
   /** Null in the lobby. */
   admittedAt: number | null
   invitedAt: number
@@ -37,7 +37,7 @@ type Intake = Partial<Record<'name' | 'title' | 'org', string | undefined>>
 export interface LiveGuestsSlice {
   liveGuests: LiveGuest[]
   guestSlotInvited(guest: InvitedGuest): void
-  guestSlotStateChanged(inputKey: string, state: string, hasAudio?: boolean): void
+  guestSlotStateChanged(inputKey: string, state: GuestSlotState, hasAudio?: boolean): void
   guestSlotAdmissionChanged(inputKey: string, admittedAt: number | null): void
   guestSetPreview(inputKey: string, isOn: boolean): void
   guestSetReturnFeedSource(inputKey: string, source: ReturnFeedSource): void

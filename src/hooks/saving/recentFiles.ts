@@ -5,6 +5,9 @@ import { onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 
 /** When each file was last opened, by file id. */
 export type RecentFileStamps = Record<string, number>
+interface RecentFilesRegistry {
+  stamps: RecentFileStamps
+}
 const fileName = 'recent-files.json'
 const writeDelayMs = 1000
 const maxStamps = 500
@@ -53,7 +56,8 @@ async function writeRegistry(): Promise<void> {
   const held = await readRecentFileStamps()
   if (isDamaged) return
   const newest = Object.entries(held).toSorted((a, b) => b[1] - a[1])
-  await writeSettingsFile(fileName, { stamps: Object.fromEntries(newest.slice(0, maxStamps)) })
+  const registry: RecentFilesRegistry = { stamps: Object.fromEntries(newest.slice(0, maxStamps)) }
+  await writeSettingsFile(fileName, registry)
 }
 
 export function stampRecentFile(fileId: string): void {

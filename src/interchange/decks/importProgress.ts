@@ -4,9 +4,11 @@ export type ReportProgress = (message: string, percentage: number) => void
 /** Long enough to read what an import left out. */
 export const lossesShownMs = 20_000
 
-export const useImportProgress = create<{ step: { message: string; percentage: number } | null }>(() => ({
-  step: null,
-}))
+interface ImportProgress {
+  message: string
+  percentage: number
+}
+export const useImportProgress = create<{ step: ImportProgress | null }>(() => ({ step: null }))
 
 /** Covers the window for as long as the work takes. */
 export async function withImportProgress(work: (report: ReportProgress) => Promise<void>): Promise<void> {

@@ -71,10 +71,11 @@ export async function importGoogleSlidesPresentation(id: string, report: ReportP
     const names = new Map<string | undefined, string | undefined>()
     for (const { src } of layers.flatMap((layer) => collectAssetPaints(layer)))
       names.set(src, await downloadPictureAsReference(src))
-    const src = await (unmapped.length
+    const needsThumbnailFallback = unmapped.length > 0
+    const src = await (needsThumbnailFallback
       ? downloadPageThumbnail(page.objectId)
       : downloadPictureAsReference(backgroundImageUrl))
-    if (unmapped.length)
+    if (needsThumbnailFallback)
       lose(
         src
           ? 'flattened into a background picture, which also shows the words'

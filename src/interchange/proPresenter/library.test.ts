@@ -183,6 +183,21 @@ it.each([
   expect(extractCueChordText(verseOf(read()))).toBe(expected)
 })
 
+it('saves chords that were typed between the words without showing them there', async () => {
+  const typed = song()
+  const text = elementsOf(typed.cues[0]!)[0]!.text!
+  text.attributes!.customAttributes = []
+  text.rtfData = new TextEncoder().encode('{\\rtf1 [G]Amazng [C]grace}')
+  text.chordPro = { enabled: true }
+  writeFileSync(inLibrary('Grace.pro'), encode(typed))
+  const save = await open()
+  expect((await save()).message).toBe('"Grace.pro" has no changes to save.')
+  await rechord(1, '[A]Amazng [D]grace')
+  await save()
+  expect(played(read())[1]).toBe('Verse:Amazng grace')
+  expect(extractCueChordText(verseOf(read()))).toBe('[A]Amazng [D]grace')
+})
+
 it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {
   const chords = [{ chord: 'G', position: 5 }]
   const textLayers = ['Sing love', 'Lord hear'].map((text) => ({ text, chords }))

@@ -62,15 +62,15 @@ async function addDesignFile(name: string, imported: readonly Imported[], sessio
 
 /** As a new design of the project. Tells the person how it went. */
 async function importOne(file: File, onProgress: OnProgress): Promise<void> {
-  const name = psdBaseName(file.name)
+  const psdName = psdBaseName(file.name)
   try {
     onProgress('Setting up project...', 2)
     const { assets, session } = await openTarget()
     const imported = await importPsdAsDesignSlide(file, assets, onProgress)
     onProgress('Saving project...', 97)
-    await addDesignFile(name, [imported], session)
+    await addDesignFile(psdName, [imported], session)
     if (imported.differences) toastService.warning(`Imported ${imported.differences}`, lossesShownMs)
-    else toastService.success(`Imported "${name}" as slide`)
+    else toastService.success(`Imported "${psdName}" as slide`)
   } catch (error) {
     console.error('[HeskHome] PSD import failed:', error)
     toastService.error(`PSD import failed: ${messageOf(error)}`)
@@ -97,14 +97,14 @@ async function importPsdBatchIntoFile(files: readonly File[], assets: AssetServi
 }
 
 /** As the slides of one new design. A file that can't be read doesn't stop the others. */
-async function importAll(files: readonly File[], name: string, onProgress: OnProgress): Promise<void> {
+async function importAll(files: readonly File[], logicalName: string, onProgress: OnProgress): Promise<void> {
   try {
     onProgress(`Starting import of ${files.length} PSDs...`, 2)
     const { assets, session } = await openTarget()
     const { imported, failed } = await importPsdBatchIntoFile(files, assets, onProgress)
     if (!imported.length) throw new Error(`Could not read ${failed}`)
     onProgress('Saving project...', 88)
-    const heskFilename = await addDesignFile(name, imported, session)
+    const heskFilename = await addDesignFile(logicalName, imported, session)
     const outcome = failed
       ? `Imported ${imported.length} of ${files.length}. Failed: ${failed}`
       : `Imported ${files.length} PSDs into ${heskFilename}`

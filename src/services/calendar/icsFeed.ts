@@ -121,6 +121,22 @@ function endOf({ start: { dateOnly }, lengthMs }: FeedEvent, start: Date): Date 
   return lengthMs ? new Date(start.getTime() + lengthMs) : null
 }
 
+type FeedInstance = ReturnType<typeof instancesOf>[number]
+const icsInstanceToCalendarEvent = ({ event, start }: FeedInstance, sourceId: string, index: number): CalendarEvent =>
+  calendarEvent({
+    instanceId: [sourceId, event.uid || 'event', start.getTime(), index].join(':'),
+    eventId: event.uid || `${sourceId}:${index}`,
+    name: event.summary || 'Untitled Event',
+    description: event.description,
+    location: event.location,
+    startsAt: start.toISOString(),
+    endsAt: endOf(event, start)?.toJSON() ?? null,
+    allDay: event.start.dateOnly,
+    recurrenceDescription: event.rrule || event.recurrenceId ? 'Repeating event' : null,
+    sourceId,
+    sourceKind: 'ics',
+  })
+
 /** The occurrences that reach into the range, earliest first. What can't be read is left out. */
 export function expandIcsEvents(text: string, range: TimeRange, sourceId: string): CalendarEvent[] {
   const events = eventBlocks(text).flatMap((lines) => parseVEvent(lines) ?? [])
@@ -131,19 +147,5 @@ export function expandIcsEvents(text: string, range: TimeRange, sourceId: string
     .filter(({ recurrenceId, cancelled }) => !recurrenceId && !cancelled)
     .flatMap((master) => instancesOf(master, overrides.get(master.uid) ?? [], range))
     .sort((a, b) => a.start.getTime() - b.start.getTime())
-    .map(({ event, start }, index) =>
-      calendarEvent({
-        instanceId: [sourceId, event.uid || 'event', start.getTime(), index].join(':'),
-        eventId: event.uid || `${sourceId}:${index}`,
-        name: event.summary || 'Untitled Event',
-        description: event.description,
-        location: event.location,
-        startsAt: start.toISOString(),
-        endsAt: endOf(event, start)?.toJSON() ?? null,
-        allDay: event.start.dateOnly,
-        recurrenceDescription: event.rrule || event.recurrenceId ? 'Repeating event' : null,
-        sourceId,
-        sourceKind: 'ics',
-      }),
-    )
+    .map((instance, index) => icsInstanceToCalendarEvent(instance, sourceId, index))
 }

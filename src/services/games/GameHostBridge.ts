@@ -14,9 +14,9 @@ const STATE_RELAY_MS = 250
 export interface GameNews {
   accepting: boolean
   phase: string
-  playerCount: number
-  commands: HostCommand[]
-  hostStatus: string
+  cgPlayerCount: number
+  cgHostCommands: HostCommand[]
+  cgHostStatus: string
   isOverdue: boolean
 }
 export interface GameBridgeOptions {
@@ -73,7 +73,8 @@ export class GameHostBridge {
     const { gameId, onNews, onSound } = this.options
     const message = parseCrowdMessage(data)
     if (this.isDisposed || !message || !('game' in message) || message.game !== gameId) return
-    if (message.type === 'hesk-game/host') onNews({ commands: message.commands, hostStatus: message.status ?? '' })
+    if (message.type === 'hesk-game/host')
+      onNews({ cgHostCommands: message.commands, cgHostStatus: message.status ?? '' })
     if (message.type === 'hesk-game/sfx') onSound(message.cue, message.args)
     if (message.type === 'hesk-game/outcome') void this.relay('outcome', { outcome: message.outcome })
     // One that was loaded anew has forgotten everything.
@@ -124,7 +125,7 @@ export class GameHostBridge {
       }
       this.send({ type: 'hesk-game/action', game, playerId, action })
     }
-    onNews({ playerCount: this.players.size })
+    onNews({ cgPlayerCount: this.players.size })
   }
   command = (id: string): void => this.send({ type: 'hesk-game/command', game: this.options.gameId, id })
   updateSettings(settings: unknown): void {

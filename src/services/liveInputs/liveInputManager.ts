@@ -26,7 +26,7 @@ const LOOK_EVERY_MS = 250
 
 type Owner = string | symbol
 type Listener = (key: string, view: LiveInputView) => void
-interface Entry {
+interface LiveInputEntry {
   view: LiveInputView
   owners: Set<Owner>
   /** When those run out that have one. */
@@ -35,7 +35,7 @@ interface Entry {
   attempt: { input?: OpenedInput } | null
   /** The size of the picture that may be shown; empty while there is none. */
   shownSize: string
-  retries: number
+  retryAttempt: number
   retryTimer?: ReturnType<typeof setTimeout> | undefined
   releaseTimer?: ReturnType<typeof setTimeout> | undefined
 }
@@ -46,7 +46,7 @@ const isRefusal = (error: unknown) =>
 
 /** Turns the key of a camera, screen, network source or guest into a playing element, once for all in a window. */
 export class LiveInputManager {
-  private readonly entries = new Map<string, Entry>()
+  private readonly entries = new Map<string, LiveInputEntry>()
   private readonly listeners = new Set<Listener>()
   private readonly configs = { store: byKey([]), transport: byKey([]) }
   private readonly openers: Partial<Record<string, Opener>>
@@ -65,7 +65,7 @@ export class LiveInputManager {
   getConfig = (key: string): VideoInputConfig | null =>
     this.configs.transport.get(key) ?? this.configs.store.get(key) ?? null
   private setConfigs(table: 'store' | 'transport', configs: readonly VideoInputConfig[]): void {
-    const setupOf = ({ view }: Entry) => JSON.stringify(this.getConfig(view.key))
+    const setupOf = ({ view }: LiveInputEntry) => JSON.stringify(this.getConfig(view.key))
     const before = Array.from(this.entries.values(), (entry) => [entry, setupOf(entry)] as const)
     this.configs[table] = byKey(configs)
     for (const [entry, setup] of before) if (setup !== setupOf(entry)) this.emit(entry)
@@ -122,7 +122,7 @@ export class LiveInputManager {
     entry?.leases.delete(owner)
     if (!entry?.owners.delete(owner) || entry.owners.size) return
     entry.releaseTimer = setTimeout(() => {
-      entry.retries = 0
+      entry.retryAttempt = 0
       this.disconnect(entry, 'offline')
     }, LIVE_INPUT_RELEASE_DELAY_MS)
   }
@@ -149,15 +149,22 @@ export class LiveInputManager {
     for (const all of [this.entries, this.listeners, this.stubs]) all.clear()
   }
 
-  private ensureEntry(key: string): Entry {
+  private ensureEntry(key: string): LiveInputEntry {
     const known = this.entries.get(key)
     if (known) return known
     const view: LiveInputView = { key, ...parseLiveInputKey(key), status: 'offline', element: null }
-    const entry: Entry = { view, owners: new Set(), leases: new Map(), attempt: null, shownSize: '', retries: 0 }
+    const entry: LiveInputEntry = {
+      view,
+      owners: new Set(),
+      leases: new Map(),
+      attempt: null,
+      shownSize: '',
+      retryAttempt: 0,
+    }
     this.entries.set(key, entry)
     return entry
   }
-  private emit({ view }: Entry): void {
+  private emit({ view }: LiveInputEntry): void {
     for (const listener of Array.from(this.listeners))
       try {
         listener(view.key, { ...view })
@@ -165,7 +172,12 @@ export class LiveInputManager {
         console.warn('[liveInputs] A listener failed:', error)
       }
   }
-  private update(entry: Entry, status: LiveInputStatus, errorMessage?: string, shownSize = entry.shownSize): void {
+  private update(
+    entry: LiveInputEntry,
+    status: LiveInputStatus,
+    errorMessage?: string,
+    shownSize = entry.shownSize,
+  ): void {
     const { view } = entry
     if (view.status === status && view.errorMessage === errorMessage && entry.shownSize === shownSize) return
     Object.assign(view, { status, errorMessage })
@@ -173,9 +185,9 @@ export class LiveInputManager {
     this.emit(entry)
   }
 
-  private async connect(entry: Entry): Promise<void> {
+  private async connect(entry: LiveInputEntry): Promise<void> {
     const { key, protocol, source } = entry.view
-    const attempt: Entry['attempt'] = {}
+    const attempt: LiveInputEntry['attempt'] = {}
     const isCurrent = () => entry.attempt === attempt
     let isHidden = false
     entry.attempt = attempt
@@ -194,14 +206,14 @@ export class LiveInputManager {
       })
       if (!isCurrent()) return input.close()
       attempt.input = input
-      entry.retries = 0
+      entry.retryAttempt = 0
       this.attach(entry, input.stream, isCurrent, () => isHidden)
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error)
       if (isCurrent()) this.fail(entry, isRefusal(error) ? 'permission-denied' : 'offline', message)
     }
   }
-  private attach(entry: Entry, stream: MediaStream, isCurrent: () => boolean, isHidden: () => boolean): void {
+  private attach(entry: LiveInputEntry, stream: MediaStream, isCurrent: () => boolean, isHidden: () => boolean): void {
     const element = (entry.view.element ??= document.createElement('video'))
     Object.assign(element, { muted: true, playsInline: true, autoplay: true, srcObject: stream })
     element.play().catch(() => {})
@@ -216,16 +228,16 @@ export class LiveInputManager {
     }
     look()
   }
-  private fail(entry: Entry, status: LiveInputStatus, message: string): void {
+  private fail(entry: LiveInputEntry, status: LiveInputStatus, message: string): void {
     this.disconnect(entry, status, message)
     if (!entry.owners.size) return
-    const delay = LIVE_INPUT_RETRY_BACKOFF_MS[entry.retries++] ?? LIVE_INPUT_RETRY_BACKOFF_MS.at(-1)
+    const delay = LIVE_INPUT_RETRY_BACKOFF_MS[entry.retryAttempt++] ?? LIVE_INPUT_RETRY_BACKOFF_MS.at(-1)
     entry.retryTimer = setTimeout(() => {
       entry.retryTimer = undefined
       if (!entry.attempt) void this.connect(entry)
     }, delay)
   }
-  private disconnect(entry: Entry, status: LiveInputStatus, message?: string): void {
+  private disconnect(entry: LiveInputEntry, status: LiveInputStatus, message?: string): void {
     clearTimeout(entry.retryTimer)
     entry.retryTimer = undefined
     const input = entry.attempt?.input

@@ -1,4 +1,5 @@
 import type { LiveInputFrame, LiveInputState } from '../../../bridge/areas/liveInputs.ts'
+import { gameInputKey } from '../../../bridge/gameSource.ts'
 import { guestInputKey, parseGuestSlotAddress } from '../../../bridge/guestSlots.ts'
 import type { LiveInputStatus, VideoInputConfig } from '../../fills/liveInput.ts'
 import { currentWindowRole } from '../app/windowRole.ts'
@@ -147,7 +148,7 @@ const openGuestInput: Opener = async (address, { report }) => {
 
 const openGameFrameInput: Opener = async (source, { report }) => {
   const { game } = bridgeFor('A live game needs')
-  const key = `game:${source}`
+  const key = gameInputKey(source)
   // The bridge measures by it how a direct capture keeps up.
   const element = Object.assign(document.createElement('video'), { muted: true, autoplay: true })
   if (!game.attach(key, element)) throw new Error('This window cannot play a live game — the fill shows its poster')

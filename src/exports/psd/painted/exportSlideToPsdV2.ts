@@ -35,7 +35,7 @@ const loadImage: LoadImage = async ({ assetHash, src }) => {
     await picture.decode()
     return picture
   } catch (error) {
-    console.warn('[PSD Export V2] Failed to load image', picture.src.slice(0, 80), error)
+    console.warn('[PSD Export V2] Failed to load image from URL:', picture.src.slice(0, 80), error)
     return null
   }
 }

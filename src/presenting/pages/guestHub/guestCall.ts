@@ -1,6 +1,6 @@
 import type { GuestSlotConfig } from '../../../../bridge/areas/liveInputs.ts'
 import type { DesktopApi } from '../../../../bridge/contract.ts'
-import { guestInputKey } from '../../../../bridge/guestSlots.ts'
+import { guestInputKey, type GuestSlotState } from '../../../../bridge/guestSlots.ts'
 import { summarizeGuestCallStats } from '../../../services/liveInputs/guestCallStats.ts'
 import { openGuestChannel, type GuestChannel } from '../../../services/liveInputs/guestChannel.ts'
 import { createGuestReturnAudio, type GuestReturnAudio } from '../../../services/liveInputs/guestReturnAudio.ts'
@@ -13,7 +13,7 @@ const statsEveryMs = 5000
 const log = (what: string) => (error: unknown) => console.warn(`[guestHub] ${what}`, error)
 
 /** A connection that is interrupted for a moment often comes back by itself. */
-const hubStates: Record<RTCPeerConnectionState, string> = {
+const hubStates: Record<RTCPeerConnectionState, GuestSlotState> = {
   new: 'waiting',
   connecting: 'connecting',
   disconnected: 'connecting',
@@ -49,7 +49,7 @@ export class GuestCall {
   private signaling: GuestSignaling | null = null
   private closeChannel: (() => void) | null = null
   private identity = ''
-  private state = 'waiting'
+  private state: GuestSlotState = 'waiting'
   private admittedAt: number | null = null
   private connectedAt: number | null = null
   private isClosing = false
@@ -78,7 +78,7 @@ export class GuestCall {
     this.report('waiting')
   }
 
-  private report(state: string): void {
+  private report(state: GuestSlotState): void {
     if (this.isClosing) return
     this.state = state
     this.options.api.guests.reportHubState(state, this.voice.isPresent())

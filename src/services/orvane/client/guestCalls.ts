@@ -17,7 +17,12 @@ const cameThrough = (call: Promise<unknown>) =>
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : null)
 const slotOf = (value: unknown) => (Number.isInteger(Number(value)) && Number(value) > 0 ? Number(value) : null)
 
-export async function mintGuestInvite(access: SessionAccess, slot: number) {
+interface GuestInvite {
+  id: string
+  slot: number
+  token: string
+}
+export async function mintGuestInvite(access: SessionAccess, slot: number): Promise<GuestInvite | null> {
   type Answer = { token?: unknown; invite?: Told<'id' | 'slot'> } | undefined
   const { token, invite } =
     (await orNull(inSession<Answer>(access, 'POST', '/guest-invites', { slot: `${slot}` }))) ?? {}
@@ -44,9 +49,18 @@ export async function requestGuestAdmit(access: SessionAccess, slot: number): Pr
 }
 export const postGuestOnScreen = (access: SessionAccess, slot: number, on: boolean): Promise<boolean> =>
   cameThrough(inSession(access, 'POST', `/guests/${slot}/on-screen`, { on }))
-export const postGuestEnd = (access: SessionAccess, usage: GuestCallStats & { slot: number; returnFeed: boolean }) =>
+interface GuestUsageRecord extends GuestCallStats {
+  slot: number
+  returnFeed: boolean
+}
+export const postGuestEnd = (access: SessionAccess, usage: GuestUsageRecord): Promise<boolean> =>
   cameThrough(inSession(access, 'POST', `/guests/${usage.slot}/end`, usage))
 
+/** Null for one that has ended. */
+function parseGuestSlotRecord(record: Told<'slot' | 'admittedAt' | 'endedAt'>) {
+  const slot = slotOf(record?.slot)
+  return slot === null || numberOf(record?.endedAt) !== null ? null : { slot, admittedAt: numberOf(record?.admittedAt) }
+}
 /** With the slots that have not ended. */
 export async function fetchGuestSettings(access: SessionAccess) {
   const answer = await orNull(
@@ -54,13 +68,12 @@ export async function fetchGuestSettings(access: SessionAccess) {
   )
   if (!answer) return null
   const { autoAdmit, seats, slots } = answer.guests ?? {}
-  const openSlots = (Array.isArray(slots) ? (slots as Told<'slot' | 'admittedAt' | 'endedAt'>[]) : []).flatMap(
-    (one) => {
-      const slot = slotOf(one?.slot)
-      return slot && numberOf(one?.endedAt) === null ? [{ slot, admittedAt: numberOf(one?.admittedAt) }] : []
-    },
-  )
-  return { autoAdmit: autoAdmit === true, seats: numberOf(seats) ?? 1, openSlots }
+  const records = Array.isArray(slots) ? slots.map(parseGuestSlotRecord) : []
+  return {
+    autoAdmit: autoAdmit === true,
+    seats: numberOf(seats) ?? 1,
+    openSlots: records.filter((record) => record !== null),
+  }
 }
 export const updateGuestSettings = (access: SessionAccess, guests: Partial<GuestSettings>): Promise<boolean> =>
   cameThrough(inSession(access, 'PATCH', '', { guests }))

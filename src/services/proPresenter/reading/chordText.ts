@@ -1,8 +1,13 @@
+import { parseInlineChords } from '../../../content/pour/lyricRows.ts'
 import { lyricsOf, type SongLine } from '../../../content/songs/song.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import type { Cue } from '../schema/presentation.ts'
 import type { Graphics_Text } from '../schema/text.ts'
+
+/** The words without the chords that were typed between them: those are not for the congregation. Null without any. */
+export const chordsAmongWords = ({ rtfData, chordPro }: Graphics_Text, lineIds?: string) =>
+  chordPro?.enabled ? parseInlineChords(parseSimpleRtf(rtfData).text, lineIds) : null
 
 function chordTextOf({ rtfData, attributes, chordPro }: Graphics_Text): string {
   const chords = (attributes?.customAttributes ?? []).flatMap(({ chord, range }) =>

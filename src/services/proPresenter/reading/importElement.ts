@@ -18,10 +18,11 @@ import {
   UrlRoot,
   VerticalAlignment,
 } from '../schema/enumerations.ts'
-import type { Media } from '../schema/media.ts'
-import type { Gradient, URL as Url } from '../schema/shared.ts'
-import type { Graphics_Element, Graphics_Fill } from '../schema/slides.ts'
+import type { MediaElement } from '../schema/media.ts'
+import type { Gradient, Url } from '../schema/shared.ts'
+import type { Graphics_Element, ElementFill } from '../schema/slides.ts'
 import type { TextLineMask } from '../schema/text.ts'
+import { chordsAmongWords } from './chordText.ts'
 
 type BaseLayer = Omit<Layer, 'type'>
 
@@ -59,9 +60,10 @@ function mediaReference(url: Url | undefined): string {
   return decodeName(address.replace(/^file:\/\/(localhost)?/i, '')).replace(/^\/([a-z]:)/i, '$1')
 }
 
-export function importMediaFill(media: Media | undefined): Fill | undefined {
+/** Nothing for a sound, a camera or a web page. */
+export function importMediaFill(media: MediaElement | undefined): Fill | undefined {
   const src = mediaReference(media?.url)
-  if (!media || !src || media.audio) return undefined
+  if (!media || !src || media.audio || media.liveVideo || media.webContent) return undefined
   const drawing = (media.image ?? media.video)?.drawing
   const fit = (drawing && fits[drawing.scaleBehavior]) ?? 'cover'
   const isVideo = media.video !== undefined || getMimeTypeFromFilename(src).startsWith('video/')
@@ -82,7 +84,7 @@ const importGradient = ({ type, angle, stops }: Gradient): GradientFill => ({
 })
 
 /** A fill that is switched off still holds its colour. */
-function importElementFill(fill: Graphics_Fill | undefined): Fill | undefined {
+function importElementFill(fill: ElementFill | undefined): Fill | undefined {
   if (!fill?.enable) return undefined
   if (fill.color) return createFill('color', { color: hexOfColor(fill.color), opacity: fill.color.alpha })
   if (fill.gradient?.stops.length) return createFill('gradient', { gradient: importGradient(fill.gradient) })
@@ -100,13 +102,15 @@ function importLineMask(mask: TextLineMask | undefined) {
 
 function importTextElement(element: Graphics_Element, parsed: ParsedRtfText, base: BaseLayer): Layer {
   const { verticalAlignment, margins, attributes } = element.text!
+  const chorded = chordsAmongWords(element.text!, base.id)
   const background = importLineMask(element.textLineMask)
   const box = importElementFill(element.fill)
   const boxFills = box
     ? [{ ...box, scope: background?.backgroundScope ?? 'box', adjust: background?.backgroundAdjust }]
     : []
   const text: TextRecord = {
-    content: parsed.text,
+    content: chorded?.text ?? parsed.text,
+    ...(chorded && { songLines: chorded.songLines }),
     fontFamily: parsed.fontFamily,
     fontSize: parsed.fontSize,
     fontWeight: parsed.bold ? 'bold' : 'normal',

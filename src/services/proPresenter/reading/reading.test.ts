@@ -5,11 +5,12 @@ import { lineToChordPro } from '../../../content/songs/writeChordPro.ts'
 import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 import { elementsOf, textSlide } from '../presentationFixture.ts'
 import { ShapeType } from '../schema/enumerations.ts'
+import { MediaElement } from '../schema/media.ts'
 import { Cue, Presentation } from '../schema/presentation.ts'
 import { Graphics_Element } from '../schema/slides.ts'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
 import { extractCueChordText } from './chordText.ts'
-import { importElement } from './importElement.ts'
+import { importElement, importMediaFill } from './importElement.ts'
 import { ProPresenterImporter } from './ProPresenterImporter.ts'
 import { repairBundleCentralDirectory } from './repairBundle.ts'
 import { resolveImportedSlideMedia } from './resolveImportedSlideMedia.ts'
@@ -219,6 +220,25 @@ it('keeps the chords of a song above their words', async () => {
     ['[G]Sing [Hm7][2x]', 'lo[C]ve'],
   ])
   expect([title, imported[1]![0]].map((text) => text!['songLines'])).toEqual([undefined, undefined])
+})
+
+it('shows no chords that were typed between the words, and no web page as a picture', async () => {
+  const presentation = Presentation.decode(file)
+  const [lyrics] = elementsOf(presentation.cues[0]!)
+  Object.assign(lyrics!.text!, {
+    rtfData: textOf('{\\rtf1 [G]Sing [Chorus]\\\nl[D/F#]ove}').rtfData,
+    chordPro: { enabled: true },
+  })
+  const {
+    slides: [slide],
+  } = await ProPresenterImporter.import(Presentation.encode(presentation).finish())
+  const { content, songLines } = slide!.layers[0]!.text!
+  expect([content, (songLines as SongLine[]).map(lineToChordPro)]).toEqual([
+    'Sing [Chorus]\nlove',
+    ['[G]Sing [Chorus]', 'l[D/F#]ove'],
+  ])
+  const url = { absoluteString: 'https://example.org/' }
+  expect(importMediaFill(MediaElement.create({ url, webContent: {} }))).toBeUndefined()
 })
 
 const picture = Uint8Array.of(1)

@@ -74,13 +74,9 @@ export type Message<Table extends Fields> = UnknownFields & {
 const UNRECOGNIZED = -1
 
 /** Members in a list are numbered from 0. */
-export function enumeration<const Prefix extends string, const Name extends string>(
-  prefix: Prefix,
-  members: readonly Name[] | Record<Name, number>,
-) {
-  const numbered = Array.isArray(members) ? members.map((name, at) => [name, at]) : Object.entries(members)
-  const named = Object.fromEntries(numbered.map(([name, number]) => [`${prefix}${name}`, number]))
-  return { ...named, UNRECOGNIZED } as Readonly<Record<`${Prefix}${Name}` | 'UNRECOGNIZED', number>>
+export function enumeration<const Name extends string>(members: readonly Name[] | Readonly<Record<Name, number>>) {
+  const named = Array.isArray(members) ? Object.fromEntries(members.map((name, at) => [name, at])) : members
+  return { ...named, UNRECOGNIZED } as Readonly<Record<Name | 'UNRECOGNIZED', number>>
 }
 
 export const enumFromJSON = (members: Enumeration, json: unknown): number =>

@@ -21,7 +21,7 @@ export interface FileReference {
 }
 
 const isSong = ({ isSong, song }: LibraryFileEntry) => isSong === true || song !== undefined
-const isPlayable = ({ type }: LibraryFileEntry) => slideBearingKinds.has(type as never)
+const isPlayableFileKind = ({ type }: LibraryFileEntry) => slideBearingKinds.has(type as never)
 const includes = (text: string, part: string | undefined) =>
   !part || text.toLocaleLowerCase().includes(part.toLocaleLowerCase())
 const byName = (a: LibraryFileEntry, b: LibraryFileEntry) => a.name.localeCompare(b.name)
@@ -82,12 +82,12 @@ export class LibraryQueries {
   }
   /** Every copy of every file. */
   listAllFiles = (): LibraryFileEntry[] => this.index.getAllFiles()
-  listPresentations = ({ name }: { name?: string } = {}) => this.listFiles(isPlayable, name)
+  listPresentations = ({ name }: { name?: string } = {}) => this.listFiles(isPlayableFileKind, name)
   listDocuments = ({ name }: { name?: string } = {}) => this.listFiles(({ type }) => type === 'document', name)
   listPlaylists = ({ name }: { name?: string } = {}) => this.listFiles(({ type }) => type === 'playlist', name)
   getPresentationById(fileId: string): LibraryFileEntry | null {
     const file = this.index.getFile(fileId)
-    return file && isPlayable(file) ? file : null
+    return file && isPlayableFileKind(file) ? file : null
   }
 
   /** Only the name in the lists: whoever renames the file writes it. */

@@ -19,6 +19,14 @@ export interface PackageProjectData {
   updatedAt: number
   [field: string]: unknown
 }
+interface PackageManifest {
+  version: number
+  type: 'hesk-project'
+  createdAt: number
+  exportedFrom: string
+}
+/** The path of each picture, by the place that shows it. */
+type ImageMapping = Record<string, string>
 export type PackageProgress = (percent: number, message: string) => void
 const formatVersion = 1
 /** The package is built in the editor's memory. */
@@ -34,7 +42,7 @@ function typeOf(blob: Blob, address: string): string {
 /** Stores each picture once and answers where the picture of each place went. */
 async function storeImages(places: ImagePlace[], entries: Record<string, Uint8Array>, progress?: PackageProgress) {
   const paths = new Map<string, string | null>()
-  const mapping: Record<string, string> = {}
+  const mapping: ImageMapping = {}
   let stored = 0
   let bytes = 0
   for (const [index, place] of places.entries()) {
@@ -64,7 +72,12 @@ async function storeImages(places: ImagePlace[], entries: Record<string, Uint8Ar
 /** One file that holds the project and all of its pictures. */
 export async function buildProjectPackage(data: PackageProjectData, progress?: PackageProgress): Promise<Uint8Array> {
   progress?.(0, 'Preparing project data...')
-  const manifest = { version: formatVersion, type: 'hesk-project', createdAt: Date.now(), exportedFrom: 'hesk-editor' }
+  const manifest: PackageManifest = {
+    version: formatVersion,
+    type: 'hesk-project',
+    createdAt: Date.now(),
+    exportedFrom: 'hesk-editor',
+  }
   const entries: Record<string, Uint8Array> = { 'manifest.json': encode(manifest) }
   progress?.(5, 'Extracting images from layers...')
   const copy = JSON.parse(JSON.stringify(data)) as PackageProjectData
@@ -87,7 +100,7 @@ async function readJson<T>(archive: Archive, name: string): Promise<T | null> {
   return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
 }
 async function checkManifest(archive: Archive): Promise<void> {
-  const manifest = await readJson<{ type?: string; version?: number }>(archive, 'manifest.json')
+  const manifest = await readJson<Partial<PackageManifest>>(archive, 'manifest.json')
   if (!manifest) throw new Error('Invalid .hesk file: missing manifest.json')
   const { type, version = 0 } = manifest
   if (type !== 'hesk-project') throw new Error(`Invalid file type: expected 'hesk-project', got '${type}'`)
@@ -104,7 +117,7 @@ const toAddress = (bytes: Uint8Array, type: string): string =>
     : toDataUrl(bytes, type)
 
 async function restoreImages(archive: Archive, progress?: PackageProgress): Promise<Map<string, string>> {
-  const paths = Object.values((await readJson<Record<string, string>>(archive, mappingPath)) ?? {})
+  const paths = Object.values((await readJson<ImageMapping>(archive, mappingPath)) ?? {})
   const addresses = new Map<string, string>()
   for (const [index, path] of paths.entries()) {
     const bytes = archive.names.includes(path) && !addresses.has(`file://${path}`) ? await archive.read(path) : null
