@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import type { Fill } from '../../../fills/fill.ts'
 import { uncroppedBox } from '../../../geometry/contentFrame.ts'
 import { appliedTransformPatch, type FillMaskEditingState } from '../../../hooks/editorStore/fillMaskEditing.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { dragOverlay, type OverlayPatch } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { resizeHandles, turnCursor } from '../overlays/handleLooks.ts'
@@ -40,7 +40,7 @@ function useEndKeys(hasLayer: boolean): void {
   useEffect(() => {
     if (!hasLayer) return store().exitFillMaskEditMode(false)
     return onKeys('overlay', ({ key, target }) => {
-      if ((key !== 'Escape' && key !== 'Enter') || isTyping(target) || isInDialog(target)) return false
+      if ((key !== 'Escape' && key !== 'Enter') || isEditableTarget(target) || isInDialog(target)) return false
       store().exitFillMaskEditMode(key === 'Enter')
       return true
     })
@@ -48,7 +48,7 @@ function useEndKeys(hasLayer: boolean): void {
 }
 
 /** Places a picture inside its layer, while all of it can be seen. */
-function PicturePlacement() {
+function FillTransformOverlay() {
   const editing = useEditorStore((state) => state.fillMaskEditingState)
   const layers = useEditorStore((state) => state.layers)
   const zoom = useEditorStore((state) => state.cameraZoom)
@@ -74,7 +74,7 @@ function PicturePlacement() {
     top: `calc(${y * 100}% - ${size / 2}px)`,
   })
   return (
-    <div data-picture-placement="" style={{ position: 'absolute', ...boxStyle(layer, layers, zoom) }}>
+    <div data-picture-placement="" style={{ position: 'absolute', ...layerFramePlacement(layer, layers, zoom) }}>
       <div style={{ position: 'absolute', inset: 0, outline: `1px solid ${blue}` }} />
       <div style={{ position: 'absolute', ...place }}>
         <Medium layer={layer} editing={editing} />
@@ -112,7 +112,7 @@ function PicturePlacement() {
 
 function PictureMode() {
   const isOpen = useEditorStore((state) => state.fillMaskEditingState.isEditing)
-  return isOpen && <PicturePlacement />
+  return isOpen && <FillTransformOverlay />
 }
 
 export default {

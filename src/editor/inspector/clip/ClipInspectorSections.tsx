@@ -7,7 +7,7 @@ import { ChromaKeyPanel } from '../../../ui/colors/ChromaKeyPanel.tsx'
 import { Disclosure, FieldRow, Hint } from '../../../ui/fields/fieldLayout.tsx'
 import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
 import { LabeledSlider } from '../../../ui/fields/LabeledSlider.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import type { FillEditorProps } from '../fills/fillStack.ts'
 import FillStackPanel from '../fills/FillStackPanel.tsx'
 import { FitFields } from '../fills/ImageFillControl.tsx'
@@ -45,10 +45,10 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
           {flipButton('flipY', 'Flip vertical')}
         </Box>
       </FieldRow>
-      <SwitchField
+      <InspectorCheckbox
         label="Start playing when the slide goes live"
         title={start}
-        isOn={!waits}
+        checked={!waits}
         onChange={(isOn) => clipWriter(props)({ manualStart: !isOn })}
       />
       <Hint>{`${start}.`}</Hint>
@@ -62,7 +62,7 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
 
 const longestFadeSeconds = 5
 const fadeTip =
-  "Fades the video's picture opacity — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
+  "Fades the video's picture in and out — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
 
 function FadeControls({ clipFacts: { duration }, ...props }: Props) {
   const { fadeIn = 0, fadeOut = 0 } = props.fill.video ?? {}

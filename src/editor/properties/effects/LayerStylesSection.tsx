@@ -70,7 +70,7 @@ function LayerStyleRow({ layer, kind, ...card }: RowProps) {
     <RowCard
       {...{ ...card, isVisible }}
       label={styleLabels[kind]}
-      kind="Style"
+      menuLabel="Style"
       icon={<AutoAwesomeOutlined />}
       summary={`${Math.round(getLayerStyleOpacity(values, kind) * 100)}%`}
       onToggleVisibility={() => show(!isVisible)}

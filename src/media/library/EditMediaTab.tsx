@@ -42,7 +42,7 @@ function AudioRows({ query, isAlone }: { query: string; isAlone: boolean }) {
 }
 
 /** The project's media beside the timeline. */
-export function MediaBin({ onAdd }: { onAdd: (item: MediaDragItem) => void }) {
+export function EditMediaTab({ onAdd }: { onAdd: (item: MediaDragItem) => void }) {
   const [query, setQuery] = useState('')
   const [kind, setKind] = useState('all')
   const actions = useMemo(() => ({ isPicking: false, choose: onAdd, add: onAdd, openMenu: () => {} }), [onAdd])
