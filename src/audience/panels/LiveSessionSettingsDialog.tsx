@@ -17,7 +17,7 @@ import {
   ovRefreshOperatorTokens,
   ovRevokeOperatorToken,
 } from '../interaction/operatorAccess.ts'
-import { isSessionLive, isViewer, joinUrlOf } from '../session/access.ts'
+import { isSessionLive, isViewer, getJoinUrl } from '../session/access.ts'
 import { ovSetChatEnabled, ovSetChatModeration, ovSetEndCard } from '../session/settings.ts'
 import { CopyLine, inRow, Problem, Quiet, stacked, timeOfDay } from './parts.tsx'
 
@@ -114,7 +114,7 @@ function PresenterAccessSection() {
       {minted && (
         <CopyLine
           label="Copy presenter link"
-          text={`${joinUrlOf(shortCode)}#operator=${encodeURIComponent(minted.token)}`}
+          text={`${getJoinUrl(shortCode)}#operator=${encodeURIComponent(minted.token)}`}
         />
       )}
       {grants.map(({ id, label = 'Presenter link', createdAt }) => (

@@ -7,7 +7,7 @@ import { loadScheduleRegistry, recordLastRun, subscribeSchedules } from '../../s
 import { deckLoaded } from '../running/consoleLoader.ts'
 import { followRunsheet } from '../running/followRunsheet.ts'
 import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
-import { ovcSetSelectedItemId, playFirstSlide, runPlaylist } from '../running/runsheet.ts'
+import { ovcSetSelectedItemId, playFirstSlide, ovcSelectActivePlaylist } from '../running/runsheet.ts'
 
 const { getState } = useEditorStore
 const isLoaded = (deckId: string) => getState().ovcActivePresentationFileId === deckId
@@ -20,7 +20,7 @@ async function loadPlaylist(playlistId: string): Promise<string> {
   const name = playlist.name || playlist.id
   const first = playlist.items.find((item) => item.kind === 'item' && deckIdOf(item) && item.ref.source === 'hesk')
   if (!first) throw new Error(`Playlist "${name}" has no loadable presentation items.`)
-  await runPlaylist(playlist.id)
+  await ovcSelectActivePlaylist(playlist.id)
   ovcSetSelectedItemId(first.id)
   await deckLoaded()
   if (!isLoaded(deckIdOf(first)!)) throw new Error(`Playlist "${name}": first presentation could not be loaded.`)

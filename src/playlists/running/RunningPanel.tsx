@@ -26,7 +26,7 @@ import { followRunsheet } from './followRunsheet.ts'
 import { OpenFileRow } from './OpenFileRow.tsx'
 import { drivePcoLive, usePcoLiveDrive } from './pcoLiveDrive.ts'
 import { newPlaylistEntries, PlaylistChoice } from './PlaylistChoice.tsx'
-import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, runPlaylist } from './runsheet.ts'
+import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, ovcSelectActivePlaylist } from './runsheet.ts'
 
 const { getState } = useEditorStore
 
@@ -64,7 +64,7 @@ function PlaylistSwitch({ playlist, playlists }: { playlist: Playlist; playlists
   const name = playlist.name || 'Hesk Playlist'
   const others = playlists.filter(({ id }) => id !== playlist.id)
   const entries = [
-    ...others.map((other) => ({ id: other.id, label: other.name, act: () => runPlaylist(other.id) })),
+    ...others.map((other) => ({ id: other.id, label: other.name, act: () => ovcSelectActivePlaylist(other.id) })),
     ...newPlaylistEntries,
   ]
   return (
@@ -121,7 +121,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
           />
           {playlist.pcoLink && <LiveDriveSwitch />}
           <Box sx={{ flex: 1 }} />
-          <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => runPlaylist(null)} />
+          <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => ovcSelectActivePlaylist(null)} />
         </Box>
       </Box>
       <PlaylistItemList place="console" {...{ playlist, view, selectedId, activeId, onAirId }} onSelect={select} />
