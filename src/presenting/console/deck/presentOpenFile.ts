@@ -36,7 +36,8 @@ const hasSlides = ({ fileType }: StoreFile) => fileType !== 'document' && fileTy
 
 /** From the disk; what could not be saved, or is on no disk of this window, comes from the editor. */
 async function readOpenFile(file: StoreFile): Promise<{ content: HeskFile | null; isPrepared: boolean }> {
-  const isOnDisk = getProjectFileService().projectPath !== null && !saveState.isDirty(file.id)
+  // A draft that was saved lies elsewhere, as one that came from ProPresenter does.
+  const isOnDisk = getProjectFileService().projectPath !== null && !file.isDraft && !saveState.isDirty(file.id)
   if (!isOnDisk && slidesOfFile(getState(), file.id).length)
     return { content: manifestFromStore(getState(), file), isPrepared: true }
   const content = await getProjectFileService().readFile<HeskFile>(storeFileFilename(file))
