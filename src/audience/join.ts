@@ -41,7 +41,7 @@ import { JoinCodeCover } from './panels/SessionPopover.tsx'
 import { audienceTabs } from './panels/tabs.ts'
 import { AudienceOutputSettings } from './screens/AudienceOutputSettings.tsx'
 import { armAudienceDestination, disarmAudienceDestination, ovRefreshDevices } from './screens/pairedScreens.ts'
-import { deviceIdOf, pushCurrentScreenSets } from './screens/screenSets.ts'
+import { deviceIdOf, pushCurrentScreenSets } from './screens/screenSet.ts'
 import { isSessionLive, isViewer, logFailure, syncActiveOrgIdentity } from './session/access.ts'
 import { ovReportBackgroundPlayback } from './session/backgroundPlayback.ts'
 import {
@@ -146,7 +146,7 @@ function followStore(): void {
     if (isRedressed || hasChanged('themes', 'themeSwatchTables', 'activeThemeId', 'ovPhoneFormatId'))
       void ovRepublishIfContentChanged()
     if (hasChanged('ovStatus', 'ovcActivePresentationFileId', 'themes', 'activeThemeId'))
-      ovcResolveThemeOverlaySlides().catch(logFailure('theme overlays were not read:'))
+      ovcResolveThemeOverlaySlides().catch(logFailure('[ov] theme overlays were not read:'))
     if (hasChanged('ovcHeldDestinationIds', 'ovBroadcasting')) pushCurrentScreenSets()
     if (runningPlaylist(state) !== runningPlaylist(before) && state.ovBroadcasting && !isViewer(state))
       void runPlaylistPrewarm(state.ovSession!.id)

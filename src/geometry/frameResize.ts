@@ -4,7 +4,7 @@ import { contentAtSize } from '../layers/scaleContent.ts'
 import type { Rect } from './transform.ts'
 
 /** Position and size along one axis after the holder went from one length to another. */
-function place(
+function constrainAxis(
   mode: string | undefined,
   start: number,
   length: number,
@@ -24,8 +24,22 @@ function place(
 export function applyFluidConstraints(layer: Layer, oldSize: Size, newSize: Size): Rect {
   const { x, y, width, height, constraints, frame } = layer
   if (!constraints) return { x, y, width, height }
-  const [nextX, nextWidth] = place(constraints.hMode, x, width, oldSize.width, newSize.width, !!frame?.autoSizeX)
-  const [nextY, nextHeight] = place(constraints.vMode, y, height, oldSize.height, newSize.height, !!frame?.autoSizeY)
+  const [nextX, nextWidth] = constrainAxis(
+    constraints.hMode,
+    x,
+    width,
+    oldSize.width,
+    newSize.width,
+    !!frame?.autoSizeX,
+  )
+  const [nextY, nextHeight] = constrainAxis(
+    constraints.vMode,
+    y,
+    height,
+    oldSize.height,
+    newSize.height,
+    !!frame?.autoSizeY,
+  )
   return { x: nextX, y: nextY, width: nextWidth, height: nextHeight }
 }
 

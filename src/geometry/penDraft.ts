@@ -99,8 +99,8 @@ export class PenOverlayStore {
       try {
         listener()
       } catch (error) {
-        console.error('[penOverlay] listener threw:', error)
+        console.error('[penDraftOverlay] listener threw:', error)
       }
   }
 }
-export const penOverlay = new PenOverlayStore()
+export const penDraftOverlay = new PenOverlayStore()

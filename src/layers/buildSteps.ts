@@ -23,5 +23,5 @@ export function clicksOfLayer(layer: Layer): { first: number; last: number } | n
 }
 
 /** The clicks after which a slide shows everything. */
-export const countBuildClicks = (layers: readonly Layer[]): number =>
+export const slideBuildStepCount = (layers: readonly Layer[]): number =>
   layers.reduce((most, layer) => Math.max(most, clicksOfLayer(layer)?.last ?? 0), 0)

@@ -36,7 +36,7 @@ function withPlainWords(layer: Layer, context: ResolverContext): Layer {
  * Outputs have no swatches: every colour that follows one travels as it is now. Those that lead nowhere keep the colour
  * beside them.
  */
-export function resolveLayerSwatches(layers: readonly Layer[], values: ResolverContext): Layer[] {
+export function resolveLayersToLiteralRefs(layers: readonly Layer[], values: ResolverContext): Layer[] {
   const asLiteral: Change = (key, reference) => {
     const color = /colorRef$/i.test(key) ? resolveValueRef(reference, values) : null
     return typeof color === 'string' && color ? { literal: color } : reference
@@ -52,7 +52,7 @@ export function resolveRenderStateSwatches(
   const values = themeId ? { ...context, activeThemeId: themeId } : context
   return {
     ...state,
-    layers: resolveLayerSwatches(state.layers, values),
-    ...(state.overlayLayers && { overlayLayers: resolveLayerSwatches(state.overlayLayers, values) }),
+    layers: resolveLayersToLiteralRefs(state.layers, values),
+    ...(state.overlayLayers && { overlayLayers: resolveLayersToLiteralRefs(state.overlayLayers, values) }),
   }
 }

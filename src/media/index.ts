@@ -10,4 +10,4 @@ export const MediaLibraryDialog = lazy(async () => ({ default: (await library())
 export const ProjectContentsView = lazy(async () => ({
   default: (await import('./contents/ProjectContentsView.tsx')).ProjectContentsView,
 }))
-export const MediaBin = lazy(async () => ({ default: (await import('./library/MediaBin.tsx')).MediaBin }))
+export const MediaBin = lazy(async () => ({ default: (await import('./library/EditMediaTab.tsx')).EditMediaTab }))

@@ -57,7 +57,7 @@ export interface StoredTransition {
   easing?: string
   params?: Record<string, unknown>
 }
-export interface StoredTextBuild {
+export interface TextBuildSpec {
   type: string
   durationMs?: number
   params?: Record<string, unknown>
@@ -192,7 +192,7 @@ export interface HeskSlideVariant {
   projection?: ProjectionStamp
   reformatRulesVersion?: number
   transition?: StoredTransition
-  textBuild?: StoredTextBuild
+  textBuild?: TextBuildSpec
   /** Milliseconds. */
   autoAdvance?: number
   /** Only when the user named the snapshot: else it follows from the id. */

@@ -1,6 +1,6 @@
 import type { ResolverContext } from '../fills/resolveValue.ts'
 import type { Layer } from '../layers/layer.ts'
-import { mediaAddress } from '../renderer/fills/mediaAddress.ts'
+import { resolveFillMediaUrl } from '../renderer/fills/mediaAddress.ts'
 import {
   desktopVideoStillExtractor,
   withVideoPosterStills,
@@ -13,7 +13,7 @@ export function storeVideoPosterStillDeps(projectPath?: string, values?: Resolve
   const extractStill = desktopVideoStillExtractor()
   const resolver = values ?? previewPorts.resolverContext()
   const resolving = { resolver, resolveScope: undefined, sourceProjectPath: projectPath || null }
-  return extractStill && { extractStill, resolveSrc: (video) => mediaAddress(resolving, video) }
+  return extractStill && { extractStill, resolveSrc: (video) => resolveFillMediaUrl(resolving, video) }
 }
 
 /** A picture of a slide needs no decoder of its own, and shows the same moment of a clip whatever is playing. */

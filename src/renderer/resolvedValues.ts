@@ -52,7 +52,7 @@ const followsWords = (binding: DataBinding | null): binding is DataBinding =>
 const trimReferences = ({ shape }: Layer): unknown[] =>
   ['trimStartRef', 'trimEndRef', 'trimOffsetRef'].flatMap((name) => shape?.[name] ?? [])
 
-export const readsLiveValues = (layer: Layer): boolean =>
+export const readsLiveTokens = (layer: Layer): boolean =>
   trimReferences(layer).length > 0 || followsWords(bindingOf(layer)) || liveVariablesOf([layer]).length > 0
 
 /** The words that a text is bound to; undefined where it shows its own. */
@@ -66,7 +66,7 @@ export function boundWords(layer: Layer, context: ResolverContext, scope: unknow
 
 /** What a layer's words, colours, pictures and portions follow right now; empty for one that is bound to nothing. */
 export function boundValueParts(layer: Layer, context: ResolverContext, scope: unknown): string[] {
-  if (!readsLiveValues(layer)) return []
+  if (!readsLiveTokens(layer)) return []
   const values = [...trimReferences(layer), ...liveVariablesOf([layer])].map((one) =>
     rendererPorts.values.resolve(one, context, scope),
   )

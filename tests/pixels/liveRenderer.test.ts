@@ -1,9 +1,10 @@
 import { WebGLRenderer } from 'pixi.js'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
+import { createImageLayer, createShapeLayer, createTextLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
 import type { SlideRenderState } from '../../src/layers/renderState.ts'
 import { cutTransition } from '../../src/motion/resolved.ts'
+import { rendererPorts } from '../../src/renderer/ports.ts'
 import { before, frame, pause, startOutput } from './output.ts'
 import type { Rgba } from './picture.ts'
 
@@ -111,6 +112,17 @@ it('builds the next slide out of sight, and shows another one all the same', asy
   await renderer.prewarm(slide('never', '#ffffff'))
   states.set(three)
   await vi.waitFor(() => expect(at(300, 90)).toEqual([0, 0, 255, 255]), { timeout: 5000 })
+})
+
+it('builds the next slide while one that was passed by still waits for its picture', async () => {
+  const { renderer } = await startOutput(slide('one', '#ff0000'))
+  const record = vi.spyOn(rendererPorts.health, 'record')
+  const load = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
+  const picture = { ...createImageLayer('https://slow.example/never.png', size, size), id: 'picture' }
+  void renderer.prewarm(slide('passed', '#00ff00', { layers: [picture] }))
+  await vi.waitFor(() => expect(load).toHaveBeenCalled(), { timeout: 5000 })
+  await renderer.prewarm(slide('next', '#0000ff'))
+  expect(record).toHaveBeenCalledWith('prerender.staged', expect.objectContaining({ key: 'next', layers: 2 }))
 })
 
 it('holds no more textures after sixty slides than after ten', { timeout: 120_000 }, async () => {

@@ -290,3 +290,16 @@ test('a stroke in progress shows at once, and can be taken back', async () => {
   expect(await shown()).toBe(255)
   expect(engine.previewMaskStroke('other', half, size)).toBe(false)
 })
+
+test('a mask whose picture comes late holds up no slide, and shows nothing that it hides', async () => {
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => (arrive = resolve))
+  vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValueOnce(late)
+  const engine = await testEngine()
+  const masks = [mask('texture', { textureSource: texture({ src: `${halves}#late` }) })]
+  const at = async (x: number) => red(await readPicture(await engine.exportToBlob('image/png')), x, 130)
+  await engine.render([box('a', { masks })], { backgroundColor: '#000000' })
+  expect([await at(80), await at(240)]).toEqual([0, 0])
+  arrive()
+  await vi.waitFor(async () => expect([await at(80), await at(240)]).toEqual([0, 255]), 5000)
+})

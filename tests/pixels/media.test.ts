@@ -90,6 +90,16 @@ test('a picture that comes late does not hold up its slide, and is shown when it
   await vi.waitFor(async () => expect(await at()).toEqual([255, 0, 0, 255]), 5000)
 })
 
+test('a layer whose new picture can not be loaded stops showing the old one', async () => {
+  const engine = await testEngine()
+  const at = async () => (await readPicture(await engine.exportToBlob())).at(20, 50)
+  const layer = imageLayer({ src: await png(100, 100) })
+  await engine.render([layer])
+  expect(await at()).toEqual([255, 0, 0, 255])
+  await engine.render([{ ...layer, image: { src: 'data:image/png;base64,AAAA' } as ImageRecord }])
+  expect(await at()).toEqual([0, 0, 0, 255])
+})
+
 /** A player whose clip shows one colour at a time. */
 function createClip() {
   const canvas = document.createElement('canvas')

@@ -4,7 +4,7 @@ import InputBase from '@mui/material/InputBase'
 import Tooltip from '@mui/material/Tooltip'
 import { useRef, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { renameTitle, titleOf } from '../../projects/files/title.ts'
+import { handleTitleRename, titleOf } from '../../projects/files/title.ts'
 
 function TitleField({ title, close }: { title: string; close: () => void }) {
   const [text, setText] = useState(title)
@@ -14,7 +14,7 @@ function TitleField({ title, close }: { title: string; close: () => void }) {
     if (isEnded.current) return
     isEnded.current = true
     close()
-    if (commits) renameTitle(useEditorStore.getState, text)
+    if (commits) handleTitleRename(useEditorStore.getState, text)
   }
   return (
     <InputBase

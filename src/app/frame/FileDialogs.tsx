@@ -4,7 +4,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { fileDialogs, useFileDialog, type FileDialog } from '../../projects/files/fileDialogs.ts'
 import { filePorts } from '../../projects/files/filePorts.ts'
 import { NewFileDialog } from './NewFileDialog.tsx'
-import { createProject, openProjectAtPath, selectInDropbox } from '../../projects/files/openProject.ts'
+import { handleCreateProject, openProjectAtPath, selectInDropbox } from '../../projects/files/openProject.ts'
 
 const get = useEditorStore.getState
 const { close } = fileDialogs
@@ -21,7 +21,7 @@ function NewProject() {
   const [isCreating, setCreating] = useState(false)
   const create = async (name: string, folder?: string) => {
     setCreating(true)
-    if (await createProject(get, name, folder)) close()
+    if (await handleCreateProject(get, name, folder)) close()
     setCreating(false)
   }
   return (

@@ -11,7 +11,7 @@ import { OriginChip } from '../../services/projectFolder/library/OriginChip.tsx'
 import { commandPalette, useCommandPalette } from '../../ui/palette/paletteState.ts'
 import { PRESENTATION_DRAG_TYPE } from '../../ui/palette/presentationDrag.ts'
 import type { Icon, PaletteContext, PaletteResult } from '../../ui/palette/types.ts'
-import { MEDIA_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { mediaDragType } from '../../services/projectFolder/assets/placeableMedia.ts'
 
 const icons: Record<PaletteResult['kind'], Icon> = {
   project: FolderOutlined,
@@ -82,7 +82,7 @@ export const PaletteResultRow = ({ result, context }: { result: PaletteResult; c
       draggable={Boolean(media ?? (presentation && context.addToCurrentPlaylist))}
       onDragStart={({ dataTransfer }) => {
         dataTransfer.effectAllowed = 'copy'
-        dataTransfer.setData(media ? MEDIA_DRAG_TYPE : PRESENTATION_DRAG_TYPE, JSON.stringify(media ?? presentation))
+        dataTransfer.setData(media ? mediaDragType : PRESENTATION_DRAG_TYPE, JSON.stringify(media ?? presentation))
         useCommandPalette.setState({ isDragging: true })
       }}
       onDragEnd={({ dataTransfer }) => {

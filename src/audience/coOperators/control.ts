@@ -11,7 +11,7 @@ import { keepFormAnswers } from '../interaction/forms.ts'
 import { isSessionLive, isViewer, ovEnsureToken, serviceAccess, sessionAccess } from '../session/access.ts'
 import { sendAllAgain } from '../session/broadcast.ts'
 import { startSessionServices } from '../session/connection.ts'
-import { leaveSession, rememberSession, resetSessionCaches, takeSessionEnd } from '../session/lifecycle.ts'
+import { ovLeaveLiveSession, rememberSession, resetSessionCaches, takeSessionEnd } from '../session/lifecycle.ts'
 import { followPass, forgetFollowing, showMirror } from './following.ts'
 import { machineIdentity } from './machineIdentity.ts'
 import {
@@ -104,13 +104,13 @@ async function ask(
     return true
   } catch (error) {
     if (errorText(error) === 'host-present') refuse(`${hostName()} is still here. Take control instead.`)
-    else if (service.statusOf(error) !== 409) refuse(`${failure}: ${errorText(error)}`)
+    else if (service.statusOf(error) !== 409) refuse(`${failure} ${errorText(error)}`)
     return false
   }
 }
 
 export const ovRequestControl = () =>
-  ask('viewer', "Couldn't ask for control", async (access, { control }) => {
+  ask('viewer', "Couldn't ask for control:", async (access, { control }) => {
     // First: the answer can come before this call's own.
     changeCoOp({ requestPending: true })
     inform(`Asked ${control.host.name || 'the host Mac'} for control…`)
@@ -121,7 +121,7 @@ export const ovRequestControl = () =>
   })
 
 export const ovAnswerControlRequest = (allow: boolean) =>
-  ask('host', "Couldn't answer", async (access, { incomingRequest: request }) => {
+  ask('host', "Couldn't answer:", async (access, { incomingRequest: request }) => {
     if (!request) return
     changeCoOp({ incomingRequest: null })
     try {
@@ -138,30 +138,30 @@ export async function ovTakeControl(): Promise<void> {
   const [before, driver] = [getState().ovCoOp?.control, driverName()]
   if (!before || before.driving) return
   if (before.you === 'viewer') {
-    await ask('viewer', "Couldn't take control", take)
+    await ask('viewer', "Couldn't take control:", take)
     return
   }
   const control = { ...before, driver: before.host, driving: true }
   changeCoOp({ control })
   inform(`You took control back from ${driver}.`)
-  const isTaken = await ask('host', `Couldn't take control back from ${driver}`, take)
+  const isTaken = await ask('host', `Couldn't take control back from ${driver}:`, take)
   if (!isTaken && getState().ovCoOp?.control === control) changeCoOp({ control: before })
 }
 
 export const ovSetOnlyMe = (onlyMe: boolean) =>
-  ask('host', "Couldn't change who may drive", async (access) =>
+  ask('host', "Couldn't change who may drive:", async (access) =>
     changeCoOp({ control: (await service.setOnlyMe(access, onlyMe)).control }),
   )
 
 export const ovLeaveKeepRunning = () =>
-  ask('host', "Couldn't hand over", async (access) => {
+  ask('host', "Couldn't hand over:", async (access) => {
     await service.leaveKeepRunning(access)
-    leaveSession({})
+    ovLeaveLiveSession({})
     await writeLiveSessionPointer(null)
   })
 
 export const ovBecomeHost = () =>
-  ask('viewer', "Couldn't become host", async (access, { sessionId }) => {
+  ask('viewer', "Couldn't become host:", async (access, { sessionId }) => {
     const { publisherKey, control } = await service.becomeHost(access)
     service.setCoOperatorIdentity(sessionId, { ...(await machineIdentity()), publisherKey })
     await followPass({ isForced: true })

@@ -24,7 +24,7 @@ import { errorText } from '../../services/app/errorText.ts'
 import { getSessionSnapshot, setFollowing } from '../../services/orvane/client/index.ts'
 import { claimPresentationLoad } from '../../services/playlists/loadClaims.ts'
 import { isViewer, sessionAccess } from '../session/access.ts'
-import { listServiceRows } from '../session/decks.ts'
+import { runsheetRowFor } from '../session/decks.ts'
 import { presentationFromPublishedSnapshot } from './publishedDeck.ts'
 import { runLocally } from './relay.ts'
 import { changeCoOp, driverName, refuse } from './roles.ts'
@@ -81,9 +81,8 @@ async function applyMirrorToConsole(
   if (changed.length && isViewer()) setState(Object.fromEntries(changed))
 }
 
-async function loadOwnCopy({ fileId, itemId }: Live & { fileId: string }, mirror: ShowState): Promise<void> {
-  const rows = listServiceRows().filter((row) => row.fileId === fileId)
-  const row = rows.find((one) => one.itemId === itemId) ?? rows[0]
+async function reloadDeck({ fileId, itemId }: Live & { fileId: string }, mirror: ShowState): Promise<void> {
+  const row = runsheetRowFor(fileId, itemId)
   if (row) ovcSetSelectedItemId(row.itemId)
   await deckLoaded()
   const ref = row?.item.kind === 'item' ? row.item.ref : null
@@ -115,7 +114,7 @@ async function reachDeck(mirror: ShowState, given: Live): Promise<boolean> {
   const isWaiting = deckSyncEntry(deck, own).state === 'waiting'
   const holdsSlide = before?.id === live.fileId && before.slides.some(({ id }) => id === live.slideId)
   const hasCaughtUp = !isWaiting && memory.toReload.delete(live.fileId)
-  if (own && (hasCaughtUp || before?.id !== live.fileId)) await loadOwnCopy(live, mirror)
+  if (own && (hasCaughtUp || before?.id !== live.fileId)) await reloadDeck(live, mirror)
   else if (!own && !holdsSlide) await loadPublishedDeck(live, mirror)
   if (isWaiting) memory.toReload.add(live.fileId)
   return getState().ovcActivePresentationFile !== before

@@ -59,20 +59,21 @@ export function takeCommandResult(result: ShowState['lastCommand']): void {
     refuse(`The host couldn't play that: ${result.reason}`)
 }
 
-/** The reason why it did not play; nothing when it did. */
-export async function runCoOperatorCommand(command: unknown): Promise<string | undefined> {
+type CoOpCommandResult = { ok: true } | { ok: false; reason: string }
+const refused = (reason: string): CoOpCommandResult => ({ ok: false, reason })
+export async function runCoOperatorCommand(command: unknown): Promise<CoOpCommandResult> {
   const { id = '', args = {} } = isRecord(command)
     ? withCueAt(command as unknown as CoOpCommand, sessionClock.toLocal)
     : {}
   const spec = findRemoteCommand(id)
-  if (!spec) return 'This Mac does not know that command. Update Hesk Editor.'
-  if (!spec.coOp) return `This Mac doesn't take "${spec.label}" from another Mac.`
-  if (!isRecord(args) || !spec.validateArgs(args)) return `"${spec.label}" arrived incomplete.`
+  if (!spec) return refused('This Mac does not know that command. Update Hesk Editor.')
+  if (!spec.coOp) return refused(`This Mac doesn't take "${spec.label}" from another Mac.`)
+  if (!isRecord(args) || !spec.validateArgs(args)) return refused(`"${spec.label}" arrived incomplete.`)
   try {
     await spec.run(args, { mayOpenDecks: true })
-    return undefined
+    return { ok: true }
   } catch (error) {
-    return errorText(error)
+    return refused(errorText(error))
   }
 }
 
@@ -84,7 +85,7 @@ export async function handleControlCommand({ command, commandId, issuedAt, from 
   const isStale = typeof issuedAt === 'number' && sessionClock.now() - issuedAt > STALE_AFTER_MS
   if (typeof commandId !== 'string' || !isOfDriver || isStale || played.includes(commandId)) return
   played = [...played.slice(-REMEMBERED_COMMANDS), commandId]
-  const reason = await runCoOperatorCommand(command)
-  noteCommandResult({ commandId, ok: reason === undefined, reason })
-  if (reason) refuse(`${sender.name || 'The driver'}'s press didn't play: ${reason}`)
+  const result = await runCoOperatorCommand(command)
+  noteCommandResult({ commandId, ...result })
+  if (!result.ok) refuse(`${sender.name || 'The driver'}'s press didn't play: ${result.reason}`)
 }

@@ -13,7 +13,7 @@ import { tlRunTransportCommand } from '../../presenting/timeline/index.ts'
 import { runMacro } from '../../services/providers/index.ts'
 import { ovOpenForm } from '../interaction/forms.ts'
 import { triviaOperations } from '../interaction/trivia.ts'
-import { listServiceRows } from '../session/decks.ts'
+import { runsheetRowFor } from '../session/decks.ts'
 import { localDeck } from './showState.ts'
 
 const { getState } = useEditorStore
@@ -75,11 +75,9 @@ async function ensureDeckOpenOnHost(
   if (!mayOpenDecks) await deckLoaded()
   const deck = name ? `"${name}"` : 'That presentation'
   const isLoaded = () => getState().ovcActivePresentationFile?.id === fileId
-  const rows = listServiceRows().filter((row) => row.fileId === fileId)
-  // A playlist can hold one song twice, in two keys.
-  const row = rows.find((one) => one.itemId === itemId) ?? (isLoaded() ? undefined : rows[0])
+  const row = runsheetRowFor(fileId, itemId)
   if (!mayOpenDecks && !isLoaded()) throw new Error(`${deck} isn't open here.`)
-  if (mayOpenDecks && row) {
+  if (mayOpenDecks && row && (row.itemId === itemId || !isLoaded())) {
     ovcSetSelectedItemId(row.itemId)
     await deckLoaded()
   } else if (!isLoaded()) {

@@ -1,4 +1,4 @@
-import type { CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
+import type { CoOpNotice, CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
 import {
@@ -23,8 +23,9 @@ export function changeCoOp(change: Partial<CoOpState>): void {
   const { ovCoOp } = getState()
   if (ovCoOp) setState({ ovCoOp: { ...ovCoOp, ...change } })
 }
-export const inform = (text: string): void => changeCoOp({ notice: { text, tone: 'info' } })
-export const refuse = (text: string): void => changeCoOp({ notice: { text, tone: 'refused' } })
+const show = (tone: CoOpNotice['tone']) => (text: string) => changeCoOp({ notice: { text, tone } })
+export const inform: (text: string) => void = show('info')
+export const refuse: (text: string) => void = show('refused')
 export const hostName = (): string => getState().ovCoOp?.control.host.name || 'The host Mac'
 export const driverName = (): string => getState().ovCoOp?.control.driver?.name || hostName()
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { cgClose, cgHandleConnected, cgOpen, useCrowdGame } from './crowdGame.ts'
+import { cgClose, cgHandleReconnect, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 afterEach(() => {
   useEditorStore.setState({ ovStatus: 'idle' })
@@ -26,7 +26,7 @@ it('opens a game for the phones also when their session begins while its window 
   await vi.waitFor(() => expect(windows).toHaveLength(1))
   const ovSession = { id: 's1', shortCode: 'ABC', status: 'live', ownerId: 'me', createdAt: 0 } as const
   useEditorStore.setState({ ovStatus: 'live', ovSession, ovToken: 'token' })
-  cgHandleConnected()
+  cgHandleReconnect()
   windows[0]!()
   await vi.waitFor(() => expect(windows).toHaveLength(2))
   windows[1]!()

@@ -57,11 +57,12 @@ interface Run {
 let current: Run | null = null
 /** Windows open and close in turn: the host has only one. */
 let queue: Promise<unknown> = Promise.resolve()
-const inTurn = (step: () => Promise<unknown>) => void (queue = queue.then(step).catch(logFailure('a game failed:')))
+const inTurn = (step: () => Promise<unknown>) =>
+  void (queue = queue.then(step).catch(logFailure('[ov] a game failed:')))
 
 function showAnew(slideId: string | undefined): void {
   if (slideId && useEditorStore.getState().ovcLiveSlide?.slideId === slideId)
-    ovcRerenderLiveSlide().catch(logFailure('the game was not shown:'))
+    ovcRerenderLiveSlide().catch(logFailure('[ov] the game was not shown:'))
 }
 function takeNews(news: Partial<GameNews>): void {
   const before = getState()
@@ -129,7 +130,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
   setState({ cgStatus: onPhones ? 'live' : 'screen-only', cgNote: note, liveSource: run.window.liveSource })
   showAnew(slideId)
   if (run.window.liveSource) void listenToWindow(run, run.window.liveSource)
-  if (run.hasConnected) cgHandleConnected()
+  if (run.hasConnected) cgHandleReconnect()
 }
 async function listenToWindow(run: Run, source: string): Promise<void> {
   const sound = await tapGameWindowSound(source)
@@ -189,7 +190,7 @@ export function cgSetSoundMuted(isMuted: boolean): void {
 
 export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
-export function cgHandleConnected(): void {
+export function cgHandleReconnect(): void {
   const { activeCrowdGame: game, cgStatus } = getState()
   if (!game || !current || !isSessionLive()) return
   if (cgStatus === 'opening') return void (current.hasConnected = true)

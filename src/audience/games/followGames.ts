@@ -8,7 +8,7 @@ import { consolePorts } from '../../presenting/console/index.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { isViewer } from '../session/access.ts'
 import { connectionListeners } from '../session/connection.ts'
-import { cgClose, cgHandleConnected, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
+import { cgClose, cgHandleReconnect, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 export function dressGameState(state: SlideRenderState, slide: HeskSlide): SlideRenderState {
   const { activeCrowdGame: game, liveSource, phase } = useCrowdGame.getState()
@@ -30,7 +30,7 @@ function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
 export function followGames(): void {
   consolePorts.gates.mayActivate = crowdGameActivationGate
   connectionListeners.onHostMessage.add(cgHandleHostEvent)
-  connectionListeners.onConnected.add(cgHandleConnected)
+  connectionListeners.onConnected.add(cgHandleReconnect)
   useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
     if (!live || live.pressedAt === before?.pressedAt || isViewer()) return
     if (useCrowdGame.getState().activeCrowdGame?.slideId === live.slideId) return

@@ -75,8 +75,7 @@ function Invitation({ onAgain }: { onAgain: () => void }) {
         </Box>
       </Box>
       <Quiet>
-        Private to one person, and it expires when this session ends — nobody can reach this seat by guessing. To put
-        them on screen, drop {label} into any video fill.
+        {`Private to one person, and it expires when this session ends — nobody can reach this seat by guessing. To put them on screen, drop ${label} into any video fill.`}
       </Quiet>
     </>
   )
@@ -97,8 +96,9 @@ export function GuestInviteDialog({ onClose }: { onClose: () => void }) {
   return (
     <DialogFrame title="Invite a guest" onClose={onClose} actions={actions} contentSx={{ ...stacked, gap: 1.5 }}>
       <Quiet>
-        Send this to one person privately. They open it on any phone, tap Join, and their camera becomes an input you
-        can put in any fill. Nothing here ever appears on a room screen.
+        {
+          'Send this to one person privately. They open it on any phone, tap Join, and their camera becomes an input you can put in any fill. Nothing here ever appears on a room screen.'
+        }
       </Quiet>
       <Invitation key={attempt} onAgain={() => setAttempt(attempt + 1)} />
     </DialogFrame>

@@ -4,7 +4,7 @@ import { fetchGuestSettings, updateGuestSettings, type GuestSettings } from '../
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import { SelectField } from '../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { Problem, Quiet, stacked, useCall, useReading } from '../panels/parts.tsx'
 import { isSessionLive, liveAccess } from '../session/access.ts'
 import { useCallSettings } from './guestSettings.ts'
@@ -27,9 +27,9 @@ function SessionFields() {
     })
   return (
     <>
-      <SwitchField
+      <InspectorCheckbox
         label="Admit guests as they arrive"
-        isOn={autoAdmit}
+        checked={autoAdmit}
         onChange={(isOn) => change({ autoAdmit: isOn })}
       />
       <SelectField label="Seats" value={seats} options={seatCounts} onChange={(count) => change({ seats: count })} />
@@ -59,9 +59,9 @@ export function GuestSettingsDialog({ onClose }: { onClose: () => void }) {
           placeholder="Channels that are gone"
           onChange={(channel) => useCallSettings.setState({ returnChannel: channel })}
         />
-        <SwitchField
+        <InspectorCheckbox
           label="Always call through a relay"
-          isOn={forceRelay}
+          checked={forceRelay}
           onChange={(isOn) => useCallSettings.setState({ forceRelay: isOn })}
         />
         <Quiet>For networks that block direct calls. It counts from the next invitation on.</Quiet>

@@ -35,10 +35,11 @@ function watchLiveSessionGuests(): void {
   subscribe((state, before) => {
     const sessionId = isSessionLive(state) && !isViewer(state) ? state.ovSession!.id : null
     if (hosted !== (hosted = sessionId)) {
-      for (const guest of state.liveGuests) endGuest(guest).catch(logFailure('a guest was not ended:'))
-      if (sessionId) adoptOpenGuestSlots().catch(logFailure('the guests were not taken over:'))
+      for (const guest of state.liveGuests) endGuest(guest).catch(logFailure('[ov] a guest was not ended:'))
+      if (sessionId) adoptOpenGuestSlots().catch(logFailure('[ov] the guests were not taken over:'))
     } else if (sessionId && state.ovToken !== before.ovToken)
-      for (const guest of state.liveGuests) openGuestSlotInHub(guest).catch(logFailure('a guest kept an old token:'))
+      for (const guest of state.liveGuests)
+        openGuestSlotInHub(guest).catch(logFailure('[ov] a guest kept an old token:'))
   })
 }
 
@@ -74,7 +75,7 @@ function startProgramReturnAudio(): void {
 function announceArrival(guest: LiveGuest): void {
   const open = { label: 'Open Guests', onClick: () => openConsoleTab('Guests') }
   toastService.successWithAction(`${guest.label} is here`, open)
-  autoAdmitGuestIfEnabled(guest).catch(logFailure('a guest was not admitted:'))
+  autoAdmitGuestIfEnabled(guest).catch(logFailure('[ov] a guest was not admitted:'))
 }
 function followList(guests: LiveGuest[], before: LiveGuest[]): void {
   passingSound.join({

@@ -111,7 +111,7 @@ const readGuestCallStats = async ({ sessionCode, slot }: LiveGuest) =>
 export async function endGuest(guest: LiveGuest): Promise<void> {
   const { inputKey, sessionCode, slot } = guest
   const stats = readGuestCallStats(guest)
-  const leaving = takeGuestOffScreen(inputKey).catch(logFailure('the guest stayed on screen:'))
+  const leaving = takeGuestOffScreen(inputKey).catch(logFailure('[ov] the guest stayed on screen:'))
   setAdmission(guest, null)
   const usage = await stats
   // Once another machine hosts the session, the guest is its own.

@@ -11,7 +11,7 @@ it('counts down, keeps what is left of a step through a pause, and stops at the 
     onCountdownElapsed: advance,
     advance,
     readHandoff: () => 4000,
-    onChange() {},
+    onPhaseChange() {},
   })
   const stepAfter = (ms: number) => vi.advanceTimersByTime(ms) && step
   runner.start()

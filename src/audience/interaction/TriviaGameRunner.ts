@@ -12,7 +12,7 @@ interface RunnerOptions {
   advance: () => void
   /** The time until the next step; null when the operator takes it. */
   readHandoff: () => number | null
-  onChange: (state: TriviaGameState) => void
+  onPhaseChange: (state: TriviaGameState) => void
 }
 const idle: TriviaGameState = { phase: 'idle', countdownSecondsLeft: 0, isPaused: false }
 
@@ -21,8 +21,12 @@ export class TriviaGameRunner {
   private readonly options: RunnerOptions
   private state = idle
   /** The one thing that is to happen next. While the game is paused it has no timer. */
-  private waiting: { leftMs: number; since: number; act: () => void; timer?: ReturnType<typeof setTimeout> } | null =
-    null
+  private waiting: {
+    armedDelayMs: number
+    armedAt: number
+    act: () => void
+    timer?: ReturnType<typeof setTimeout>
+  } | null = null
 
   constructor(options: RunnerOptions) {
     this.options = options
@@ -30,7 +34,7 @@ export class TriviaGameRunner {
   getState = (): TriviaGameState => this.state
 
   start(): void {
-    if (this.state.phase === 'idle') this.countDown(Math.max(0, Math.round(this.options.getCountdownSeconds())))
+    if (this.state.phase === 'idle') this.runCountdown(Math.max(0, Math.round(this.options.getCountdownSeconds())))
   }
   /** After every step. A new step replaces what was left of the one before, also during a pause. */
   reschedule(): void {
@@ -40,7 +44,7 @@ export class TriviaGameRunner {
     else this.wait(delayMs, this.options.advance)
   }
   next(): void {
-    if (this.state.phase === 'countdown') return this.countDown(0)
+    if (this.state.phase === 'countdown') return this.runCountdown(0)
     if (this.state.phase !== 'live') return
     this.cancel()
     this.options.advance()
@@ -48,12 +52,13 @@ export class TriviaGameRunner {
   pause(): void {
     if (this.state.isPaused || !['countdown', 'live'].includes(this.state.phase)) return
     this.change({ isPaused: true })
-    if (this.waiting) this.wait(Math.max(0, this.waiting.leftMs - (Date.now() - this.waiting.since)), this.waiting.act)
+    if (this.waiting)
+      this.wait(Math.max(0, this.waiting.armedDelayMs - (Date.now() - this.waiting.armedAt)), this.waiting.act)
   }
   resume(): void {
     if (!this.state.isPaused) return
     this.change({ isPaused: false })
-    if (this.waiting) this.wait(this.waiting.leftMs, this.waiting.act)
+    if (this.waiting) this.wait(this.waiting.armedDelayMs, this.waiting.act)
   }
   gameFinal(): void {
     if (this.state.phase !== 'live') return
@@ -68,10 +73,10 @@ export class TriviaGameRunner {
     if (this.state.phase !== 'idle') this.change(idle)
   }
 
-  private countDown(secondsLeft: number): void {
+  private runCountdown(secondsLeft: number): void {
     this.cancel()
     this.change({ phase: secondsLeft > 0 ? 'countdown' : 'live', countdownSecondsLeft: secondsLeft })
-    if (secondsLeft > 0) this.wait(1000, () => this.countDown(secondsLeft - 1))
+    if (secondsLeft > 0) this.wait(1000, () => this.runCountdown(secondsLeft - 1))
     else this.options.onCountdownElapsed()
   }
   private wait(leftMs: number, act: () => void): void {
@@ -80,7 +85,12 @@ export class TriviaGameRunner {
       this.waiting = null
       act()
     }
-    this.waiting = { leftMs, since: Date.now(), act, ...(!this.state.isPaused && { timer: setTimeout(fire, leftMs) }) }
+    this.waiting = {
+      armedDelayMs: leftMs,
+      armedAt: Date.now(),
+      act,
+      ...(!this.state.isPaused && { timer: setTimeout(fire, leftMs) }),
+    }
   }
   private cancel(): void {
     clearTimeout(this.waiting?.timer)
@@ -88,6 +98,6 @@ export class TriviaGameRunner {
   }
   private change(changed: Partial<TriviaGameState>): void {
     this.state = { ...this.state, ...changed }
-    this.options.onChange(this.state)
+    this.options.onPhaseChange(this.state)
   }
 }

@@ -38,7 +38,7 @@ export async function keepFormAnswers(sessionId: string): Promise<void> {
     await keepPendingSubmissions(submissions)
     kept = read
   } catch (error) {
-    logFailure('form submissions were not read:')(error)
+    logFailure('[ov] form submissions were not read:')(error)
   }
 }
 export async function ovRefreshFormSubmissions(): Promise<void> {

@@ -15,7 +15,7 @@ async function readQueue(
 ) {
   if (!isSessionLive()) return
   const [access, own] = [liveAccess(), ++newestReads[field]]
-  const { items } = (await list(access).catch(logFailure('a moderation queue was not read:'))) ?? {}
+  const { items } = (await list(access).catch(logFailure('[ov] a moderation queue was not read:'))) ?? {}
   const isNews = items && own === newestReads[field] && !jsonValuesEqual(items, getState()[field])
   if (isNews && isStillLive(access.sessionId)) setState({ [field]: items })
 }

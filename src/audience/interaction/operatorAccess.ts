@@ -5,7 +5,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import * as service from '../../services/orvane/client/index.ts'
 import { buildPresenterPayload } from '../../services/orvane/delivery/presenterPayload.ts'
 import { isSessionLive, isStillLive, liveAccess, logFailure } from '../session/access.ts'
-import { listServiceRows, readRowDeck } from '../session/decks.ts'
+import { listServiceRows, readRunsheetPresentation } from '../session/decks.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -14,7 +14,7 @@ async function findPresentationFile(fileId: string): Promise<HeskFile | undefine
   const row = listServiceRows().find((one) => one.fileId === fileId)
   return (
     [ovcLiveSlide?.file, ovcActivePresentationFile].find((file) => file?.id === fileId) ??
-    (row && (await readRowDeck(row))?.file)
+    (row && (await readRunsheetPresentation(row))?.file)
   )
 }
 
@@ -24,7 +24,7 @@ async function sendPresenterNotes(fileId: string): Promise<void> {
     if (!file) throw new Error('presentation not found')
     await service.putPresenterPayload(liveAccess(), fileId, buildPresenterPayload(file))
   } catch (error) {
-    logFailure('presenter payload prepare failed for grant mint:')(error)
+    logFailure('[ov] presenter payload prepare failed for grant mint:')(error)
     throw new Error("Couldn't prepare notes for this presentation. Try again.", { cause: error })
   }
 }

@@ -3,7 +3,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
-import type { HeskSlide } from '../../model/records.ts'
+import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { toStoredSlides } from '../../model/slideConversion.ts'
 import {
   buildClearedDeck,
@@ -57,22 +57,15 @@ function withoutOptions(slide: HeskSlide): HeskSlide {
   return { ...slide, variants: Object.fromEntries(variants) as HeskSlide['variants'] }
 }
 
-let newestResolution = 0
-/** The deck's theme may have designs of its own for them. */
-export async function ovcResolveThemeOverlaySlides(): Promise<void> {
-  const own = ++newestResolution
-  const state = getState()
-  const file = state.ovcActivePresentationFile ?? buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, []).file
-  const target = { formatId: 'hd', format: null, themeId: null, hasScreenTheme: false }
-  const { themeId } = themeOfRequest({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
-  const projectPath = state.getThemeById(themeId)?.projectPath ?? null
+async function materializeThemeOverlaySlides(themeId: string | null, file: HeskFile): Promise<OverlayEntry[]> {
+  const projectPath = getState().getThemeById(themeId)?.projectPath ?? null
   const templates = projectPath ? await loadThemeSlides(projectPath).catch(() => []) : []
   const overlays = toStoredSlides(
     templates.filter(({ tier }) => tier === 'overlay'),
     { stripRuntime: false },
   )
   const { slides } = await materializePresentationAssets({ ...file, slides: overlays }, projectPath)
-  const inTheme = (entry: OverlayEntry): OverlayEntry => {
+  return [...forTheRoom, question].map((entry) => {
     const template = slides.find(({ designRole }) => designRole === entry.slide.designRole)
     const { id, name } = entry.slide
     return template
@@ -87,8 +80,19 @@ export async function ovcResolveThemeOverlaySlides(): Promise<void> {
           },
         }
       : entry
-  }
-  if (own === newestResolution) entries = [...forTheRoom, question].map(inTheme)
+  })
+}
+
+let newestResolution = 0
+/** The deck's theme may have designs of its own for them. */
+export async function ovcResolveThemeOverlaySlides(): Promise<void> {
+  const own = ++newestResolution
+  const state = getState()
+  const file = state.ovcActivePresentationFile ?? buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, []).file
+  const target = { formatId: 'hd', format: null, themeId: null, hasScreenTheme: false }
+  const { themeId } = themeOfRequest({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
+  const resolved = await materializeThemeOverlaySlides(themeId, file)
+  if (own === newestResolution) entries = resolved
 }
 
 export const toggleJoinCard = (): void => void ovcToggleOverlay(JOIN_QR_OVERLAY_SYNTHETIC_ID)

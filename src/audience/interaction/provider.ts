@@ -10,10 +10,10 @@ import {
   type ProviderAction,
   type ProviderVariable,
 } from '../../services/providers/index.ts'
-import { baseUrl, isSessionLive, joinUrlOf, serviceAccess, sessionClock, withoutScheme } from '../session/access.ts'
+import { baseUrl, isSessionLive, getJoinUrl, serviceAccess, sessionClock, withoutScheme } from '../session/access.ts'
 import { ovRandomizerClear, ovRandomizerStart } from './moderation.ts'
 import { CHAT_OVERLAY_LINES } from './overlayLayers.ts'
-import { isReactionShown, showReaction } from './reactionFade.ts'
+import { isReactionShown, ovcNoteReaction } from './reactionFade.ts'
 
 const { getState, subscribe } = useEditorStore
 type State = ReturnType<typeof getState>
@@ -35,7 +35,7 @@ async function drawJoinCode(shortCode: string | null): Promise<void> {
   }
   useJoinCode.setState({ code: null })
   if (!shortCode) return
-  await show(joinUrlOf(shortCode))
+  await show(getJoinUrl(shortCode))
   const alias = await getJoinAlias(serviceAccess()).catch(() => undefined)
   if (alias?.slug && (await joinAliasReachesSession(alias.slug, shortCode, baseUrl()))) await show(alias.url)
 }
@@ -210,7 +210,7 @@ export function startOrvaneProvider(): void {
   }
   const codeOf = (state: State) => (isSessionLive(state) ? state.ovSession!.shortCode : null)
   subscribe((state, before) => {
-    if (state.ovReactionEvents !== before.ovReactionEvents) showReaction(publish)
+    if (state.ovReactionEvents !== before.ovReactionEvents) ovcNoteReaction(publish)
     if (codeOf(state) !== codeOf(before)) void drawJoinCode(codeOf(state))
     if (followed.some((field) => state[field] !== before[field])) publish()
   })

@@ -14,7 +14,7 @@ function setLeave(ovcReactionLeaveStartAtHostMs: number | null): void {
 }
 
 /** The newest reaction stands for a moment and then fades. `onGone`: it is no longer to be seen. */
-export function showReaction(onGone: () => void): void {
+export function ovcNoteReaction(onGone: () => void): void {
   clearTimeout(timer)
   setLeave(null)
   timer = setTimeout(() => {

@@ -51,8 +51,8 @@ function setPhase(
 }
 function closeWhatIsOpen(): void {
   const { ovActivePollId: pollId, ovTriviaPhase } = getState()
-  if (pollId) tell('closing prior trivia poll failed', (access) => service.endPoll(access, pollId))
-  if (ovTriviaPhase === 'standings') tell('hide standings failed', service.hideStandings)
+  if (pollId) tell('[ov] closing prior trivia poll failed', (access) => service.endPoll(access, pollId))
+  if (ovTriviaPhase === 'standings') tell('[ov] hide standings failed', service.hideStandings)
 }
 
 let triggeredAt: number | null = null
@@ -72,7 +72,7 @@ export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   }
   setPhase('question', { ovActivePollId: question.id, ovTriviaPhaseSlideId: question.id })
   if (before) void ovcRerenderLiveSlide()
-  tell('trivia poll trigger failed', (access) =>
+  tell('[ov] trivia poll trigger failed', (access) =>
     service.pushPoll(access, question).catch((error: unknown) => {
       toastService.error('The question did not reach the phones.')
       throw error
@@ -106,7 +106,7 @@ export function ovAdvanceTriviaPhase(live: LiveSlide): boolean {
   // A poll has no right answer, and so no winners.
   if (phase !== 'reveal' || !questionAt(live, live.slideId)?.correctOptionIds.length) return false
   const final = nextQuestionOf(live) < 0
-  tell('show standings failed', (access) => service.showStandings(access, final))
+  tell('[ov] show standings failed', (access) => service.showStandings(access, final))
   setPhase('standings', { ovTriviaPhaseFinal: final })
   if (final) triviaRunner.gameFinal()
   else triviaRunner.reschedule()
@@ -139,7 +139,7 @@ export function dressTriviaState(
 
 function resetScores(): void {
   setState({ ovLiveScores: {}, ovLastRoundStandings: null })
-  tell('trivia score reset failed', (access) =>
+  tell('[ov] trivia score reset failed', (access) =>
     service.resetTriviaScores(access).catch((error: unknown) => {
       toastService.warning(
         service.statusOf(error) === 404 ? 'Score reset needs a newer Orvane server' : 'Couldn’t reset trivia scores',
@@ -176,7 +176,7 @@ export const triviaRunner: TriviaGameRunner = new TriviaGameRunner({
     if (!live || !phase || !autoAdvanceGame) return null
     return phase === 'question' ? (questionAt(live, live.slideId)?.durationMs ?? 0) + CLOSING_GRACE_MS : revealDwellMs
   },
-  onChange({ phase, countdownSecondsLeft, isPaused }) {
+  onPhaseChange({ phase, countdownSecondsLeft, isPaused }) {
     setState({
       ovTriviaGamePhase: phase,
       ovTriviaGameCountdownSecondsLeft: countdownSecondsLeft,

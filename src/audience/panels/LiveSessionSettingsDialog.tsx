@@ -9,7 +9,7 @@ import { IconAction, oneLine } from '../../presenting/console/forAudience/index.
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import { optionsOf, SelectField } from '../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ovSetOnlyMe } from '../coOperators/control.ts'
 import {
   ovMintOperatorToken,
@@ -17,7 +17,7 @@ import {
   ovRefreshOperatorTokens,
   ovRevokeOperatorToken,
 } from '../interaction/operatorAccess.ts'
-import { isSessionLive, isViewer, joinUrlOf } from '../session/access.ts'
+import { isSessionLive, isViewer, getJoinUrl } from '../session/access.ts'
 import { ovSetChatEnabled, ovSetChatModeration, ovSetEndCard } from '../session/settings.ts'
 import { CopyLine, inRow, Problem, Quiet, stacked, timeOfDay } from './parts.tsx'
 
@@ -30,7 +30,7 @@ function ChatSection() {
   const { enabled, mode, filter } = useEditorStore((state) => state.ovSessionSettings.chat)
   return (
     <Section title="Chat">
-      <SwitchField label="People can chat" isOn={enabled} onChange={(isOn) => void ovSetChatEnabled(isOn)} />
+      <InspectorCheckbox label="People can chat" checked={enabled} onChange={(isOn) => void ovSetChatEnabled(isOn)} />
       {enabled && (
         <>
           <SelectField
@@ -114,7 +114,7 @@ function PresenterAccessSection() {
       {minted && (
         <CopyLine
           label="Copy presenter link"
-          text={`${joinUrlOf(shortCode)}#operator=${encodeURIComponent(minted.token)}`}
+          text={`${getJoinUrl(shortCode)}#operator=${encodeURIComponent(minted.token)}`}
         />
       )}
       {grants.map(({ id, label = 'Presenter link', createdAt }) => (
@@ -153,15 +153,15 @@ function ControlSection() {
   return (
     <Section title="Control">
       {onlyMe !== null && (
-        <SwitchField
+        <InspectorCheckbox
           label="Other Macs ask before they drive"
-          isOn={onlyMe}
+          checked={onlyMe}
           onChange={(isOn) => void ovSetOnlyMe(isOn)}
         />
       )}
-      <SwitchField
+      <InspectorCheckbox
         label="Move Planning Center Live along"
-        isOn={drivesPlan}
+        checked={drivesPlan}
         onChange={(isEnabled) => usePcoLiveDrive.setState({ isEnabled })}
       />
       <Problem>{planError}</Problem>

@@ -6,7 +6,7 @@ import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { IconAction } from '../../presenting/console/forAudience/index.ts'
 import type { QuestionItem } from '../../services/orvane/client/index.ts'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ovModerateQuestion } from '../interaction/moderation.ts'
 import { isSessionLive } from '../session/access.ts'
 import { SenderLine } from './AudienceChatPanel.tsx'
@@ -37,10 +37,10 @@ function QuestionModerationRow({
       {item.text ?? '(removed)'}
       <Box sx={inRow}>
         <Box sx={{ mr: 'auto' }}>
-          <SwitchField
+          <InspectorCheckbox
             label="Show name"
             title="Show the author's name when approved"
-            isOn={showsName}
+            checked={showsName}
             onChange={setShowsName}
           />
         </Box>

@@ -4,7 +4,7 @@ import Popover from '@mui/material/Popover'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { oneLine, ovcRequestGoLive } from '../../presenting/console/forAudience/index.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ovSetShowQrOnPopout } from '../interaction/overlaySlides.ts'
 import { useJoinCode } from '../interaction/provider.ts'
 import { isHeld, isViewer } from '../session/access.ts'
@@ -56,10 +56,10 @@ export function SessionPopover({ anchor, onClose }: { anchor: HTMLElement; onClo
         </Box>
       </Box>
       {code && <CopyLine text={code.url} label="Copy join link" />}
-      <SwitchField
+      <InspectorCheckbox
         label="Show QR on output"
         title="Covers the room's screens with the join code"
-        isOn={showsCode}
+        checked={showsCode}
         onChange={(isOn) => void ovSetShowQrOnPopout(isOn)}
       />
       <MediaUploadStatus />

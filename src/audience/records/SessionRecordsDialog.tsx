@@ -87,8 +87,9 @@ function Share({ sessionId }: { sessionId: string }) {
   return (
     <Section title="Share">
       <Quiet>
-        A share sends the totals above — counts and timings, nothing about anyone who was there. You can revoke it at
-        any time.
+        {
+          'A share sends the totals above — counts and timings, nothing about anyone who was there. You can revoke it at any time.'
+        }
       </Quiet>
       <Problem>{error}</Problem>
       {shared ? (
@@ -162,6 +163,25 @@ function RecordRow({ record: { meta, totals, runOfShow }, onClick }: { record: S
   )
 }
 
+function SessionRecordsList({
+  records,
+  onOpen,
+}: {
+  records: SessionRecord[]
+  onOpen: (record: SessionRecord) => void
+}) {
+  if (records.length)
+    return records.map((record) => (
+      <RecordRow key={record.meta.sessionId} record={record} onClick={() => onOpen(record)} />
+    ))
+  return (
+    <>
+      <div>No records yet.</div>
+      <Quiet>A record is saved to your workspace each time you end a live session.</Quiet>
+    </>
+  )
+}
+
 /** What was saved of the running playlist's sessions. */
 export function SessionRecordsDialog({ onClose }: { onClose: () => void }) {
   const { value: records, error } = useReading(readRecords)
@@ -179,15 +199,7 @@ export function SessionRecordsDialog({ onClose }: { onClose: () => void }) {
       {open ? (
         <SessionRecordView record={open} />
       ) : (
-        records?.map((record) => (
-          <RecordRow key={record.meta.sessionId} record={record} onClick={() => setOpen(record)} />
-        ))
-      )}
-      {records?.length === 0 && (
-        <>
-          <div>No records yet.</div>
-          <Quiet>A record is saved to your workspace each time you end a live session.</Quiet>
-        </>
+        records && <SessionRecordsList records={records} onOpen={setOpen} />
       )}
     </DialogFrame>
   )

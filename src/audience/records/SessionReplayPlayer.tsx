@@ -160,6 +160,35 @@ function usePlayback(durationMs: number) {
   }
 }
 
+function ReplayTransport({
+  playback: { positionMs, isPlaying, speed, nextSpeed, seek, toggle },
+  durationMs,
+  marksMs,
+}: {
+  playback: ReturnType<typeof usePlayback>
+  durationMs: number
+  marksMs: number[]
+}) {
+  return (
+    <Box sx={{ ...inRow, gap: 2, fontVariantNumeric: 'tabular-nums' }}>
+      <IconAction label={isPlaying ? 'Pause' : 'Play'} Icon={isPlaying ? Pause : PlayArrow} onClick={toggle} />
+      <Quiet>{formatElapsed(positionMs)}</Quiet>
+      <Slider
+        size="small"
+        aria-label="Position"
+        max={durationMs}
+        step={250}
+        value={positionMs}
+        marks={marksMs.map((value) => ({ value }))}
+        onChange={(_, toMs) => seek(toMs)}
+        sx={{ '& .MuiSlider-mark': { height: 8 } }}
+      />
+      <Quiet>{formatElapsed(durationMs)}</Quiet>
+      <Button size="small" title="Playback speed" onClick={nextSpeed}>{`${speed}×`}</Button>
+    </Box>
+  )
+}
+
 export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
   const { meta, presentationSnapshot: snapshot, events } = replay
   const [durationMs] = useState(() => Math.max(1, (meta.endedAt ?? Date.now()) - meta.startedAt))
@@ -167,8 +196,8 @@ export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
     const shown = replayStateAt(events, Infinity).slidePointers
     return (snapshot.formats.find(({ id }) => shown.has(id)) ?? snapshot.formats[0])?.id ?? ''
   })
-  const { positionMs, isPlaying, speed, nextSpeed, seek, toggle } = usePlayback(durationMs)
-  const state = replayStateAt(events, meta.startedAt + positionMs)
+  const playback = usePlayback(durationMs)
+  const state = replayStateAt(events, meta.startedAt + playback.positionMs)
   const [format, pointer] = [snapshot.formats.find(({ id }) => id === formatId), state.slidePointers.get(formatId)]
   const changes = events.filter(({ type, payload }) => type === 'slide-change' && payload['formatId'] === formatId)
   return (
@@ -196,22 +225,11 @@ export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
         </Box>
         <ReplaySidePanel replay={replay} state={state} />
       </Box>
-      <Box sx={{ ...inRow, gap: 2, fontVariantNumeric: 'tabular-nums' }}>
-        <IconAction label={isPlaying ? 'Pause' : 'Play'} Icon={isPlaying ? Pause : PlayArrow} onClick={toggle} />
-        <Quiet>{formatElapsed(positionMs)}</Quiet>
-        <Slider
-          size="small"
-          aria-label="Position"
-          max={durationMs}
-          step={250}
-          value={positionMs}
-          marks={changes.map(({ serverTs }) => ({ value: serverTs - meta.startedAt }))}
-          onChange={(_, toMs) => seek(toMs)}
-          sx={{ '& .MuiSlider-mark': { height: 8 } }}
-        />
-        <Quiet>{formatElapsed(durationMs)}</Quiet>
-        <Button size="small" title="Playback speed" onClick={nextSpeed}>{`${speed}×`}</Button>
-      </Box>
+      <ReplayTransport
+        playback={playback}
+        durationMs={durationMs}
+        marksMs={changes.map(({ serverTs }) => serverTs - meta.startedAt)}
+      />
     </Box>
   )
 }

@@ -67,15 +67,19 @@ export async function saveSessionRecord(
   playlistId = runningPlaylist(useEditorStore.getState())?.id ?? '',
 ): Promise<void> {
   const fs = globalThis.desktopAPI?.fs
+  const giveUp = (line: string) => (error: unknown) => {
+    console.warn(line, sessionId, error)
+    toastService.warning(`The session's record could not be saved: ${errorText(error)}`)
+  }
+  const record = await getSessionRecord(sessionAccess(sessionId)).catch(giveUp('[sessionRecord] fetch failed'))
+  if (!record) return
   try {
-    const record = await getSessionRecord(sessionAccess(sessionId))
     assertRecordPrivacy(record)
     const [folder, name] = [await folderOf(playlistId), plainName(sessionId)]
     await fs?.mkdir(folder)
     await fs?.writeFile(`${folder}/${name}${EXTENSION}`, new TextEncoder().encode(JSON.stringify(record, null, 2)))
   } catch (error) {
-    console.warn('[sessionRecord] not saved', sessionId, error)
-    toastService.warning(`The session's record could not be saved: ${errorText(error)}`)
+    giveUp('[sessionRecord] write failed')(error)
   }
 }
 

@@ -18,7 +18,7 @@ import { renderTargetOf } from '../session/decks.ts'
 import { describeAudienceDestination } from './describe.ts'
 import { OrvaneSessionStatus } from './OrvaneSessionStatus.tsx'
 import { ovcClearScreenContent, ovcSetDeviceIdleContent } from './pairedScreens.ts'
-import { deviceIdOf } from './screenSets.ts'
+import { deviceIdOf } from './screenSet.ts'
 import { keyOfPick, sendLabel, useContentChoices } from './SendToScreenDialog.tsx'
 
 type Props = { destination: OutputDestination }

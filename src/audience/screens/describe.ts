@@ -64,11 +64,16 @@ function fontStatus(substituted: readonly string[]): [suffix: string, explanatio
   ]
 }
 
+export interface AudienceDestinationLine {
+  line: string
+  /** Empty when there is nothing to explain. */
+  explanation: string
+}
 /** What phones or a paired screen are showing, and what could not go to them. */
 export function describeAudienceDestination(
   { id, kind }: OutputDestination,
   state: EditorState,
-): { line: string; explanation: string } {
+): AudienceDestinationLine {
   if (!isSessionLive(state)) return { line: 'No session', explanation: '' }
   const { ovcLiveSlide, ovcActivePresentationFile, ovScreenSets, activeThemeId } = state
   const [file, set] = [ovcLiveSlide?.file ?? ovcActivePresentationFile, ovScreenSets[id]]
@@ -77,16 +82,16 @@ export function describeAudienceDestination(
   if (set && !set.ok) return { line: `Apple TV · ${theme} · not sent`, explanation: set.error ?? '' }
   const hasOwnDesign = file?.formats.some((formatId) => ['hd', 'widescreen'].includes(formatId))
   const main = set
-    ? `${set.formatId.toUpperCase()} in ${theme}`
+    ? `Apple TV · ${set.formatId.toUpperCase()} in ${theme}`
     : hasOwnDesign
-      ? `HD design of ${theme}`
-      : `HD poured from ${theme}`
+      ? `Apple TV · HD design of ${theme}`
+      : `Apple TV · HD poured from ${theme}`
   const notes = [
     fontStatus(set?.substitutedFonts ?? state.ovRuntimeFonts.substituted),
     clipStatus(state.ovRuntimeVideo),
   ]
   return {
-    line: `Apple TV · ${main}${notes.map(([suffix]) => suffix).join('')}`,
+    line: main + notes.map(([suffix]) => suffix).join(''),
     explanation: notes
       .map(([, explanation]) => explanation)
       .join(' ')

@@ -20,8 +20,8 @@ import {
 } from '../session/access.ts'
 import { ovRepublishIfContentChanged } from '../session/broadcast.ts'
 import { ovSetBroadcasting } from '../session/lifecycle.ts'
-import { deviceIdOf, listArmedScreens, pushCurrentScreenSets } from './screenSets.ts'
-import { NOT_CONNECTED, noteAssignedContent, ovcSendContentToScreen } from './sendContent.ts'
+import { deviceIdOf, listArmedScreens, pushCurrentScreenSets } from './screenSet.ts'
+import { NOT_CONNECTED, noteAssignedContent, ovcSendContentToScreen } from './publishContent.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -36,7 +36,7 @@ export async function ovRefreshDevices(): Promise<void> {
       ovDevicesStatus: 'ready',
     })
   } catch (error) {
-    logFailure('device list refresh failed:')(error)
+    logFailure('[ov] device list refresh failed:')(error)
     fail(errorText(error))
   }
 }

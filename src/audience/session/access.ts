@@ -14,7 +14,7 @@ import {
 const { getState, setState } = useEditorStore
 
 export const baseUrl = (): string => getState().ovBaseUrl ?? audienceBase()
-export const joinUrlOf = (shortCode: string): string => `${audienceJoinSite()}/${encodeURIComponent(shortCode)}`
+export const getJoinUrl = (shortCode: string): string => `${audienceJoinSite()}/${encodeURIComponent(shortCode)}`
 export const withoutScheme = (address: string): string => address.replace(/^\w+:\/\//, '')
 
 export const isSessionLive = (state = getState()): boolean => state.ovStatus === 'live' && state.ovSession !== null
@@ -31,7 +31,7 @@ let signOuts = 0
 export const syncActiveOrgIdentity = (): Promise<void> =>
   import('./orgIdentity.ts')
     .then((module) => module.syncActiveOrgIdentity())
-    .catch(logFailure('the organisation was not introduced:'))
+    .catch(logFailure('[ov] the organisation was not introduced:'))
 
 async function exchange(isUnasked: boolean): Promise<string | null> {
   const before = signOuts
@@ -93,4 +93,4 @@ export const sessionClock = {
   toLocal: (serviceMs: number): number => sessionClock.current?.toLocalEpoch(serviceMs) ?? serviceMs,
 }
 
-export const logFailure = (what: string) => (error: unknown) => console.warn(`[ov] ${what}`, error)
+export const logFailure = (line: string) => (error: unknown) => console.warn(line, error)

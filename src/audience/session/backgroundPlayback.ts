@@ -45,9 +45,7 @@ export const ovBackgroundClockForAdvance = (): BackgroundClock | undefined =>
   backgroundClockFor(getState().ctrlActiveRenderState)?.clock
 
 let lastReport: { slideId: string; clock: BackgroundClock } | null = null
-/** After the operator played, paused or moved the background's clip: the audience's copy follows. */
-export async function ovReportBackgroundPlayback(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+async function relayBackgroundPlayback(): Promise<void> {
   const { ctrlActiveRenderState, ovcLiveSlide } = getState()
   const [read, slideId, before] = [backgroundClockFor(ctrlActiveRenderState), ovcLiveSlide?.slideId, lastReport]
   if (!read || !slideId || !isSessionLive() || isViewer() || !getState().ovBroadcasting) return
@@ -57,4 +55,9 @@ export async function ovReportBackgroundPlayback(): Promise<void> {
     lastReport = before
     console.debug('[ov] background-playback not sent:', error)
   })
+}
+/** After the operator played, paused or moved the background's clip: the audience's copy follows. */
+export async function ovReportBackgroundPlayback(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+  await relayBackgroundPlayback()
 }

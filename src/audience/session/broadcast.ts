@@ -67,7 +67,6 @@ const isBroadcasting = () => isSessionLive() && getState().ovBroadcasting && !is
 
 function noteFailure(error: unknown): void {
   const status = statusOf(error)
-  logFailure('phones and screens were not told:')(error)
   // Asking again would not make it smaller.
   records.isBehind = status !== 413
   records.failure =
@@ -78,7 +77,7 @@ function noteFailure(error: unknown): void {
 }
 
 /** One call at a time and in order, or an older slide could land last. Each looks at what is on air when its turn comes. */
-function inTurn(send: (access: SessionAccess) => Promise<boolean | void>): Promise<void> {
+function inTurn(failure: string, send: (access: SessionAccess) => Promise<boolean | void>): Promise<void> {
   const own = records
   const run = async () => {
     if (own !== records || !isBroadcasting()) return
@@ -86,6 +85,7 @@ function inTurn(send: (access: SessionAccess) => Promise<boolean | void>): Promi
       const hasSent = (await send(liveAccess())) !== false
       if (hasSent && !own.isBehind && own.failure && getState().ovError === own.failure) setState({ ovError: null })
     } catch (error) {
+      logFailure(failure)(error)
       if (own === records && isSessionLive()) noteFailure(error)
     }
   }
@@ -100,7 +100,7 @@ const applyTransitionToPointedVariants = (snapshot: LiveSnapshot, pointers: Poin
 
 /** Every snapshot but the first goes this way. */
 export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void> =>
-  inTurn(async (access) => {
+  inTurn('[ov] refresh: snapshot push failed', async (access) => {
     const pointers = built === records.current ? pointersOf(built) : null
     if (!pointers) return false
     const snapshot = withoutLocalAddresses(carryOverDelivery(built.raw, records.deliveries.get(built.file.id)))
@@ -125,7 +125,7 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
   })
 
 const sendAdvance = () =>
-  inTurn(async (access) => {
+  inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
     const advance = cue && pushed && pointersOf(pushed.built)
     if (!advance) return false
@@ -149,7 +149,7 @@ async function refresh(): Promise<void> {
   const [own, wasForced] = [records, isForced]
   isForced = false
   if (!isBroadcasting() || own.leavesAlone) return
-  const made = await buildOnAir().catch(logFailure('refresh: snapshot build failed'))
+  const made = await buildOnAir().catch(logFailure('[ov] refresh: snapshot build failed'))
   if (!made || own !== records) return
   const before = own.current
   const isSame =
@@ -235,7 +235,10 @@ export function tellOverlay(note: OverlayNote): Promise<void> {
       note.action === 'show' && !records.pushed?.built.raw.overlaySlides?.some(({ id }) => id === note.slideId)
     if (isMissing) await ovRepublishIfContentChanged()
     // While the service is away they would queue up behind each other, and the catching up sends those that are on.
-    await inTurn(async (access) => !records.isBehind && setSessionOverlay(access, note))
+    await inTurn(
+      '[ov] an overlay was not told:',
+      async (access) => !records.isBehind && setSessionOverlay(access, note),
+    )
   }
   return (overlayTurn = overlayTurn.then(tell))
 }

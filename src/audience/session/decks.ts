@@ -51,7 +51,7 @@ export async function readDeck(pointer: FilePointer, themes: Deck['themes'] = {}
       themes,
     }
   } catch (error) {
-    logFailure(`failed to read runsheet presentation ${pointer.fileId}`)(error)
+    logFailure(`[ov] failed to read runsheet presentation ${pointer.fileId}`)(error)
     return null
   }
 }
@@ -76,7 +76,12 @@ export const listServiceRows = (state = getState()): ServiceRow[] =>
         ]
       : [],
   )
-export const readRowDeck = (row: ServiceRow) => readDeck(row, playlistThemeContext(getState(), row.item))
+/** That row of the file, else its first: a playlist can hold one song twice, in two keys. */
+export function runsheetRowFor(fileId: string, itemId: string | null | undefined): ServiceRow | undefined {
+  const rows = listServiceRows().filter((row) => row.fileId === fileId)
+  return rows.find((row) => row.itemId === itemId) ?? rows[0]
+}
+export const readRunsheetPresentation = (row: ServiceRow) => readDeck(row, playlistThemeContext(getState(), row.item))
 
 export function loadedDeck(): Deck | null {
   const { ovcActivePresentationFile: file, ovcActivePresentationProjectPath: projectPath } = getState()
@@ -111,26 +116,21 @@ const ownLook = (formatId: string) => ({
   hasScreenTheme: false,
 })
 
-/** The deck as the room's own screens would show it in the receivers' formats. */
-export async function buildDeckSnapshot(
-  { file, projectPath, themes }: Deck,
-  more: Partial<LiveSnapshotInputs> & { endsBackgroundAt?: HeskSlide },
-): Promise<LiveSnapshot> {
+type MoreInputs = Partial<LiveSnapshotInputs> & { endsBackgroundAt?: HeskSlide }
+async function buildSnapshotInputs({ file, projectPath, themes }: Deck, more: MoreInputs): Promise<LiveSnapshotInputs> {
   const {
     ovPhoneFormatId: phoneFormatId,
     ovcWorkspace: workspace,
-    ovcActiveLayersAction: action,
+    ovcActiveLayersAction: activeLayersAction,
     ctrlGlobalTextBuild,
   } = getState()
   const first = file.slides[0]
   const themeId = first && themeOfRequest({ slide: first, file, themes, target: ownLook(phoneFormatId) }).themeId
   await ensureThemeSwatchTablesFor([themeId])
-  const wishes = [
-    file.presentationSettings?.['layers'] as LayerTargets | undefined,
-    action?.fileId === file.id ? action.targets : null,
-  ]
-  return buildLiveSnapshot({
-    presentation: file,
+  const presentationLayers = file.presentationSettings?.['layers'] as LayerTargets | undefined
+  const wishes = [presentationLayers, activeLayersAction?.fileId === file.id ? activeLayersAction.targets : null]
+  return {
+    activePresentation: file,
     phoneFormatId,
     values: { ...valuesOfProject(projectPath), ...(themeId && { activeThemeId: themeId }) },
     scope: liveValues.scope(),
@@ -147,5 +147,8 @@ export async function buildDeckSnapshot(
     resolveVariant: (slide, format) =>
       resolveShownVariant({ slide, file, themes, target: { ...ownLook(format.id), format } }),
     ...more,
-  })
+  }
 }
+/** The deck as the room's own screens would show it in the receivers' formats. */
+export const buildDeckSnapshot = async (deck: Deck, more: MoreInputs): Promise<LiveSnapshot> =>
+  buildLiveSnapshot(await buildSnapshotInputs(deck, more))

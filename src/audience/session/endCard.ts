@@ -26,12 +26,21 @@ async function buildEndCard(
   })
   const card: EndCard = { mode, snapshot, pointers, loopMs, sourceFileId: fileId, sourceFileName: fileName }
   const media = resolveMedia(snapshot, deck.projectPath, { screenFormatIds, awaitVideo })
-  return { deck, card, media: media.catch(logFailure('end card media pass failed:')) }
+  return { deck, card, media: media.catch(logFailure('[ov] end card media pass failed:')) }
 }
 
 /** Sends the card's media while the session runs: at the end they are found there. */
 export const prebuildEndCard = (): void =>
   void buildEndCard(getState().ovSessionSettings.endCard, { awaitVideo: true }).catch(() => {})
+
+type BuiltEndCard = NonNullable<Awaited<ReturnType<typeof buildEndCard>>>
+async function resolveEndCardMedia({ card, media: sending }: BuiltEndCard): Promise<EndCard> {
+  const media = await Promise.race([sending, new Promise<void>((resolve) => setTimeout(resolve, MEDIA_LIMIT_MS))])
+  if (!media) toastService.warning('End card image couldn’t be sent in time — ending without it')
+  else if (media.failures.length > media.fontFailures.length)
+    toastService.warning('End card image couldn’t be sent — ending without it')
+  return { ...card, snapshot: withoutLocalAddresses(media?.snapshot ?? card.snapshot) }
+}
 
 /**
  * What phones show after the end; null for nothing. It is built anew, as its file may have been edited since. A clip that
@@ -39,15 +48,7 @@ export const prebuildEndCard = (): void =>
  */
 export async function finishEndCard(): Promise<{ deck: Deck; card: EndCard } | null> {
   const built = await buildEndCard(getState().ovSessionSettings.endCard).catch(
-    logFailure('end-card build failed (ending without it):'),
+    logFailure('[ov] end-card build failed (ending without it):'),
   )
-  if (!built) return null
-  const media = await Promise.race([built.media, new Promise<void>((resolve) => setTimeout(resolve, MEDIA_LIMIT_MS))])
-  if (!media) toastService.warning('End card image couldn’t be sent in time — ending without it')
-  else if (media.failures.length > media.fontFailures.length)
-    toastService.warning('End card image couldn’t be sent — ending without it')
-  return {
-    deck: built.deck,
-    card: { ...built.card, snapshot: withoutLocalAddresses(media?.snapshot ?? built.card.snapshot) },
-  }
+  return built ? { deck: built.deck, card: await resolveEndCardMedia(built) } : null
 }

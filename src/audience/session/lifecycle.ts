@@ -15,7 +15,7 @@ import { hideSessionOverlays, ovSetShowQrOnPopout } from '../interaction/overlay
 import { triviaRunner } from '../interaction/trivia.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
 import { returnScreensToIdle } from '../screens/pairedScreens.ts'
-import { ovcSendEndCardScreenSets, resetScreenSets } from '../screens/screenSets.ts'
+import { ovcSendEndCardScreenSets, resetScreenSets } from '../screens/screenSet.ts'
 import { baseUrl, forgetToken, isHeld, isSessionLive, isViewer, logFailure, sessionAccess } from './access.ts'
 import { resetBroadcast, sendAllAgain } from './broadcast.ts'
 import { stopSessionServices } from './connection.ts'
@@ -54,7 +54,7 @@ export function resetSessionCaches(options?: Parameters<typeof resetBroadcast>[0
 }
 
 /** This machine has nothing to do with the session any more, whatever became of it. */
-export function leaveSession(after: Partial<ReturnType<typeof getState>>): void {
+export function ovLeaveLiveSession(after: Partial<ReturnType<typeof getState>>): void {
   stopSessionServices()
   endCoOperating()
   resetSessionCaches()
@@ -69,7 +69,7 @@ export function leaveSession(after: Partial<ReturnType<typeof getState>>): void 
 /** The service says that it is over, at this machine's word or another's. */
 export function takeSessionEnd(ovSession: AudienceSession): void {
   const wasHost = !isViewer()
-  leaveSession({ ovSession, ovError: null, ovOrphanEndedNotice: null, ovLiveElsewhere: [] })
+  ovLeaveLiveSession({ ovSession, ovError: null, ovOrphanEndedNotice: null, ovLiveElsewhere: [] })
   if (!wasHost) return
   void writeLiveSessionPointer(null)
   void releasePcoLiveControl()
@@ -98,25 +98,25 @@ function ovcFinalizeSessionLinkedRecordings(): void {
 export async function ovEndSession(): Promise<void> {
   const { ovSession: session } = getState()
   if (!session || !isSessionLive()) return
-  if (isViewer()) return leaveSession({})
+  if (isViewer()) return ovLeaveLiveSession({})
   setState({ ovStatus: 'ending' })
   // Whether or not the service of the phones confirms the end.
   void releasePcoLiveControl()
   ovcFinalizeSessionLinkedRecordings()
   await rememberSession('ending')
   const ending = await finishEndCard()
-  await ovcSendEndCardScreenSets(ending?.deck ?? null).catch(logFailure('end-card screen-set push failed:'))
+  await ovcSendEndCardScreenSets(ending?.deck ?? null).catch(logFailure('[818] end-card screen-set push failed:'))
   try {
     takeSessionEnd(await endSession(sessionAccess(session.id), ending?.card, summarizePresentationTimers()))
   } catch (error) {
     const ovSession = { ...session, status: 'ended' as const }
     if (statusOf(error) !== 404)
-      return leaveSession({
+      return ovLeaveLiveSession({
         ovSession,
         ovStatus: 'error',
         ovError: `Session ended locally; the server didn't confirm: ${errorText(error)}`,
       })
-    leaveSession({ ovSession })
+    ovLeaveLiveSession({ ovSession })
     await writeLiveSessionPointer(null)
   }
 }
@@ -133,6 +133,12 @@ export const ovClearError = (): void =>
 
 /** The session itself goes on at the service, and the next launch takes it up again. */
 export function ovSignOut(): void {
-  leaveSession({ ovError: null, ovDevices: [], ovDevicesStatus: 'idle', ovDevicesError: null, ovLiveElsewhere: [] })
+  ovLeaveLiveSession({
+    ovError: null,
+    ovDevices: [],
+    ovDevicesStatus: 'idle',
+    ovDevicesError: null,
+    ovLiveElsewhere: [],
+  })
   forgetToken()
 }

@@ -52,7 +52,7 @@ export async function runBackgroundMediaUpload(built: Built): Promise<void> {
       return await registerLiveDeck(built, snapshot)
     }
   } catch (error) {
-    logFailure('background media upload failed:')(error)
+    logFailure('[ov] background media upload failed:')(error)
     report({ state: 'error', done: 0, total: 1, failed: 1, failedAssets: [] })
   }
 }

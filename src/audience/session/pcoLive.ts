@@ -23,7 +23,7 @@ export async function takePcoLiveControl(sessionId: string): Promise<void> {
     if (!hasController) taken = link
     if (isStillLive(sessionId)) setState({ ovPcoLiveDriveStatus: 'active', ovPcoLiveDriveError: null })
   } catch (error) {
-    logFailure('PCO Live take-control failed (non-fatal):')(error)
+    logFailure('[ov] PCO Live take-control failed (non-fatal):')(error)
     if (isStillLive(sessionId)) setState({ ovPcoLiveDriveStatus: 'error', ovPcoLiveDriveError: errorText(error) })
   }
 }
@@ -34,6 +34,6 @@ export async function releasePcoLiveControl(): Promise<void> {
   try {
     if (link) await (await planningCenter()).toggleLiveControl(link.serviceTypeId, link.planId)
   } catch (error) {
-    logFailure('PCO Live control was not given back:')(error)
+    logFailure('[ov] PCO Live control was not given back:')(error)
   }
 }

@@ -16,7 +16,7 @@ import {
   buildDeckSnapshot,
   listServiceRows,
   loadedDeck,
-  readRowDeck,
+  readRunsheetPresentation,
   runtimeScreenFormatIdsFor,
   type Deck,
 } from './decks.ts'
@@ -44,13 +44,13 @@ interface ServiceDeck {
 }
 /** Without a playlist the service is the one presentation that is loaded. */
 function listServiceDecks(): ServiceDeck[] {
-  const rows = listServiceRows().map((row) => ({ ...row, read: () => readRowDeck(row) }))
+  const rows = listServiceRows().map((row) => ({ ...row, read: () => readRunsheetPresentation(row) }))
   const deck = loadedDeck()
   if (rows.length || !deck) return rows
   return [{ itemId: deck.file.id, fileId: deck.file.id, name: deck.file.name, read: async () => deck }]
 }
 
-async function publish(): Promise<void> {
+async function publishSessionPreload(): Promise<void> {
   const decks = listServiceDecks().flatMap(({ itemId }) => registered.get(itemId) ?? [])
   if (!decks.length || !isSessionLive() || isViewer()) return
   const { ovcActiveItemId, ovLivePresentationFileId } = getState()
@@ -71,13 +71,16 @@ async function publish(): Promise<void> {
   }
 }
 /** Tells the screens what the whole service needs, when that has changed. */
-const publishPreloadManifest = (): Promise<void> => (turn = turn.then(publish))
-
-export async function registerLiveDeck({ file }: Built, snapshot: LiveSnapshot): Promise<void> {
-  for (const { itemId, name, fileId } of listServiceDecks())
-    if (fileId === file.id) registered.set(itemId, { itemId, name, snapshot })
-  await publishPreloadManifest()
+const publishPreloadManifest = (): Promise<void> => (turn = turn.then(publishSessionPreload))
+function registerPreloadDecks(decks: readonly PreloadDeck[]): Promise<void> {
+  for (const deck of decks) registered.set(deck.itemId, deck)
+  return publishPreloadManifest()
 }
+
+export const registerLiveDeck = ({ file }: Built, snapshot: LiveSnapshot): Promise<void> =>
+  registerPreloadDecks(
+    listServiceDecks().flatMap(({ itemId, name, fileId }) => (fileId === file.id ? [{ itemId, name, snapshot }] : [])),
+  )
 
 let [isReading, isReadWanted] = [false, false]
 export async function readPreloadReadiness(): Promise<void> {
@@ -85,7 +88,7 @@ export async function readPreloadReadiness(): Promise<void> {
   while (isReadWanted && !isReading && isSessionLive()) {
     ;[isReading, isReadWanted] = [true, false]
     const access = liveAccess()
-    const readiness = await getSessionReadiness(access).catch(logFailure('preload readiness read failed:'))
+    const readiness = await getSessionReadiness(access).catch(logFailure('[ov] preload readiness read failed:'))
     isReading = false
     if (readiness && isStillLive(access.sessionId)) changePreload({ readiness })
   }
@@ -106,8 +109,7 @@ async function sendAhead(sessionId: string, { itemId, name, read }: ServiceDeck,
   // One that went on air meanwhile has a newer delivery of its own.
   if (getState().ovcLiveSlide?.file.id !== deck.file.id || !getState().ovBroadcasting)
     noteDelivery(deck.file.id, { raw, snapshot })
-  registered.set(itemId, { itemId, name, snapshot })
-  await publishPreloadManifest()
+  await registerPreloadDecks([{ itemId, name, snapshot }])
   return failures.length
 }
 
@@ -174,7 +176,7 @@ export async function runPlaylistPrewarm(sessionId: string): Promise<void> {
     changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })
     // Drawing competes with the show: only the next deck's pictures are made ahead.
     const failed = await sendAhead(sessionId, deck, { drawsNothing: done > 0 }).catch(
-      logFailure('playlist prewarm pass failed (non-fatal):'),
+      logFailure('[ov] playlist prewarm pass failed (non-fatal):'),
     )
     hasFailed ||= failed !== 0
   }

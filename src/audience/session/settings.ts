@@ -29,7 +29,7 @@ export async function ovSetChatModeration(changed: Partial<ChatSettings>): Promi
   change({ chat })
   if (!isSessionLive()) return
   await updateSessionSettings(liveAccess(), chat).catch((error: unknown) => {
-    logFailure('settings update failed')(error)
+    logFailure('[ov] settings update failed')(error)
     if (getState().ovSessionSettings.chat === chat) change({ chat: before })
     toastService.error('The chat settings did not reach Orvane, and stay as they were.')
   })

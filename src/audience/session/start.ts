@@ -80,7 +80,7 @@ async function endEarlierSession(): Promise<void> {
   setState({ ovOrphanSession: null, ovOrphanEndedNotice: null })
   if (earlier?.baseUrl !== baseUrl()) return
   const ended = await endSession(accessOfPointer(earlier)).catch(
-    logFailure(`failed to end orphaned session ${earlier.sessionId}`),
+    logFailure(`[ov] failed to end orphaned session ${earlier.sessionId}`),
   )
   await writeLiveSessionPointer(null)
   if (!ended) return

@@ -57,7 +57,7 @@ function buildRankPlate(rank: number, box: Rect, palette: StandingsPalette): Lay
   return platePart(spec, [fill], Math.min(24, box.height / 5))
 }
 
-const risingName = (place: number, box: Rect, fontSize: number, paint: Paint, more = '') => {
+const buildRisingRow = (place: number, box: Rect, fontSize: number, paint: Paint, more = '') => {
   const template = `{orvane.rising${place}.name}${more}`
   return wordsPart({ name: `Rising ${place}`, ...box, fontSize, fontWeight: 600, align: 'left', paint, template })
 }
@@ -66,7 +66,7 @@ function buildRisingPair(place: number, box: Rect, fontSize: number, palette: St
   const gain = { name: `Rising ${place} Delta`, ...box, x: box.x + box.width - width, width }
   const template = `▲ +{orvane.rising${place}.delta}`
   return [
-    risingName(place, { ...box, width: box.width - width }, fontSize, palette.heading),
+    buildRisingRow(place, { ...box, width: box.width - width }, fontSize, palette.heading),
     wordsPart({ ...gain, fontSize, fontWeight: 700, align: 'right', paint: palette.danger, template }),
   ]
 }
@@ -97,7 +97,7 @@ export function buildStandingsInterstitial(size: Size, final: boolean): Interact
       ),
       buildClimbingHeader(across(0.8 * height, line), 0.4 * line, palette),
       ...risers.map((place) =>
-        risingName(place, across(0.8 * height + place * line, line), 0.42 * line, palette.heading, gainOf(place)),
+        buildRisingRow(place, across(0.8 * height + place * line, line), 0.42 * line, palette.heading, gainOf(place)),
       ),
     ],
   }

@@ -13,7 +13,7 @@ const isInk = ({ scope = 'glyph' }: Fill) => scope === 'glyph'
 const fillsInLook = (layer: Layer, fills: Fill[]) =>
   layer.type === 'text' && !fills.some(isInk) ? [...fills, ...getLayerFills(layer).filter(isInk)] : fills
 
-function withLook(layer: Layer, { opacity = layer.opacity, fills, strokes }: StateLook): Layer {
+function applyStateLook(layer: Layer, { opacity = layer.opacity, fills, strokes }: StateLook): Layer {
   const filled = { ...layer, opacity, ...(fills && withLayerFills(layer, fillsInLook(layer, fills))) }
   const holder = (['shape', 'text', 'vector', 'group', 'frame'] as const).find((type) => type === layer.type)
   return strokes && holder ? { ...filled, [holder]: { ...filled[holder], strokes } } : filled
@@ -22,10 +22,11 @@ function withLook(layer: Layer, { opacity = layer.opacity, fills, strokes }: Sta
 /** The layer in one of its states. An answer that was given no look for it stands out when it is right, else it fades. */
 export function layerInState(layer: Layer, state: string, accent: string): Layer {
   const look = layer.states?.[state]
-  if (!isVoteButton(layer) || !['correct', 'incorrect'].includes(state)) return look ? withLook(layer, look) : layer
+  if (!isVoteButton(layer) || !['correct', 'incorrect'].includes(state))
+    return look ? applyStateLook(layer, look) : layer
   const isCorrect = state === 'correct'
   const shown = { ...layer, opacity: isCorrect ? 1 : fadedOpacity }
-  if (look) return withLook(shown, look)
+  if (look) return applyStateLook(shown, look)
   const outline = { strokes: undefined, strokeEnabled: true, stroke: accent, strokeWidth: outlineWidth }
   return isCorrect && layer.shape ? { ...shown, shape: { ...layer.shape, ...outline } } : shown
 }

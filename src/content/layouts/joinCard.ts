@@ -141,7 +141,7 @@ export function buildJoinCardLayout(context: LayoutContext): Layer[] {
     text('Not Live', 'offlineLabel', '', at.join, at.joinSize, { muted: true, ...live('offlineLabel') }),
     text('QR Placeholder', 'qrPlaceholder', 'The join code appears here', code, 0.08 * code.width, {
       align: 'center',
-      lockedColor: '#12161C',
+      lockColor: '#12161C',
       zIndex: textZ + 1,
     }),
     createAccentBar(context, 'Accent', at.accent),

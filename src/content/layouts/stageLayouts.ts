@@ -20,7 +20,7 @@ function stageText(
 ): Layer {
   const { size } = context
   const spec = { name, roleId, content: '', ...shareOf(size, ...box), fontSize: font * size.height, fontWeight: 600 }
-  return createStyledTextLayer(context, { ...spec, lockedColor: stageColors.text, zIndex: 3, ...more })
+  return createStyledTextLayer(context, { ...spec, lockColor: stageColors.text, zIndex: 3, ...more })
 }
 const oneLine = { align: 'left', reflow: shrinkTo(1) }
 const chordDisplay = () => ({
@@ -34,7 +34,7 @@ const createNextUpLine = (context: LayoutContext): Layer =>
   stageText(context, 'Next Up', 'next-up', [0.05, 0.91, 0.9, 0.06], 0.032, {
     ...oneLine,
     fontWeight: 500,
-    lockedColor: stageColors.nextUp,
+    lockColor: stageColors.nextUp,
     dataBinding: bindTo('{playback.next.group} · {playback.next.text}'),
   })
 
@@ -83,8 +83,8 @@ function timerText(
 }
 const createStageTimer = (context: LayoutContext) =>
   timerText(context, 'Timer', [0.05, 0.24, 0.9, 0.5], 0.32, { zIndex: 1 })
-const createSegmentTimer = (context: LayoutContext, box: Shares, font: number) =>
-  timerText(context, 'Segment Timer', box, font, { ...oneLine, align: 'right' })
+const createSegmentTimer = (context: LayoutContext, box: Shares, fontFrac: number) =>
+  timerText(context, 'Segment Timer', box, fontFrac, { ...oneLine, align: 'right' })
 const screenPicture = (name: string, rect: Rect, zIndex: number) =>
   createBoundImageLayer({
     name,
@@ -116,12 +116,12 @@ export const buildStageLyricsLayout = (context: LayoutContext): Layer[] => [
   createSectionLabel(context, 'reference', sampleContent.section, bindTo('{playback.current.group}')),
   stageText(context, 'Next Section', 'next-up', [0.04, 0.595, 0.5, 0.06], 0.032, {
     ...oneLine,
-    lockedColor: stageColors.nextUp,
+    lockColor: stageColors.nextUp,
     dataBinding: bindTo('{playback.next.group}'),
   }),
   stageText(context, 'Next Lyrics', 'next-text', [0.04, 0.66, 0.92, 0.22], 0.062, {
     ...sung(context),
-    lockedColor: stageColors.nextLyrics,
+    lockColor: stageColors.nextLyrics,
     text: { chordDisplay: chordDisplay(), templateSlot: 'next-slide-text' },
   }),
   createSegmentTimer(context, [0.6, 0.89, 0.36, 0.09], 0.075),

@@ -81,7 +81,7 @@ export interface TextLayerSpec extends LayerSpec, Pick<Layer, 'parentId' | 'comp
   /** That of the role when absent. */
   colorToken?: 'text' | 'accent'
   /** A colour of its own, which no theme changes. */
-  lockedColor?: string
+  lockColor?: string
   muted?: boolean | undefined
   reflow?: ReflowRules | undefined
   plate?: Plate | undefined
@@ -101,7 +101,7 @@ const defaultReflow = (role: string): ReflowRules =>
     ? { maxLines: 8, overflow: 'next-slide' }
     : shrinkTo(roleFamilyOf(role) === 'title' ? 3 : 2)
 
-function glyphFill(context: LayoutContext, { roleId, colorToken, lockedColor }: TextLayerSpec): Fill {
+function glyphFill(context: LayoutContext, { roleId, colorToken, lockColor: lockedColor }: TextLayerSpec): Fill {
   if (lockedColor) return createFill('color', { color: lockedColor, scope: 'glyph' })
   return tokenFill(context, colorToken ?? themeStyleForRole(roleId).color, { scope: 'glyph' })
 }

@@ -119,9 +119,12 @@ export function splitSlideAtLine(
     withSlice(head, slices[0]),
     withSlice({ ...tail, contentSource: slide.contentSource }, slices[1]),
   )
-  const forced = { blockId: slices[1].from, anchor: { start: 0, end: 0 } }
+  const forcedBreak = { blockId: slices[1].from, anchor: { start: 0, end: 0 } }
   return normalized(
-    withBreaks(parted, slide, (breaks) => [...breaks.filter(({ blockId }) => blockId !== forced.blockId), forced]),
+    withBreaks(parted, slide, (breaks) => [
+      ...breaks.filter(({ blockId }) => blockId !== forcedBreak.blockId),
+      forcedBreak,
+    ]),
     at,
   )
 }

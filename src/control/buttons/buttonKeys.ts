@@ -1,6 +1,6 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { matchesKeys } from '../../ui/keys/chords.ts'
-import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import { executeButtonAction } from './buttonActions.ts'
 
 const { getState } = useEditorStore
@@ -16,7 +16,7 @@ export const isShowControlHotkey = (key: string): boolean =>
 
 export function pressButtonByKey(event: KeyboardEvent): boolean {
   const { playlistOverlay, ctrlLayoutDraft } = getState()
-  if (isTyping(event.target) || isInDialog(event.target) || playlistOverlay || ctrlLayoutDraft) return false
+  if (isEditableTarget(event.target) || isInDialog(event.target) || playlistOverlay || ctrlLayoutDraft) return false
   const button = buttonsWithKeys().find(({ hotkey }) => matchesKeys(event, hotkey!))
   if (button && !event.repeat) void executeButtonAction(button.action)
   return button !== undefined

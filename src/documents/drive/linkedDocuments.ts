@@ -10,7 +10,7 @@ import {
   type DocLink,
 } from '../../services/document/drive/docLinks.ts'
 import { fieldsFromDrive } from '../../services/document/drive/driveContent.ts'
-import { fetchDriveDocument, linkStatusOf, type DriveFile } from '../../services/document/drive/driveFiles.ts'
+import { fetchDriveDocument, linkStatusOf, type DriveDocumentBody } from '../../services/document/drive/driveFiles.ts'
 import { keepWorkingCopy, readWorkingCopy } from '../../services/document/drive/workingCopies.ts'
 import { randomBase36 } from '../../model/ids.ts'
 import type { EditorDocument } from '../../model/records.ts'
@@ -33,7 +33,12 @@ export function changeDocument(documentId: string, fields: Partial<EditorDocumen
   keepWorkingCopy(document.linkId, { ...document, ...fields })
 }
 
-export const recordLink = ({ fileId, fileName, mimeType, modifiedTime }: Omit<DriveFile, 'text'>): Promise<DocLink> =>
+export const recordLink = ({
+  fileId,
+  fileName,
+  mimeType,
+  modifiedTime,
+}: Omit<DriveDocumentBody, 'text'>): Promise<DocLink> =>
   upsertDocLink({
     provider: googleDrive,
     externalId: fileId,
@@ -44,7 +49,7 @@ export const recordLink = ({ fileId, fileName, mimeType, modifiedTime }: Omit<Dr
   })
 
 /** Null when Drive can't be read; the link's status then says why, where that is known. */
-async function fetchLinked({ id, externalId, title }: DocLink): Promise<DriveFile | null> {
+async function fetchLinkedDocumentBody({ id, externalId, title }: DocLink): Promise<DriveDocumentBody | null> {
   try {
     return await fetchDriveDocument(externalId, title)
   } catch (error) {
@@ -59,8 +64,8 @@ async function fetchLinked({ id, externalId, title }: DocLink): Promise<DriveFil
  * Fills an open document from Drive, else from this computer's copy. False when there is neither. A copy that was
  * edited is kept: whether Google's version replaces it is the person's to say.
  */
-async function fillLinkedDocument(documentId: string, link: DocLink, fetched?: DriveFile): Promise<boolean> {
-  const file = fetched ?? (await fetchLinked(link))
+async function fillLinkedDocument(documentId: string, link: DocLink, fetched?: DriveDocumentBody): Promise<boolean> {
+  const file = fetched ?? (await fetchLinkedDocumentBody(link))
   flushShownDocument()
   const copy = await readWorkingCopy(link.id)
   const isCopyKept = copy && (!file || copy.driveModifiedTime === file.modifiedTime || hasLocalChanges(copy))
@@ -108,7 +113,7 @@ export async function retryDocLink(documentId: string, linkId: string | undefine
 }
 
 /** Answers the id of the document that is shown; null when no project can take its slides. */
-export async function openDocLink(link: DocLink, fetched?: DriveFile): Promise<string | null> {
+export async function openDocLink(link: DocLink, fetched?: DriveDocumentBody): Promise<string | null> {
   if (!(await ensureProjectForDocuments())) return null
   const documentId = documentOfLink(link)
   try {

@@ -106,7 +106,7 @@ export class DocumentSlides {
       }
     }
   }
-  sync = (change: DocumentChange): void => this.tracker.sync(change)
+  syncHighlightTracking = (change: DocumentChange): void => this.tracker.sync(change)
   flush = (): void => this.tracker.flush()
   reset = (): void => this.tracker.reset(this.doc)
 

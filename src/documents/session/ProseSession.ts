@@ -60,7 +60,7 @@ export class ProseSession implements EditorSession {
     })
     this.editor.registerPlugin(createTrimHandlePlugin(() => !useDocumentView.getState().activeHighlighter))
     this.slides.attach(this.editor)
-    this.editor.on('transaction', this.onTransaction)
+    this.editor.on('transaction', this.onEditorUpdate)
     this.stopFollowing = subscribe(this.followStore)
   }
 
@@ -75,12 +75,17 @@ export class ProseSession implements EditorSession {
     return true
   }
 
-  private readonly onTransaction = ({ transaction, appendedTransactions }: EditorEvents['transaction']): void => {
+  private readonly onEditorUpdate = ({ transaction, appendedTransactions }: EditorEvents['transaction']): void => {
     const intent = intentOf(transaction)
     if (this.isLoading || (!transaction.docChanged && !intent)) return
     const mapping = new Mapping()
     for (const one of [transaction, ...appendedTransactions]) mapping.appendMapping(one.mapping)
-    this.slides.sync({ doc: this.editor.state.doc, mapping, intent, isUndoRedo: isHistoryTransaction(transaction) })
+    this.slides.syncHighlightTracking({
+      doc: this.editor.state.doc,
+      mapping,
+      intent,
+      isUndoRedo: isHistoryTransaction(transaction),
+    })
     if (!transaction.docChanged) return
     this.markUnsaved()
     this.saving.restart(this.save)

@@ -92,7 +92,7 @@ export class SongSession implements EditorSession {
       },
     })
     this.showSlides()
-    this.editor.on('transaction', this.onTransaction)
+    this.editor.on('transaction', this.onEditorUpdate)
     this.stopFollowing = subscribe((state, previous) => {
       if (state.slides !== previous.slides || state.documents !== previous.documents) this.followSlides()
     })
@@ -137,7 +137,7 @@ export class SongSession implements EditorSession {
     this.showSlides()
   }
 
-  private readonly onTransaction = ({ transaction }: EditorEvents['transaction']): void => {
+  private readonly onEditorUpdate = ({ transaction }: EditorEvents['transaction']): void => {
     this.reportCaret()
     if (this.isWriting || !(transaction.docChanged || changesChords(transaction))) return
     saveState.markDirty(this.documentId)

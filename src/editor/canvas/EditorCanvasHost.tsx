@@ -24,13 +24,12 @@ import { EditorOverlay } from './EditorOverlay.tsx'
 import { canvasEyedropper, sampleCanvasPixel } from '../../ui/colors/eyedropper.ts'
 import { pauseClipsWhileHidden, startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
-import { LayerContextMenu, type ContextMenuPlace } from './LayerContextMenu.tsx'
+import { CanvasContextMenu, type ContextMenuPlace } from './CanvasContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
 import { stageRect } from './stage.ts'
 import { watchTextEdits } from './typing/textSession.ts'
 import { canvasToolCursor } from './toolCursor.ts'
 import { watchAreas } from './tools/areaTools.ts'
-
 import { watchPen } from './tools/penTool.ts'
 import { useCamera } from './useCamera.ts'
 import { useEditorRenderEngine } from './useEditorRenderEngine.ts'
@@ -56,7 +55,11 @@ function useStage({ viewportWidth, viewportHeight, designWidth, designHeight, em
   return { rect, covered, viewport, zoom: camera.zoom }
 }
 
-function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (place: ContextMenuPlace) => void) {
+function useCanvasPointerInput(
+  engine: RenderEngine | null,
+  design: Size,
+  onContextMenu: (place: ContextMenuPlace) => void,
+) {
   const host = useRef<HTMLDivElement>(null)
   const stage = useRef<HTMLDivElement>(null)
   const current = useRef(engine)
@@ -69,18 +72,17 @@ function useInput(engine: RenderEngine | null, design: Size, onContextMenu: (pla
     return listenToPointer(host.current!, input)
   }, [width, height, onContextMenu])
   useEffect(() => {
-    const ends = [
-      onKeys('overlay', handleGestureKey),
-      onKeys('mode', handleCanvasKey),
-      watchTextEdits(),
-      watchPen(),
-      watchAreas(),
-
-      pauseClipsWhileHidden(),
-    ]
+    const ends = [watchTextEdits(), watchPen(), watchAreas(), pauseClipsWhileHidden()]
     return () => ends.forEach((end) => end())
   }, [])
   return { host, stage }
+}
+
+function useCanvasKeyboardShortcuts(): void {
+  useEffect(() => {
+    const ends = [onKeys('overlay', handleGestureKey), onKeys('mode', handleCanvasKey)]
+    return () => ends.forEach((end) => end())
+  }, [])
 }
 
 /** What of the window isn't covered, for overlays that must stay in sight. In pixels of the stage. */
@@ -126,8 +128,9 @@ export function EditorCanvasHost(props: Props) {
     height,
     maxResolutionMultiplier: props.maxResolutionMultiplier ?? null,
   })
-  const [menuPlace, setMenuPlace] = useState<ContextMenuPlace | null>(null)
-  const { host, stage } = useInput(engine, { width, height }, setMenuPlace)
+  const [contextMenuPos, setContextMenuPos] = useState<ContextMenuPlace | null>(null)
+  const { host, stage } = useCanvasPointerInput(engine, { width, height }, setContextMenuPos)
+  useCanvasKeyboardShortcuts()
   const picture = useRef<HTMLDivElement>(null)
   const { rect, covered, viewport, zoom } = useStage(props)
   const isPicking = useEyedropper(stage, engine)
@@ -183,7 +186,7 @@ export function EditorCanvasHost(props: Props) {
         {error ? <RenderEngineFallback dark onRetry={retry} /> : <EditorOverlay />}
       </Box>
       <CanvasRulers stage={rect} viewport={viewport} left={covered.left} zoom={zoom} />
-      <LayerContextMenu place={menuPlace} onClose={() => setMenuPlace(null)} />
+      <CanvasContextMenu place={contextMenuPos} onClose={() => setContextMenuPos(null)} />
     </Box>
   )
 }

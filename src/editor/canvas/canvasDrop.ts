@@ -6,8 +6,8 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import {
-  MEDIA_DRAG_TYPE,
-  SLIDE_REF_DRAG_TYPE,
+  mediaDragType,
+  slideRefDragType,
   SWATCH_DRAG_TYPE,
   type PlaceableMedia,
 } from '../../services/projectFolder/assets/placeableMedia.ts'
@@ -18,7 +18,7 @@ import {
   type Dropped,
 } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { toDesign } from './stage.ts'
+import { clientToDesign } from './stage.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 
 const { getState } = useEditorStore
@@ -30,7 +30,7 @@ const mostBytesInSlide = 30_000_000
 function pointOnSlide({ clientX, clientY }: Pick<DragEvent, 'clientX' | 'clientY'>): Point | undefined {
   const stage = document.querySelector('[data-editor-overlay]')?.getBoundingClientRect()
   return stage?.width
-    ? toDesign(clientX, clientY, stage, stage.width / getActiveCanvasSize(getState()).width)
+    ? clientToDesign(clientX, clientY, stage, stage.width / getActiveCanvasSize(getState()).width)
     : undefined
 }
 
@@ -96,7 +96,7 @@ export async function copyDroppedSlide(text: string, slideId: string | null): Pr
 /** Brings dropped pictures and clips into the project and onto the slide. With Alt, one becomes its background. */
 export async function handleCanvasDrop(event: DragEvent): Promise<void> {
   // What the drop was about is gone after the first wait.
-  const slideRef = event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE)
+  const slideRef = event.dataTransfer.getData(slideRefDragType)
   if (slideRef) return copyDroppedSlide(slideRef, getState().activeSlideId)
   const dropped = takeDropped(event.dataTransfer)
   const at = pointOnSlide(event)
@@ -123,9 +123,9 @@ export async function handleCanvasDrop(event: DragEvent): Promise<void> {
 }
 
 const isTakenDrag = (event: DragEvent) =>
-  isMediaDrag(event) || [SLIDE_REF_DRAG_TYPE, SWATCH_DRAG_TYPE].some((type) => event.dataTransfer.types.includes(type))
+  isMediaDrag(event) || [slideRefDragType, SWATCH_DRAG_TYPE].some((type) => event.dataTransfer.types.includes(type))
 export const isMediaDrag = ({ dataTransfer }: Pick<DragEvent, 'dataTransfer'>) =>
-  ['Files', MEDIA_DRAG_TYPE].some((type) => dataTransfer.types.includes(type))
+  ['Files', mediaDragType].some((type) => dataTransfer.types.includes(type))
 
 /** What an element needs to take pictures and clips. */
 export function useMediaDrop() {

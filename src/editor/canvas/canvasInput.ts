@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { hitTestLayers, type HitOptions } from './hitTest.ts'
-import { toDesign } from './stage.ts'
+import { clientToDesign } from './stage.ts'
 
 /** What the tools know of the canvas. */
 export interface CanvasInput {
@@ -32,7 +32,7 @@ export const hasMoved = (from: At, to: At): boolean =>
 const tidy = (value: number) => Math.round(value * 100) / 100
 
 export function slidePoint({ stage }: CanvasInput, { clientX, clientY }: At): Point {
-  const { x, y } = toDesign(clientX, clientY, stage.getBoundingClientRect(), useEditorStore.getState().cameraZoom)
+  const { x, y } = clientToDesign(clientX, clientY, stage.getBoundingClientRect(), useEditorStore.getState().cameraZoom)
   return { x: tidy(x), y: tidy(y) }
 }
 

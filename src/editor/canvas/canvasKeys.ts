@@ -1,9 +1,9 @@
-import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import { matchesKeys } from '../../ui/keys/chords.ts'
 import { runCommand } from '../../ui/commands/registry.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { penOverlay } from '../../geometry/penDraft.ts'
+import { penDraftOverlay } from '../../geometry/penDraft.ts'
 import { handleMaskKey } from '../inspector/masks/maskKeys.ts'
 import { pixelSelectionStore } from './areas/pixelSelection.ts'
 import { openLayerMode } from './modes/useModeLayer.ts'
@@ -28,7 +28,7 @@ function letGo(state: EditorState): boolean {
 
 /** One step back from whatever runs. */
 function escape(state: EditorState): boolean {
-  if (isPenDrawing()) penOverlay.clear()
+  if (isPenDrawing()) penDraftOverlay.clear()
   else if (state.interactionMode === 'interact') state.setInteractionMode('select')
   // These leave by themselves.
   else if (state.activeMode.kind === 'path' || state._distortEditLayerId) return false
@@ -79,7 +79,7 @@ function finishDrawing(): boolean {
 export function handleCanvasKey(event: KeyboardEvent): boolean {
   const { key, target, shiftKey, ctrlKey, metaKey, altKey } = event
   const state = useEditorStore.getState()
-  if (isTyping(target) || isInDialog(target)) return false
+  if (isEditableTarget(target) || isInDialog(target)) return false
   if (state.isTextEditing) return key === 'Escape' && escape(state)
   if (handleMaskKey(event)) return true
   if (ctrlKey || metaKey) return chord(state, event)

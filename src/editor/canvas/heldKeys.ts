@@ -1,4 +1,4 @@
-import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { layerUnder, type CanvasInput } from './canvasInput.ts'
 import { runningGesture } from './gesture.ts'
@@ -44,7 +44,9 @@ export function watchHeldKeys(host: HTMLElement, input: CanvasInput): HeldKeys {
   let isFocusByKeys = true
   const onPress = () => (isFocusByKeys = false)
   const isMeantForCanvas = (target: EventTarget | null) =>
-    !isTyping(target) && !isInDialog(target) && (target === document.body || !isFocusByKeys || host.matches(':hover'))
+    !isEditableTarget(target) &&
+    !isInDialog(target) &&
+    (target === document.body || !isFocusByKeys || host.matches(':hover'))
   const onDown = (event: KeyboardEvent) => {
     if (event.repeat) return
     if (event.key === 'Alt') return hold(isPanning, true)

@@ -98,7 +98,8 @@ export function findTopLayerAt(layers: readonly Layer[], x: number, y: number, o
   for (const candidate of candidates(layers, { x, y }, options)) {
     const { layer, at } = candidate
     const isBent = isTextLayer(layer) && (layer.text['path'] || layer.text['warp'])
-    if (isBent ? hitsText(layer, at) : isInFrame(candidate, options.lineReach)) return original(layers, candidate)
+    if (isBent ? hitTestTextGeometry(layer, at) : isInFrame(candidate, options.lineReach))
+      return original(layers, candidate)
   }
   return null
 }
@@ -120,7 +121,7 @@ export function hitTestLayers(
     if (layer.action || layer.type === 'input') return original(layers, candidate)
     if (layer.type === 'frame' && !placeLayers(layers).tree.childrenOf(layer.id).length) near ??= candidate
     if (layer.type === 'text') {
-      if (hitsText(layer, at)) return original(layers, candidate)
+      if (hitTestTextGeometry(layer, at)) return original(layers, candidate)
       near ??= candidate
       continue
     }
@@ -131,12 +132,12 @@ export function hitTestLayers(
 }
 
 /** `at` counts from the corner of the layer's box. */
-function hitsText(layer: Layer, at: Point): boolean {
+function hitTestTextGeometry(layer: Layer, at: Point): boolean {
   if (!isTextLayer(layer)) return false
   const shown = shownTextLayer(layer)
   const warp = warpOf(layer.text['warp'], layer.width, layer.height)
-  if (warp) return hitsWarped(at, layer, warp)
-  if (layer.text['path']) return hitsCircle(shown, at)
+  if (warp) return hitTestWarpedText(at, layer, warp)
+  if (layer.text['path']) return hitTestTextOnPath(shown, at)
   const { snugBox: box } = layoutTextLayer(shown)
   const pad = tuning.textPadding
   if (!box.width || !box.height) return false
@@ -150,7 +151,7 @@ function isInTriangle(p: Point, a: Point, b: Point, c: Point): boolean {
   return sides.every((value) => value >= 0) || sides.every((value) => value <= 0)
 }
 
-function hitsWarped(at: Point, { width, height }: Layer, warp: WarpMap): boolean {
+function hitTestWarpedText(at: Point, { width, height }: Layer, warp: WarpMap): boolean {
   const count = tuning.warpCells
   const corner = (column: number, row: number): Point => {
     const [u, v] = warp(column / count, row / count)
@@ -168,7 +169,7 @@ function hitsWarped(at: Point, { width, height }: Layer, warp: WarpMap): boolean
   )
 }
 
-function hitsCircle(layer: TextLayer, at: Point): boolean {
+function hitTestTextOnPath(layer: TextLayer, at: Point): boolean {
   const { text, width, height } = layer
   const font = measureStyleOf(text)
   const centre = { x: width / 2, y: height / 2 }

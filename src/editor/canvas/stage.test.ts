@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { coveredByPanels } from '../../hooks/editorStore/canvasSlice.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
 import { box } from '../../hooks/editorStore/storeFixture.ts'
-import { getLayerFrame, placeLayers, stageRect, toDesign } from './stage.ts'
+import { getLayerFrame, placeLayers, stageRect, clientToDesign } from './stage.ts'
 
 const design = { width: 1920, height: 1080 }
 
@@ -17,7 +17,7 @@ it.each([
 })
 
 it('finds the point of the slide under the pointer', () => {
-  expect(toDesign(300, 150, { left: 100, top: 50 }, 0.5)).toEqual({ x: 400, y: 200 })
+  expect(clientToDesign(300, 150, { left: 100, top: 50 }, 0.5)).toEqual({ x: 400, y: 200 })
 })
 
 const rounded = (values: object) => Object.values(values).map((value: number) => Math.round(value))

@@ -7,7 +7,7 @@ import type { VideoInputConfig } from '../../fills/liveInput.ts'
 import { ChromaKeyPanel } from '../../ui/colors/ChromaKeyPanel.tsx'
 import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
 import { Caption, Hint, stackLook } from '../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { useFillRows } from '../inspector/fills/FillStackPanel.tsx'
 import { LiveInputPreviewTile } from './LiveInputPreviewTile.tsx'
 
@@ -44,7 +44,7 @@ export function VideoInputDetail({ input, onBack }: { input: VideoInputConfig; o
       write({ transform: { ...transform, [key]: isOn } })
       commit()
     }
-    return <SwitchField label={label} isOn={!!transform?.[key]} onChange={flip} />
+    return <InspectorCheckbox label={label} checked={!!transform?.[key]} onChange={flip} />
   }
   return (
     <Box sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) 270px', gap: 2, alignItems: 'start' }}>

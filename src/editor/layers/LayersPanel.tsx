@@ -3,7 +3,7 @@ import Typography from '@mui/material/Typography'
 import { Fragment, lazy, Suspense, useEffect, useMemo, useState } from 'react'
 import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { LayerContextMenu, type ContextMenuPlace } from '../canvas/LayerContextMenu.tsx'
+import { CanvasContextMenu, type ContextMenuPlace } from '../canvas/CanvasContextMenu.tsx'
 import { ChosenLayer } from './ChosenLayer.tsx'
 import { buildLayerTree, listRows } from './layerRows.ts'
 import { LayerRowView, type RowActions } from './LayerRowView.tsx'
@@ -141,7 +141,7 @@ export function LayersPanel() {
       </Box>
       {/* Above the rows it would push them away under the pointer. */}
       <ChosenLayer />
-      <LayerContextMenu place={menu} onClose={() => setMenu(null)} />
+      <CanvasContextMenu place={menu} onClose={() => setMenu(null)} />
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { createLayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { isBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
+import { findBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 
 export interface LayerTreeNode {
   layer: Layer
@@ -13,7 +13,7 @@ export interface LayerTreeNode {
 export function buildLayerTree(layers: readonly Layer[]): LayerTreeNode[] {
   const tree = createLayerTree(layers)
   // The slide's background is changed with the slide, not among its layers.
-  const background = layers.find(isBackgroundLayer)
+  const background = findBackgroundLayer(layers)
   const shown = new Set<Layer>()
   const build = (layer: Layer, depth: number): LayerTreeNode => {
     shown.add(layer)

@@ -6,7 +6,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useEffect, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { clicksOfLayer, countBuildClicks, stepOf } from '../../layers/buildSteps.ts'
+import { clicksOfLayer, slideBuildStepCount, stepOf } from '../../layers/buildSteps.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { FieldButton } from '../../ui/fields/FieldButton.tsx'
 import { Caption, Hint } from '../../ui/fields/fieldLayout.tsx'
@@ -112,7 +112,7 @@ export default function BuildSection({ layer, pushHistory }: SectionProps) {
     getState().setBuildPanelExpanded(true)
     return () => getState().setBuildPanelExpanded(false)
   }, [])
-  const clicks = countBuildClicks(layers)
+  const clicks = slideBuildStepCount(layers)
   const choose = (changesOf: (target: Layer) => Partial<Layer>) => {
     changeTargets(layer, changesOf)
     pushHistory()

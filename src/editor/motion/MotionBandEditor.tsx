@@ -10,7 +10,7 @@ import { getEffectiveFontSize, type TextLayer } from '../../renderer/text/textLa
 import { Disclosure, Hint } from '../../ui/fields/fieldLayout.tsx'
 import { SegmentedControl } from '../../ui/fields/SegmentedControl.tsx'
 import { optionsOf, SelectField } from '../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { LookField } from './LookField.tsx'
 import { useLooks } from './motionScopes.ts'
 import { useStyledUnitBuilds } from './preview/MotionBuildPreview.tsx'
@@ -53,9 +53,9 @@ function PieceOptions({ build, choose }: { build: EditedBuild; choose: (patch: B
         options={masks}
         onChange={(next) => choose({ 'c.mask': unless(next, 'none') })}
       />
-      <SwitchField
+      <InspectorCheckbox
         label="Motion blur"
-        isOn={!!motionBlur}
+        checked={!!motionBlur}
         onChange={(isOn) =>
           choose({ 'c.motionBlur.shutterDeg': isOn ? 180 : undefined, 'c.motionBlur.samples': isOn ? 6 : undefined })
         }

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { Layer } from '../../layers/layer.ts'
-import type { StoredTextBuild } from '../../model/records.ts'
+import type { TextBuildSpec } from '../../model/records.ts'
 import type { LayerMotion } from '../../motion/ambientMotion.ts'
 import { resolveBuild, toEditedBuild, toStoredBuild } from '../../motion/editing/buildParams.ts'
 import { combineLook, currentLookOf, resolveLook, type LookRef } from '../../motion/editing/looks.ts'
@@ -18,13 +18,13 @@ import { MotionPreviewSourcePicker, useMotionPreviewSource } from './preview/pre
 import { ThroughoutRow } from './rows/ThroughoutRow.tsx'
 import { useTimelineDock } from './timeline/slideTimeline.tsx'
 
-export type BuildBinding = Binding<TextBuildRecord, StoredTextBuild>
+export type BuildBinding = Binding<TextBuildRecord, TextBuildSpec>
 /** For a text box of the slide that is being edited. */
 export interface BoxScope {
   layer: TextLayer
   /** What it plays without a build of its own. */
   inherited: TextBuildRecord | undefined
-  onApply: (build: StoredTextBuild | undefined, motion: LayerMotion | undefined) => void
+  onApply: (build: TextBuildSpec | undefined, motion: LayerMotion | undefined) => void
 }
 interface Props {
   binding: BuildBinding
@@ -74,7 +74,7 @@ export function MotionBuildEditor({ binding, scopeLabel, previewLayers, boxScope
     setPicked(ref ?? undefined)
     if (look !== undefined) setBuild(look ? combineLook(look, build) : undefined)
   }
-  const write = (record: StoredTextBuild | undefined) =>
+  const write = (record: TextBuildSpec | undefined) =>
     boxScope ? boxScope.onApply(record, motion) : binding.onCommit(record)
   const apply = () => {
     dock.apply()

@@ -3,7 +3,7 @@ import { buildNoticeFor, styledUnitStats } from '../../renderer/builds/plates/ba
 import { setStyledUnitBuilds } from '../../renderer/builds/styledUnitSwitch.ts'
 import { Hint } from '../../ui/fields/fieldLayout.tsx'
 import { formatNumber } from '../../ui/fields/numbers.ts'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { useStyledUnitBuilds } from './preview/MotionBuildPreview.tsx'
 
 function lastBakeLine(): string | undefined {
@@ -29,10 +29,10 @@ export function StyledUnitsHint({ layer }: { layer: Pick<Layer, 'id' | 'name'> }
   const notice = isOn && buildNoticeFor(layer.id)
   return (
     <>
-      <SwitchField
+      <InspectorCheckbox
         label={label}
         name="Experimental: per-letter styled effects"
-        isOn={isOn}
+        checked={isOn}
         onChange={setStyledUnitBuilds}
       />
       {notice && <Hint isWarning>{`"${layer.name}" ${notice}`}</Hint>}

@@ -48,6 +48,20 @@ const directions = optionsOf<string>({
 /** One tile stands for all pushes. */
 const families = [...transitionPresetTable.values()].filter(({ name }) => !isPush(name) || name === 'push-left')
 
+interface TileProps {
+  label: string
+  /** What its thumbnail shows. */
+  preset: string
+  isSelected: boolean
+  onClick: () => void
+}
+const TransitionTile = ({ label, preset, isSelected, onClick }: TileProps) => (
+  <ButtonBase aria-pressed={isSelected} onClick={() => !isSelected && onClick()} sx={tileLook}>
+    <TransitionThumbnail preset={preset} />
+    {label}
+  </ButtonBase>
+)
+
 function TransitionTiles({ current, onPick }: { current: string; onPick: (preset: string) => void }) {
   return (
     <Box
@@ -58,10 +72,13 @@ function TransitionTiles({ current, onPick }: { current: string; onPick: (preset
       {families.map(({ name, label }) => {
         const isCurrent = name === current || (isPush(name) && isPush(current))
         return (
-          <ButtonBase key={name} aria-pressed={isCurrent} onClick={() => !isCurrent && onPick(name)} sx={tileLook}>
-            <TransitionThumbnail preset={isCurrent ? current : name} />
-            {isPush(name) ? 'Push' : label}
-          </ButtonBase>
+          <TransitionTile
+            key={name}
+            label={isPush(name) ? 'Push' : label}
+            preset={isCurrent ? current : name}
+            isSelected={isCurrent}
+            onClick={() => onPick(name)}
+          />
         )
       })}
     </Box>

@@ -1,11 +1,11 @@
 import { lazy } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { countBuildClicks } from '../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../layers/buildSteps.ts'
 import { motionMessage } from '../../motion/editing/messages.ts'
 import type { PropertySection } from '../properties/section.ts'
 
 function ClickCount() {
-  const count = useEditorStore((state) => countBuildClicks(state.layers))
+  const count = useEditorStore((state) => slideBuildStepCount(state.layers))
   return count > 0 && motionMessage('clicks', { count })
 }
 

@@ -28,11 +28,37 @@ function nextSlideOf(state: EditorState): StoreSlide | undefined {
   return at < 0 ? undefined : slides[at + 1]
 }
 
+interface TransitionPlaces {
+  slideId: string | undefined
+  variantKey: string | undefined
+  variant: StoreSlide['variants'][string] | undefined
+  file: EditorState['files'][number] | undefined
+  globalSlideTransition: TransitionRecord | undefined
+}
+/** Where the transition into a slide may stand, the nearest first. Only a presentation has such places. */
+function slideTransitionLevels(places: TransitionPlaces): OverlapLevel[] | undefined {
+  const { slideId, variantKey, variant, file, globalSlideTransition } = places
+  if (file?.fileType !== 'presentation' || !slideId || !variantKey) return undefined
+  return [
+    {
+      scope: 'slide',
+      spec: variant?.transition,
+      commit: (spec) => getState().updateVariant(slideId, variantKey, { transition: spec }),
+    },
+    {
+      scope: 'presentation',
+      spec: file.presentationSettings?.['defaultTransition'] as TransitionRecord | undefined,
+      commit: (spec) => getState().updatePresentationSettings(file.id, { defaultTransition: toStoredTransition(spec) }),
+    },
+    { scope: 'global', spec: globalSlideTransition },
+  ]
+}
+
 /** What a slide inherits, and the places where its transition may stand. */
 function useScopesOf(slide: StoreSlide | undefined) {
   const activeKey = useEditorStore((state) => state.getCurrentVariantKey())
   const file = useEditorStore(({ files, activeFileId }) => files.find(({ id }) => id === activeFileId))
-  const globalTransition = useEditorStore((state) => state.ctrlGlobalTransitions.slide)
+  const globalSlideTransition = useEditorStore((state) => state.ctrlGlobalTransitions.slide)
   const globalBuild = useEditorStore((state) => state.ctrlGlobalTextBuild)
   const variantKey = activeKey && slide?.variants[activeKey] ? activeKey : Object.keys(slide?.variants ?? {})[0]
   const variant = variantKey ? slide!.variants[variantKey] : undefined
@@ -42,23 +68,7 @@ function useScopesOf(slide: StoreSlide | undefined) {
     ['presentation', settings?.['defaultTextBuild'] as TextBuildRecord | undefined],
     ['global', globalBuild],
   ] as const
-  const overlapLevels: OverlapLevel[] | undefined =
-    file?.fileType === 'presentation' && slide && variantKey
-      ? [
-          {
-            scope: 'slide',
-            spec: variant?.transition,
-            commit: (spec) => getState().updateVariant(slide.id, variantKey, { transition: spec }),
-          },
-          {
-            scope: 'presentation',
-            spec: settings?.['defaultTransition'] as TransitionRecord | undefined,
-            commit: (spec) =>
-              getState().updatePresentationSettings(file.id, { defaultTransition: toStoredTransition(spec) }),
-          },
-          { scope: 'global', spec: globalTransition },
-        ]
-      : undefined
+  const overlapLevels = slideTransitionLevels({ slideId: slide?.id, variantKey, variant, file, globalSlideTransition })
   const [scope, bandBuild] = builds.find(([, build]) => build) ?? []
   return {
     slide,

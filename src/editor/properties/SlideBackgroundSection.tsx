@@ -7,7 +7,7 @@ import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { isBackgroundLayer, type BackgroundKind } from '../../services/projectFolder/assets/mediaLayers.ts'
+import { findBackgroundLayer, type BackgroundKind } from '../../services/projectFolder/assets/mediaLayers.ts'
 import { useActiveSlideSummary } from '../canvas/useActiveSlideSummary.ts'
 import { ColorSwatch } from '../../ui/colors/ColorSwatch.tsx'
 import { EyedropperButton } from '../../ui/colors/EyedropperButton.tsx'
@@ -28,7 +28,7 @@ function backgroundKind(layer: Layer | undefined): BackgroundKind {
 
 function setColor(color: string): void {
   getState().updateDesignBackground(color)
-  const layer = getState().layers.find(isBackgroundLayer)
+  const layer = findBackgroundLayer(getState().layers)
   if (layer?.shape?.fill && backgroundKind(layer) === 'color')
     getState().updateLayer(layer.id, { shape: { ...layer.shape, fill: color } })
 }
@@ -94,7 +94,7 @@ function ColorRow({ color }: { color: string }) {
 
 /** What lies behind everything on the slide: a colour, and over it a gradient, a picture or a clip. */
 export function SlideBackgroundSection() {
-  const layer = useEditorStore((state) => state.layers.find(isBackgroundLayer))
+  const layer = useEditorStore((state) => findBackgroundLayer(state.layers))
   const isOn = useEditorStore((state) => {
     const color = state.getCurrentVariant()?.backgroundColor
     return Boolean(color) && color !== 'transparent'

@@ -8,7 +8,7 @@ import { FontPicker } from '../../services/fonts/FontPicker.tsx'
 import { fontAxes, fontFeatures, textLimits } from '../../text/fontOptions.ts'
 import { CommitTextField } from '../../ui/fields/CommitTextField.tsx'
 import { NumberField } from '../../ui/fields/NumberField.tsx'
-import { SwitchField } from '../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import type { PropertySection, SectionProps } from './section.ts'
 import { Pair } from './SectionFrame.tsx'
 
@@ -29,10 +29,10 @@ function Features({ layer, onTextChange, pushHistory }: SectionProps) {
   return (
     <div>
       {fontFeatures.map(({ key, label }) => (
-        <SwitchField
+        <InspectorCheckbox
           key={key}
           label={label}
-          isOn={features[key] === true}
+          checked={features[key] === true}
           onChange={(isOn) => {
             onTextChange({ features: { ...features, [key]: isOn } })
             pushHistory()

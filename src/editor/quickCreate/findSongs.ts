@@ -17,7 +17,7 @@ export interface FoundSong {
 }
 const mostPerSource = 8
 
-async function readLibrarySong(filePath: string): ReturnType<FoundSong['load']> {
+async function readLibrarySongChart(filePath: string): ReturnType<FoundSong['load']> {
   const file = (await globalThis.desktopAPI!.heskfile.read(filePath)) as HeskFile
   if (file.song?.needsLyrics) return {}
   const slides = toSongLineSlides(loadFileSlides(file, file.id).slides.toSorted((a, b) => a.order - b.order))
@@ -38,7 +38,7 @@ export const findLibrarySongs = (query: string): FoundSong[] =>
       key: `library:${filePath}`,
       title: name,
       group: 'Your library',
-      load: () => readLibrarySong(filePath).catch(() => ({})),
+      load: () => readLibrarySongChart(filePath).catch(() => ({})),
     }))
 
 async function readPlanningCenterSong(songId: string): ReturnType<FoundSong['load']> {

@@ -11,7 +11,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useFileLoad } from '../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { countBuildClicks } from '../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../layers/buildSteps.ts'
 import type { StillReading } from '../../previews/stillFiles.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
 import type { StoreSlide } from '../../model/records.ts'
@@ -79,7 +79,7 @@ const SlideRow = memo(function SlideRow(props: RowProps) {
         tier: slide.tier,
         groupId: groupOf(slide),
         ...(videoLenSec !== undefined && { videoLenSec }),
-        buildStepCount: countBuildClicks(layers ?? variant?.layers ?? []),
+        buildStepCount: slideBuildStepCount(layers ?? variant?.layers ?? []),
       }}
       renderCornerBadge={() => <ProjectionNoticeBadge notices={noticesOfSlide(slide, notices)} />}
       number={index + 1}

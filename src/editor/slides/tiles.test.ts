@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import type { VideoFill } from '../../fills/fill.ts'
 import { box } from '../../hooks/editorStore/storeFixture.ts'
-import { countBuildClicks } from '../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../layers/buildSteps.ts'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { findLeadVideoFill } from '../../layers/leadVideo.ts'
@@ -39,9 +39,9 @@ it('counts the clicks of steps and of lines that come one by one', () => {
   const stepped = { ...box('a'), buildStep: 2 } as Layer
   const text = createTextLayer(0, 0, 'one\ntwo\nthree')
   const lines = { ...text, text: { ...text.text!, revealBy: 'line' } }
-  expect(countBuildClicks([box('x')])).toBe(0)
-  expect(countBuildClicks([stepped])).toBe(2)
-  expect(countBuildClicks([stepped, lines])).toBe(3)
+  expect(slideBuildStepCount([box('x')])).toBe(0)
+  expect(slideBuildStepCount([stepped])).toBe(2)
+  expect(slideBuildStepCount([stepped, lines])).toBe(3)
 })
 
 it('makes slides at the edges of a tile, and drops onto it elsewhere', () => {

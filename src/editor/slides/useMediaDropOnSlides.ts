@@ -1,7 +1,7 @@
 import { useState, type DragEvent } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { SLIDE_REF_DRAG_TYPE, TEMPLATE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { slideRefDragType, TEMPLATE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { readDroppedMedia, takeDropped } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
@@ -21,7 +21,7 @@ interface MediaTarget {
   slideId: string
   zone: DropZone
 }
-const isSlideDrag = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(SLIDE_REF_DRAG_TYPE)
+const isSlideDrag = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(slideRefDragType)
 const isTemplateDrag = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(TEMPLATE_REF_DRAG_TYPE)
 
 function targetUnder(event: DragEvent): MediaTarget | null {
@@ -47,8 +47,7 @@ async function dropMedia(event: DragEvent, target: MediaTarget | null): Promise<
     await useEditorStore.getState().addSlideFromTemplateRef({ ...template, ...placeAt(target) })
     return
   }
-  if (isSlideDrag(event))
-    return copyDroppedSlide(event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE), target?.slideId ?? null)
+  if (isSlideDrag(event)) return copyDroppedSlide(event.dataTransfer.getData(slideRefDragType), target?.slideId ?? null)
   // What the drop was about is gone after the first wait.
   const dropped = takeDropped(event.dataTransfer)
   const isForeground = event.shiftKey

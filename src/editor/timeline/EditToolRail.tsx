@@ -14,9 +14,9 @@ import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { playheadNow } from './editPlayback.ts'
 import { toolKeys } from './editShortcuts.ts'
-import { tlSetInOut, tlToggleSnapping } from './timelineActions.ts'
+import { tlSetInOut, tlSetTool, tlToggleFollowPlayhead, tlToggleSnapping } from './timelineActions.ts'
 
-const { getState, setState } = useEditorStore
+const { getState } = useEditorStore
 const tools = [
   ['select', 'Select', NearMeOutlinedIcon],
   ['blade', 'Blade', ContentCutIcon],
@@ -81,7 +81,7 @@ export function EditToolRail({ endMs }: { endMs: number }) {
           {...{ id, label, Icon }}
           hint={toolKeys[id].toUpperCase()}
           isOn={tool === id}
-          onClick={() => setState({ tlTool: id })}
+          onClick={() => tlSetTool(id)}
         />
       ))}
       <Divider />
@@ -98,7 +98,7 @@ export function EditToolRail({ endMs }: { endMs: number }) {
         label="Follow playhead"
         Icon={MyLocationIcon}
         isOn={follows}
-        onClick={() => setState({ tlFollowPlayhead: !follows })}
+        onClick={tlToggleFollowPlayhead}
       />
       <RailToolButton
         id="inout"

@@ -2,7 +2,7 @@ import type { TimelineTool } from '../../hooks/editorStore/timelineSlice.ts'
 import { buildEditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { dissolve, editTiming, snapTime } from '../../motion/timeline/editing.ts'
-import { isInDialog, isTyping } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import {
   edBack,
   edForward,
@@ -20,11 +20,12 @@ import {
   tlSelect,
   tlSetCutTransition,
   tlSetInOut,
+  tlSetTool,
   tlSetZoom,
   tlToggleSnapping,
 } from './timelineActions.ts'
 
-const { getState, setState } = useEditorStore
+const { getState } = useEditorStore
 export const toolKeys: Record<TimelineTool, string> = { select: 'v', blade: 'b', hand: 'h', zoom: 'z' }
 
 /** Trims the selected clip to the playhead; without one it marks the range. */
@@ -83,14 +84,12 @@ const actions = new Map<string, () => void>(
     s: tlToggleSnapping,
     i: () => mark('in'),
     o: () => mark('out'),
-    ...Object.fromEntries(
-      Object.entries(toolKeys).map(([tool, key]) => [key, () => setState({ tlTool: tool as TimelineTool })]),
-    ),
+    ...Object.fromEntries(Object.entries(toolKeys).map(([tool, key]) => [key, () => tlSetTool(tool as TimelineTool)])),
   }),
 )
 
 export function actOnEditKey({ key, code, target, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (isTyping(target) || isInDialog(target) || getState().playlistOverlay) return false
+  if (isEditableTarget(target) || isInDialog(target) || getState().playlistOverlay) return false
   const held = `${ctrlKey || metaKey ? 'Mod+' : ''}${altKey ? 'Alt+' : ''}${shiftKey ? 'Shift+' : ''}`
   // Alt makes other letters of the keys.
   const act = actions.get(held + (altKey ? code : key.length === 1 ? key.toLowerCase() : key))

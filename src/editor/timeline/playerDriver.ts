@@ -1,5 +1,9 @@
 import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
-import { buildEditorTimelineProgram, type EditBlock, type EditProgram } from '../../hooks/timeline/editProgram.ts'
+import {
+  buildEditorTimelineProgram,
+  type TimelineBlock,
+  type EditorTimelineProgram,
+} from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { mapLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -34,7 +38,12 @@ const forPlayer = (layer: Layer): Layer =>
 interface PlayerState extends SlideRenderState {
   wordsFromMs: number
 }
-function stateOf({ file }: EditProgram, block: EditBlock | undefined, ms: number, size: Size): PlayerState {
+function buildEditSlideState(
+  { file }: EditorTimelineProgram,
+  block: TimelineBlock | undefined,
+  ms: number,
+  size: Size,
+): PlayerState {
   const { layers = [], backgroundColor = '#000000', canvasSize = size } = block?.variant ?? {}
   const { buildStep, startMs = 0 } = block?.spans.findLast((span) => span.startMs <= ms) ?? {}
   const presentationDefault = file?.presentationSettings?.['defaultTextBuild'] as TextBuildRecord | undefined
@@ -136,18 +145,18 @@ export class EditPlayerDriver implements EditPresenter {
     const program = buildEditorTimelineProgram(getState())
     const { blocks } = program
     const block = blocks.findLast(({ startMs }) => startMs <= ms)
-    const state = stateOf(program, block, ms, this.size)
+    const state = buildEditSlideState(program, block, ms, this.size)
     const key = `${state.slideKey}#${state.buildStep ?? 0}`
     const offsetMs = () => ms - (block?.startMs ?? 0) + (performance.now() - at) * rate
     const motion = block?.transition && ms - block.startMs < block.transition.durationMs ? block.transition : null
     const isHeld = this.shown?.key === key && this.gate.isTransitioning()
     if (motion && !isHeld) {
       const before = blocks[block!.index - 1]!
-      const outgoing = stateOf(program, before, before.endMs - 1, this.size)
+      const outgoing = buildEditSlideState(program, before, before.endMs - 1, this.size)
       // While it plays, the picture before is on the screen already.
       if (!rate || !this.shown?.key.startsWith(`${outgoing.slideKey}#`)) {
         await this.draw(outgoing, '', null)
-        await this.placeClips((before.endMs - before.startMs) / 1000 - 1 / editTiming.fps, 0)
+        await this.seekClips((before.endMs - before.startMs) / 1000 - 1 / editTiming.fps, 0)
         this.engine.present()
       }
       await this.draw({ ...state, motion }, key, this.clock())
@@ -161,7 +170,7 @@ export class EditPlayerDriver implements EditPresenter {
     }
     this.clockOffset = time - performance.now()
     this.frozenAt = rate ? null : time
-    await this.placeClips(offsetMs() / 1000, rate)
+    await this.seekClips(offsetMs() / 1000, rate)
     this.frames.markDirty()
   }
 
@@ -196,7 +205,7 @@ export class EditPlayerDriver implements EditPresenter {
     for (const { fillId } of this.clips()) videoManager.pause(fillId)
   }
 
-  private async placeClips(seconds: number, rate: number): Promise<void> {
+  private async seekClips(seconds: number, rate: number): Promise<void> {
     const placing = this.clips().map(async ({ fillId, fill }) => {
       const element = videoManager.peekVideo(fillId)
       if (!element || this.isOver) return

@@ -7,7 +7,7 @@ import type { ResolvedTransition } from '../../motion/resolved.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { classifySlideForQuickExport, type StillReason } from './classifySlide.ts'
 
-export interface FilmClip {
+export interface QuickExportClip {
   filePath: string
   trimInSec: number
   trimOutSec: number
@@ -18,16 +18,16 @@ export interface FilmClip {
   hasAudio: boolean
   fit: 'cover' | 'contain'
 }
-export interface FilmBlock {
+export interface QuickExportBlock {
   slide: ExportedSlide
   durationSec: number
   /** Null: the slide is drawn, once or for every frame. */
-  clip: FilmClip | null
+  clip: QuickExportClip | null
   isMoving: boolean
 }
 export interface QuickExportPlan extends Size {
   fps: number
-  blocks: FilmBlock[]
+  blocks: QuickExportBlock[]
   /** One between each pair of neighbours. */
   cuts: CutResolution[]
   warnings: string[]
@@ -73,7 +73,7 @@ export function missingMediaLayers(slideName: string, { width, height }: Size): 
   return [{ ...label, name: 'Missing media', width: width * 0.8, height: 120, locked: true, text }]
 }
 
-async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise<FilmClip | null> {
+async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise<QuickExportClip | null> {
   const filePath = await files.resolvePath(video)
   const probe = filePath && (await files.probe(filePath))
   if (!filePath || !probe) return null
@@ -90,11 +90,11 @@ async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise
   }
 }
 
-async function blockOf({ slide, durationSec, offsetSec }: FilmSlide, files: ClipFiles) {
+async function planQuickExportBlock({ slide, durationSec, offsetSec }: FilmSlide, files: ClipFiles) {
   const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
   const name = `"${slide.slideName}"`
   if (verdict.kind !== 'clip') {
-    const block: FilmBlock = { slide, durationSec, clip: null, isMoving: verdict.kind === 'moving' }
+    const block: QuickExportBlock = { slide, durationSec, clip: null, isMoving: verdict.kind === 'moving' }
     return { block, warning: 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null }
   }
   const clip = await clipOf(verdict.layer, verdict.video, files)
@@ -118,7 +118,11 @@ async function blockOf({ slide, durationSec, offsetSec }: FilmSlide, files: Clip
 }
 
 /** A fade longer than one of its slides would swallow it. */
-function resolveCut({ preset, durationMs }: ResolvedTransition, before: FilmBlock, after: FilmBlock): CutResolution {
+function planQuickExportCut(
+  { preset, durationMs }: ResolvedTransition,
+  before: QuickExportBlock,
+  after: QuickExportBlock,
+): CutResolution {
   const name = fadeNames[preset]
   const durationSec = Math.min(durationMs / 1000, before.durationSec / 2, after.durationSec / 2)
   return name && durationSec >= 0.01 ? { kind: 'xfade', name, durationSec } : { kind: 'cut' }
@@ -127,15 +131,15 @@ function resolveCut({ preset, durationMs }: ResolvedTransition, before: FilmBloc
 /** What each slide becomes in the film, and what is said to the person before it is made. */
 export async function planQuickExport(
   slides: readonly FilmSlide[],
-  output: Size & { fps: number },
+  outputSize: Size & { fps: number },
   files: ClipFiles,
 ): Promise<QuickExportPlan> {
-  const plan: QuickExportPlan = { ...output, blocks: [], cuts: [], warnings: [], durationSec: 0 }
+  const plan: QuickExportPlan = { ...outputSize, blocks: [], cuts: [], warnings: [], durationSec: 0 }
   for (const one of slides) {
-    const { block, warning } = await blockOf(one, files)
+    const { block, warning } = await planQuickExportBlock(one, files)
     const before = plan.blocks.at(-1)
     if (before) {
-      const cut = resolveCut(one.transition, before, block)
+      const cut = planQuickExportCut(one.transition, before, block)
       plan.cuts.push(cut)
       if (cut.kind === 'xfade') plan.durationSec -= cut.durationSec
     }

@@ -3,7 +3,7 @@ import { generateUuid } from '../../model/ids.ts'
 import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
 import { withWorkFolder } from '../../services/transcode/workFolder.ts'
-import type { FilmBlock, QuickExportPlan } from './filmPlan.ts'
+import type { QuickExportBlock, QuickExportPlan } from './filmPlan.ts'
 import { renderSlideVideo } from './renderSlideVideo.ts'
 
 interface Run {
@@ -28,7 +28,7 @@ const pictureOf = (slide: ExportedSlide) => ({
   look: { languageCode: slide.languageCode, ...opaqueGround(slide) },
 })
 
-async function bakeMoving({ slide, durationSec }: FilmBlock, part: Part, onShare: (share: number) => void) {
+async function bakeMoving({ slide, durationSec }: QuickExportBlock, part: Part, onShare: (share: number) => void) {
   const { fps, width, height, signal } = part
   const { layers, look } = pictureOf(slide)
   const silent = part.outputPath.replace(/\.mp4$/, '-silent.mp4')
@@ -54,7 +54,7 @@ async function bakeMoving({ slide, durationSec }: FilmBlock, part: Part, onShare
   })
 }
 
-async function bakeStill({ slide, durationSec }: FilmBlock, { signal: _signal, ...part }: Part) {
+async function bakeStill({ slide, durationSec }: QuickExportBlock, { signal: _signal, ...part }: Part) {
   const { fs, ffmpeg } = globalThis.desktopAPI!
   const { layers, look } = pictureOf(slide)
   const { width, height } = slide.canvasSize
@@ -71,7 +71,7 @@ async function bakeStill({ slide, durationSec }: FilmBlock, { signal: _signal, .
   await fs.deleteFile(framePath)
 }
 
-async function bake(block: FilmBlock, part: Part, onShare: (share: number) => void): Promise<void> {
+async function bake(block: QuickExportBlock, part: Part, onShare: (share: number) => void): Promise<void> {
   if (block.isMoving) return bakeMoving(block, part, onShare)
   if (!block.clip) return bakeStill(block, part)
   const { filePath: inputPath, trimInSec: startSec, trimOutSec: endSec, ...clip } = block.clip

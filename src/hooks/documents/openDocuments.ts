@@ -47,7 +47,7 @@ export function holdDocument(document: EditorDocument): void {
 export const patchHeldDocument = (documentId: string, patch: Partial<EditorDocument>): void =>
   saveState.withoutMarks(() => get().updateDocumentMetadata(documentId, patch))
 
-function holdSongDocument({ id, name }: StoreFile): void {
+function openSongDocument({ id, name }: StoreFile): void {
   const now = Date.now()
   holdDocument({ id, name, type: 'song', content: { type: 'doc', content: [] }, createdAt: now, updatedAt: now })
 }
@@ -56,7 +56,7 @@ function holdSongDocument({ id, name }: StoreFile): void {
 export async function followActiveFile(): Promise<void> {
   const state = get()
   const file = fileOf(state, state.activeFileId)
-  if (file && !findDocument(state, file.id) && isSongFile(state, file)) holdSongDocument(file)
+  if (file && !findDocument(state, file.id) && isSongFile(state, file)) openSongDocument(file)
   if (file && findDocument(get(), file.id)) return setActiveDocument(file.id)
   // It is still being read.
   if (file?.fileType === 'document') return

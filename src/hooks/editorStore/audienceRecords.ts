@@ -105,12 +105,16 @@ export interface DeckSyncEntry {
   state: 'current' | 'waiting' | 'conflict'
   text?: string
 }
+export interface CoOpNotice {
+  text: string
+  tone: 'info' | 'refused'
+}
 export interface CoOpState {
   sessionId: string
   channel: string
   control: Service.CoOpControl
   mirror: ShowState | null
-  notice: { text: string; tone: 'info' | 'refused' } | null
+  notice: CoOpNotice | null
   incomingRequest: { requestId: string; from: Service.Machine } | null
   requestPending: boolean
   followers: Service.Follower[]

@@ -1,4 +1,4 @@
-import { canCommitPenDraft, penDraftToVectorLayer, penOverlay } from '../../geometry/penDraft.ts'
+import { canCommitPenDraft, penDraftToVectorLayer, penDraftOverlay } from '../../geometry/penDraft.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
@@ -117,8 +117,8 @@ function toolPatch(get: EditorGet, tool: string, shapeType?: string): Partial<Ed
 
 function setActiveTool(set: EditorSet, get: EditorGet, tool: string, shapeType?: string): void {
   if (get().activeTool === 'pen' && tool !== 'pen') {
-    const drawn = penOverlay.get()
-    penOverlay.clear()
+    const drawn = penDraftOverlay.get()
+    penDraftOverlay.clear()
     if (drawn && canCommitPenDraft(drawn.draft))
       get().addLayer(penDraftToVectorLayer(drawn.draft, false, drawn.color, drawn.width))
   }

@@ -2,7 +2,7 @@ import { writeLocalText } from '../../services/app/localValues.ts'
 import type { PlaylistRef } from '../../services/playlists/records.ts'
 import type { SliceCreator } from './state.ts'
 import type { QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
-import type { HeskSlide, StoredTextBuild } from '../../model/records.ts'
+import type { HeskSlide, TextBuildSpec } from '../../model/records.ts'
 import type { ProviderBinding } from '../../services/providers/records.ts'
 import type { LayoutTheme } from '../home/homePage.ts'
 import type { LayoutNode } from '../home/layoutTree.ts'
@@ -10,7 +10,7 @@ import type { StoredMotion } from './consoleRecords.ts'
 
 /** What an overlay is made of, each time that it is needed. */
 export interface PourSpec extends QuickCreateSubmission {
-  textBuild?: StoredTextBuild
+  textBuild?: TextBuildSpec
 }
 /** Stored buttons can be of more types, and have more fields, than this program knows. */
 export interface ButtonAction {

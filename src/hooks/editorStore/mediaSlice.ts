@@ -6,7 +6,7 @@ import type { Size } from '../../layers/mask.ts'
 import {
   createBackgroundLayer,
   createMediaLayer,
-  isBackgroundLayer,
+  findBackgroundLayer,
   replaceLayerMedia,
   replaceMaskTextureSources,
   replaceMediaSources,
@@ -25,7 +25,7 @@ import { endLayerStep } from './layerSlice.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
-import { changedFields, writeLayers, writeLayersQuietly } from './write.ts'
+import { diffLayerPatch, writeLayers, writeLayersQuietly } from './write.ts'
 
 export interface MediaPlacement {
   media: PlaceableMedia
@@ -80,7 +80,7 @@ function setSlideBackground(
     return
   }
   const background = create(getActiveCanvasSize(get()))
-  const old = get().layers.find(isBackgroundLayer)
+  const old = findBackgroundLayer(get().layers)
   if (old) {
     const { id: _id, zIndex: _depth, ...fields } = background
     // A picture's record must not outlive it below a video.
@@ -136,7 +136,7 @@ function placeMediaLayers(
 function swapSlidePicture(get: EditorGet, slideId: string, media: PlaceableMedia): void {
   const swap = (layers: readonly Layer[]) => {
     const target = layers.find((layer) => getLayerMediaSource(layer))
-    const patch = target && changedFields(target, replaceLayerMedia(target, media))
+    const patch = target && diffLayerPatch(target, replaceLayerMedia(target, media))
     return patch && Object.keys(patch).length ? { target, patch } : null
   }
   if (slideId === get().activeSlideId) {

@@ -1,6 +1,6 @@
 import { createAudienceSlice } from './audienceSlice.ts'
 import { createAnimationSlice } from './animationSlice.ts'
-import { createTimelineSlice } from './timelineSlice.ts'
+import { createTimelineEditSlice } from './timelineSlice.ts'
 import { createVideoInputsSlice } from './videoInputsSlice.ts'
 import { createLiveGuestsSlice } from './liveGuestsSlice.ts'
 import { createAudioSlice } from './audioSlice.ts'
@@ -108,6 +108,6 @@ export const sliceCreators: readonly SliceCreator<Partial<EditorState>>[] = [
   createSwatchSlice,
   createTextEditSlice,
   createThemesSlice,
-  createTimelineSlice,
+  createTimelineEditSlice,
   createUiSlice,
 ]

@@ -22,7 +22,7 @@ export interface TimelineSlice {
   edLoop: boolean
 }
 
-export const createTimelineSlice: SliceCreator<TimelineSlice> = () => ({
+export const createTimelineEditSlice: SliceCreator<TimelineSlice> = () => ({
   tlTool: 'select',
   tlSnapping: true,
   tlFollowPlayhead: true,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { penOverlay } from '../../geometry/penDraft.ts'
+import { penDraftOverlay } from '../../geometry/penDraft.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { resolveEditorThemeId } from './editorTheme.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
@@ -38,13 +38,13 @@ it('fits the slide into what the panels leave free', () => {
 it('keeps a drawn path when the pen is put down, and clears the selection for the hand', () => {
   const drawn = (...anchors: { x: number; y: number }[]) => {
     get().setActiveTool('pen')
-    penOverlay.set({ draft: { anchors }, color: '#ff0000', width: 2 })
+    penDraftOverlay.set({ draft: { anchors }, color: '#ff0000', width: 2 })
     get().setActiveTool('select')
   }
   drawn({ x: 10, y: 10 }, { x: 50, y: 20 })
   expect(get().layers.at(-1)).toMatchObject({ name: 'Path', x: 10, width: 40, vector: { stroke: '#ff0000' } })
   drawn({ x: 10, y: 10 })
-  expect(penOverlay.get()).toBeNull()
+  expect(penDraftOverlay.get()).toBeNull()
   get().setActiveTool('pen')
   get().selectLayer('a')
   get().setActiveTool('pan')

@@ -11,7 +11,7 @@ import { findProPresenterFileByUuid } from '../../services/proPresenter/libraryF
 import { writeToProPresenterLibrary } from '../../services/proPresenter/writing/writeToLibrary.ts'
 import { createDesignPainter } from '../../exports/proPresenter/index.ts'
 import { designSourcesOf } from './designSources.ts'
-import { buildStoredSongProFile } from './songProFile.ts'
+import { buildSongProFileFromSlides } from './songProFile.ts'
 
 export interface AutoExportRequest {
   projectId: string
@@ -39,7 +39,7 @@ export async function autoExportHeskToPp({
   const uuid = asUuid(digestText(JSON.stringify([fileId, stored.slides, stored.song, stored.arrangements])))
   const exported = !(await findProPresenterFileByUuid(uuid))
   if (exported && isSongPresentation(stored.slides)) {
-    const { bytes, filename } = await buildStoredSongProFile(stored, name, uuid)
+    const { bytes, filename } = await buildSongProFileFromSlides(stored, name, uuid)
     await writeToProPresenterLibrary(new Blob([bytes as Uint8Array<ArrayBuffer>]), filename, folder)
   } else if (exported) {
     const { slides, presentationSettings } = await materializePresentationAssets(stored, projectPath)

@@ -136,7 +136,7 @@ export async function buildSongProFile(title = ''): Promise<SongExportFile | nul
 }
 
 /** The same for a song that is not open. */
-export const buildStoredSongProFile = (stored: HeskFile, title: string, uuid: string): Promise<SongExportFile> =>
+export const buildSongProFileFromSlides = (stored: HeskFile, title: string, uuid: string): Promise<SongExportFile> =>
   writeSong({ ...songOfSlides(stored, inSlideOrder(loadFileSlides(stored, stored.id).slides)), uuid }, title)
 
 async function writeSong(song: SongPresentationInput, title: string): Promise<SongExportFile> {

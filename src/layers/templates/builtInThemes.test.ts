@@ -48,7 +48,7 @@ it('keeps a locked colour out of the theme, but not its font', () => {
   const style = { name: 'T', fontFamily: 'A', backgroundColor: '#000', textColor: '#fff', accentColor: '#f00' }
   const context = { style, tokens: stageStyle, size: { width: 100, height: 100 }, family: 'landscape' as const }
   const spec = { name: '', roleId: 'heading', content: '', x: 0, y: 0, width: 9, height: 9, fontSize: 9, zIndex: 0 }
-  const { text } = createStyledTextLayer(context, { ...spec, lockedColor: '#123456' })
+  const { text } = createStyledTextLayer(context, { ...spec, lockColor: '#123456' })
   expect([text!.fontFamilyRef, text!.fills![0]!.colorRef]).toEqual([
     { swatchId: 'theme-t-fontTitle', source: 'project' },
     undefined,

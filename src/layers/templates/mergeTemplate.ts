@@ -73,7 +73,7 @@ function takeApart(layers: readonly Layer[]): Parts {
 }
 
 /** Puts a picture or video into a box of the template, which keeps saying how it lies there. */
-function placeMedia(box: Layer, source: Layer): Layer {
+function placeMediaInLayer(box: Layer, source: Layer): Layer {
   const media = structuredClone(mediaFillOf(source)!)
   const isSameBox = box.width === source.width && box.height === source.height
   const fills = getLayerFills(box).map((fill) => {
@@ -108,7 +108,7 @@ function stack(template: readonly Layer[], own: readonly Layer[], topText: numbe
 }
 
 /** A layer that followed a text which now stands in the template's box follows that box. */
-function followBoxes(own: readonly Layer[], texts: readonly Layer[], merged: readonly Layer[]): Layer[] {
+function retargetCarriedAnchors(own: readonly Layer[], texts: readonly Layer[], merged: readonly Layer[]): Layer[] {
   const known = new Set([...own, ...merged].map(({ id }) => id))
   const role = new Map(texts.map((layer) => [layer.id, layer.role]))
   return own.map((layer) => {
@@ -122,7 +122,7 @@ function followBoxes(own: readonly Layer[], texts: readonly Layer[], merged: rea
 
 type MergeContext = MergeOptions & { designRole: string | undefined }
 
-function carryText(variant: StoreVariant, texts: readonly Layer[], context: MergeContext): Layer[] {
+function carryTextIntoTemplate(variant: StoreVariant, texts: readonly Layer[], context: MergeContext): Layer[] {
   const boxes = variant.layers.filter((layer) => layer.text)
   // The clocks and scores of the former template go with it, unless this one shows them too.
   const isChrome = (layer: Layer) =>
@@ -147,10 +147,12 @@ function mergeLayers(variant: StoreVariant, target: readonly Layer[], context: M
     if (!mediaFillOf(layer) || layer.tier === 'background' || isBoundPicture(layer)) return layer
     const sameRole = waiting.findIndex((one) => one.role && one.role === layer.role)
     const [source] = waiting.splice(Math.max(0, sameRole), 1)
-    return source ? placeMedia(layer, source) : layer
+    return source ? placeMediaInLayer(layer, source) : layer
   })
-  const merged = carryText({ ...variant, layers: boxes }, texts, context)
-  const carried = context.carryDecorations ? followBoxes(structuredClone([...own, ...waiting]), texts, merged) : []
+  const merged = carryTextIntoTemplate({ ...variant, layers: boxes }, texts, context)
+  const carried = context.carryDecorations
+    ? retargetCarriedAnchors(structuredClone([...own, ...waiting]), texts, merged)
+    : []
   return resolveLayerAnchors(stack(merged, carried, Math.max(-Infinity, ...texts.map((text) => text.zIndex))))
 }
 

@@ -4,7 +4,7 @@ import Box from '@mui/material/Box'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useState, type DragEvent, type KeyboardEvent, type MouseEvent } from 'react'
-import { MEDIA_DRAG_TYPE, SLIDE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { mediaDragType, slideRefDragType } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { MediaDragItem } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import type { TemplateRef } from '../../services/themes/themeRecords.ts'
 import { formatLength } from '../../services/app/amountTexts.ts'
@@ -31,8 +31,8 @@ export interface MediaTileProps extends TileActionsProps {
 }
 
 function startDrag({ dataTransfer }: DragEvent, { dragRef, slideRef, label }: MediaTileProps): void {
-  if (dragRef) dataTransfer.setData(MEDIA_DRAG_TYPE, JSON.stringify(dragRef))
-  if (slideRef) dataTransfer.setData(SLIDE_REF_DRAG_TYPE, JSON.stringify(slideRef))
+  if (dragRef) dataTransfer.setData(mediaDragType, JSON.stringify(dragRef))
+  if (slideRef) dataTransfer.setData(slideRefDragType, JSON.stringify(slideRef))
   dataTransfer.setData('text/plain', label)
   dataTransfer.effectAllowed = 'copy'
 }

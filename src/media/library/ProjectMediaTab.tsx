@@ -85,7 +85,7 @@ export function ProjectMediaTab({ query, only }: { query: string; only?: string 
     <>
       <ImportButton assets={assets} />
       {entries && !items.length && (
-        <EmptyNote title="No media in this project yet">
+        <EmptyNote title="No media in this project yet.">
           Import pictures and videos, or drop them onto a slide.
         </EmptyNote>
       )}

@@ -5,7 +5,7 @@ import { textBuildTiming } from '../buildTracks.ts'
 import type { ResolvedTextBuild } from '../resolved.ts'
 import { isPlayableTextBuild } from '../resolveTextBuild.ts'
 import { fitSideTiming, withKeys, type timingBaseline } from './buildParams.ts'
-import { hasOutSide, overlayLeaveLimitMs } from './transitions.ts'
+import { hasOutSide, overlayLeaveLimit } from './transitions.ts'
 
 /** Text of an overlay leaves when that is taken down, all other at the change of slides. */
 export type Band = 'slide' | 'overlay'
@@ -93,7 +93,7 @@ function rowOf(
   const outDelayMs = hasOut ? Math.max(0, build.outDelayMs ?? 0) : 0
   const buildStep = Math.floor(stepOf(layer))
   const started = startOf(inStartMs, buildStep, previous, remembered[layer.id])
-  const isCutOff = band === 'overlay' && hasOut && timing.outEndMs > overlayLeaveLimitMs
+  const isCutOff = band === 'overlay' && hasOut && timing.outEndMs > overlayLeaveLimit
   return {
     id: layer.id,
     name: layer.name || layer.id,
@@ -109,7 +109,7 @@ function rowOf(
     hasOut,
     outDelayMs,
     outLengthMs: hasOut ? timing.outEndMs - outDelayMs : 0,
-    ...(isCutOff && { overrunAfterMs: overlayLeaveLimitMs }),
+    ...(isCutOff && { overrunAfterMs: overlayLeaveLimit }),
   }
 }
 

@@ -19,7 +19,7 @@ export interface TransitionSpec {
 
 export const maxOverlapMs = 5000
 /** Of a leaving overlay: what the operator took off must be gone soon, however slowly it was designed to leave. */
-export const overlayLeaveLimitMs = 3000
+export const overlayLeaveLimit = 3000
 
 /** A name that this version doesn't know stays. */
 export function toTransitionSpec(record: TransitionRecord): TransitionSpec {

@@ -1,4 +1,4 @@
-import { countBuildClicks } from '../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../layers/buildSteps.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import { normalizePresentationSettings } from '../../model/presentationSettings.ts'
 import type { HeskFile, HeskSlide, TimelineCue } from '../../model/records.ts'
@@ -59,7 +59,7 @@ export function defaultSpans(
 ): TimelineSpan[] {
   if (!slide || slide.tier === 'overlay') return []
   const { lengthMs, lengthFrom } = defaultLengthOf(file, slide, options)
-  const count = countBuildClicks(pickVariantEntry(slide, slide.primaryFormatId)?.[1].layers ?? []) + 1
+  const count = slideBuildStepCount(pickVariantEntry(slide, slide.primaryFormatId)?.[1].layers ?? []) + 1
   const at = (step: number) => startMs + Math.round((step * lengthMs) / count)
   return Array.from({ length: count }, (_, step) => ({
     cueId: step ? `${id}-${step}` : id,

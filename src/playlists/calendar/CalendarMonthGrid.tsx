@@ -11,7 +11,7 @@ import { EventMark } from './EventMark.tsx'
 interface Props {
   days: Date[]
   /** From 0. */
-  month: number
+  cursorMonth: number
   eventsByDay: ReadonlyMap<string, CalendarEvent[]>
   today: string
   selectedDay: string | null
@@ -73,7 +73,7 @@ function Day({ day, ...props }: Props & { day: Date }) {
         fontSize: 'var(--font-size-sm)',
         lineHeight: '18px',
         bgcolor: 'var(--bg-default)',
-        opacity: day.getMonth() === props.month ? 1 : 0.55,
+        opacity: day.getMonth() === props.cursorMonth ? 1 : 0.55,
         boxShadow: isSelected ? 'inset 0 0 0 2px var(--accent-main)' : 'none',
       }}
     >

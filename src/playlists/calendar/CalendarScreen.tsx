@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { CalendarEvent } from '../../services/calendar/events.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
-import { loadSchedules } from '../../services/calendar/scheduleStore.ts'
+import { loadScheduleRegistry } from '../../services/calendar/scheduleStore.ts'
 import { CalendarSourcesPopover } from './CalendarSourcesPopover.tsx'
 import { EventDetails, GoogleEventDialog } from './EventDialogs.tsx'
 import { FullCalendarDialog, type Calendar } from './FullCalendarDialog.tsx'
@@ -34,7 +34,7 @@ export function CalendarScreen({ onClose }: { onClose: () => void }) {
       onClose()
       return useEditorStore.getState().openPlaylistOverlay({ planId: plan.id, serviceTypeId: plan.serviceTypeId })
     }
-    const schedule = row && (await loadSchedules()).find(({ id }) => id === row.scheduleId)
+    const schedule = row && (await loadScheduleRegistry()).find(({ id }) => id === row.scheduleId)
     open(schedule ? { kind: 'schedule', schedule } : { kind: 'event', event })
   }
   const renderTools = (calendar: Calendar) => (

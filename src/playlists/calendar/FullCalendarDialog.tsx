@@ -118,7 +118,7 @@ export function FullCalendarDialog({ isPicking = false, onEventClick, onClose, r
       )}
       <CalendarMonthGrid
         {...{ days, today, eventsByDay, selectedDay, colorOf, onEventClick }}
-        month={month.first.getMonth()}
+        cursorMonth={month.first.getMonth()}
         onSelectDay={month.selectDay}
       />
       <Box

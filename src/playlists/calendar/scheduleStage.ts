@@ -3,11 +3,11 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcArmDestination, ovcClearAll, ovcDisarmDestination, startOutputs } from '../../presenting/console/index.ts'
 import { ScheduleEngine, type ScheduleStage } from '../../services/calendar/ScheduleEngine.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
-import { loadSchedules, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
+import { loadScheduleRegistry, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
 import { deckLoaded } from '../running/consoleLoader.ts'
 import { followRunsheet } from '../running/followRunsheet.ts'
 import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
-import { ovcSetSelectedItemId, playFirstSlide, runPlaylist } from '../running/runsheet.ts'
+import { ovcSetSelectedItemId, playFirstSlide, ovcSelectActivePlaylist } from '../running/runsheet.ts'
 
 const { getState } = useEditorStore
 const isLoaded = (deckId: string) => getState().ovcActivePresentationFileId === deckId
@@ -20,7 +20,7 @@ async function loadPlaylist(playlistId: string): Promise<string> {
   const name = playlist.name || playlist.id
   const first = playlist.items.find((item) => item.kind === 'item' && deckIdOf(item) && item.ref.source === 'hesk')
   if (!first) throw new Error(`Playlist "${name}" has no loadable presentation items.`)
-  await runPlaylist(playlist.id)
+  await ovcSelectActivePlaylist(playlist.id)
   ovcSetSelectedItemId(first.id)
   await deckLoaded()
   if (!isLoaded(deckIdOf(first)!)) throw new Error(`Playlist "${name}": first presentation could not be loaded.`)
@@ -45,4 +45,7 @@ const stage: ScheduleStage = {
   clearAll: () => ovcClearAll(),
 }
 
-export const scheduleEngine = new ScheduleEngine({ loadSchedules, subscribeSchedules, recordLastRun }, stage)
+export const scheduleEngine = new ScheduleEngine(
+  { loadSchedules: loadScheduleRegistry, subscribeSchedules, recordLastRun },
+  stage,
+)

@@ -1,4 +1,4 @@
-import { loadSchedules, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
+import { loadScheduleRegistry, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
 
 /** The engine comes with the first schedule: most workspaces never have one. The answer ends it. */
 export function watchSchedules(): () => void {
@@ -6,7 +6,7 @@ export function watchSchedules(): () => void {
   let isOver = false
   const check = async () => {
     // A file that is out of reach now is the engine's to try again.
-    const isWanted = await loadSchedules().then((schedules) => schedules.length > 0, Boolean)
+    const isWanted = await loadScheduleRegistry().then((schedules) => schedules.length > 0, Boolean)
     if (!isWanted || isOver) return
     engine ??= import('./scheduleStage.ts').then(({ scheduleEngine }) => scheduleEngine)
     ;(await engine).start()

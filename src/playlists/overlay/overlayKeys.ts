@@ -1,5 +1,5 @@
 import { findCommand, runCommand } from '../../ui/commands/registry.ts'
-import { isTyping } from '../../ui/keys/keyRouter.ts'
+import { isEditableTarget } from '../../ui/keys/keyRouter.ts'
 import { matchesKeys } from '../../ui/keys/chords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -42,7 +42,7 @@ export function handleOverlayKeys(event: KeyboardEvent): boolean {
   if (isKeyOf('command-palette')) return runCommand('command-palette')
   const direction = (['undo', 'redo'] as const).find(isKeyOf)
   // The field for adding is empty after each row, and has nothing of its own to take back.
-  const isInText = isTyping(target) && !(direction && target.matches('input[role=combobox]:placeholder-shown'))
+  const isInText = isEditableTarget(target) && !(direction && target.matches('input[role=combobox]:placeholder-shown'))
   if (isInText) return false
   if (direction) stepHistory(direction)
   return direction !== undefined || actOnRows(event) || isAdrift

@@ -7,7 +7,7 @@ import Typography from '@mui/material/Typography'
 import type { Playlist } from '../../services/playlists/records.ts'
 import { describeSize } from '../overlay/playlistTexts.ts'
 import { playlistDialogs } from '../playlistDialogs.ts'
-import { runPlaylist } from './runsheet.ts'
+import { ovcSelectActivePlaylist } from './runsheet.ts'
 
 export const newPlaylistEntries = [
   { label: 'New playlist…', act: () => playlistDialogs.open({ kind: 'new', playlistType: 'hesk', source: 'control' }) },
@@ -30,7 +30,7 @@ export const PlaylistChoice = ({ playlists }: { playlists: Playlist[] }) => (
         <ListItemButton
           key={playlist.id}
           aria-label={`Run ${playlist.name}`}
-          onClick={() => void runPlaylist(playlist.id)}
+          onClick={() => void ovcSelectActivePlaylist(playlist.id)}
           sx={{ px: 1, borderRadius: 'var(--radius-md)' }}
         >
           <ListItemText

@@ -8,7 +8,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useState } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../ui/keys/keyRouter.ts'
 import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { deckIdOf, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
@@ -26,7 +26,7 @@ import { followRunsheet } from './followRunsheet.ts'
 import { OpenFileRow } from './OpenFileRow.tsx'
 import { drivePcoLive, usePcoLiveDrive } from './pcoLiveDrive.ts'
 import { newPlaylistEntries, PlaylistChoice } from './PlaylistChoice.tsx'
-import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, runPlaylist } from './runsheet.ts'
+import { ovcSelectNext, ovcSelectPrev, ovcSetSelectedItemId, ovcSelectActivePlaylist } from './runsheet.ts'
 
 const { getState } = useEditorStore
 
@@ -42,7 +42,7 @@ function select(itemId: string): void {
 }
 
 function handleKeys({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (altKey || ctrlKey || metaKey || isTyping(target) || isInDialog(target)) return false
+  if (altKey || ctrlKey || metaKey || isEditableTarget(target) || isInDialog(target)) return false
   if (key === 'ArrowDown' || key === 'ArrowUp') {
     if (key === 'ArrowDown' ? ovcSelectNext() : ovcSelectPrev()) takeHostAlong()
   }
@@ -64,7 +64,7 @@ function PlaylistSwitch({ playlist, playlists }: { playlist: Playlist; playlists
   const name = playlist.name || 'Hesk Playlist'
   const others = playlists.filter(({ id }) => id !== playlist.id)
   const entries = [
-    ...others.map((other) => ({ id: other.id, label: other.name, act: () => runPlaylist(other.id) })),
+    ...others.map((other) => ({ id: other.id, label: other.name, act: () => ovcSelectActivePlaylist(other.id) })),
     ...newPlaylistEntries,
   ]
   return (
@@ -121,7 +121,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
           />
           {playlist.pcoLink && <LiveDriveSwitch />}
           <Box sx={{ flex: 1 }} />
-          <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => runPlaylist(null)} />
+          <IconAction label="Clear Hesk playlist" Icon={Close} onClick={() => ovcSelectActivePlaylist(null)} />
         </Box>
       </Box>
       <PlaylistItemList place="console" {...{ playlist, view, selectedId, activeId, onAirId }} onSelect={select} />

@@ -12,7 +12,7 @@ import { createLibraryFixture } from '../../services/projectFolder/library/libra
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { deckLoaded } from './consoleLoader.ts'
 import { followRunsheet } from './followRunsheet.ts'
-import { ovcSelectNext, ovcSetSelectedItemId, runPlaylist } from './runsheet.ts'
+import { ovcSelectNext, ovcSetSelectedItemId, ovcSelectActivePlaylist } from './runsheet.ts'
 
 const state = useEditorStore.getState
 const row = (id: string, more = {}): PlaylistItem => ({
@@ -26,7 +26,9 @@ let library: ReturnType<typeof createLibraryFixture>
 let host: object
 
 async function run(...items: PlaylistItem[]): Promise<void> {
-  await runPlaylist((await state().addPlaylist('', { name: 'Sunday', playlistType: 'hesk', content: { items } })).id)
+  await ovcSelectActivePlaylist(
+    (await state().addPlaylist('', { name: 'Sunday', playlistType: 'hesk', content: { items } })).id,
+  )
   await deckLoaded()
 }
 
@@ -131,7 +133,7 @@ test('a ProPresenter playlist drives a ProPresenter whose files lie on another c
   onTestFinished(server.close)
   useEditorStore.setState({ ppHost: '127.0.0.1', ppPort: Number(new URL(server.address).port), ppStatus: 'connected' })
   const items = [row('song', { ref: { source: 'pp', uuid: 'song' } })]
-  await runPlaylist(
+  await ovcSelectActivePlaylist(
     (await state().addPlaylist('', { name: 'PP', playlistType: 'propresenter', content: { items } })).id,
   )
   await ovcNextSlide()

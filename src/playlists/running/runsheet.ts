@@ -115,7 +115,7 @@ export function selectFirstItem(): void {
 }
 
 /** Makes it the console's playlist; null runs none. What is on air stays there. */
-export async function runPlaylist(playlistId: string | null): Promise<void> {
+export async function ovcSelectActivePlaylist(playlistId: string | null): Promise<void> {
   await startWorkspace()
   await getState().setActivePlaylistId('', playlistId)
   const playlist = findPlaylist(getState(), playlistId)

@@ -1,6 +1,6 @@
 import type { LiveSlide, OutputDestination, StoredMotion } from '../../hooks/editorStore/consoleRecords.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
-import type { HeskFile, HeskSlide, StoredTextBuild } from '../../model/records.ts'
+import type { HeskFile, HeskSlide, TextBuildSpec } from '../../model/records.ts'
 import type { TimelineNote } from '../../motion/timeline/recorder.ts'
 
 export interface RelayedCommand {
@@ -57,7 +57,7 @@ export const consolePorts = {
     submitToHost: (_type: string, _payload: object): boolean => false,
     isHotkey: (_key: string): boolean => false,
     /** An overlay that a button pours keeps its text animation on that button. */
-    keepOverlayBuild: (_slideId: string, _build: StoredTextBuild | undefined): Told => {},
+    keepOverlayBuild: (_slideId: string, _build: TextBuildSpec | undefined): Told => {},
   },
   /** The audience service. It is told after the room's own screens, and nothing here waits for it. */
   audience: {

@@ -138,6 +138,7 @@ class OutputRenderer implements LiveRenderer {
   private run = 0
   private shown: SlideRenderState | null = null
   private movingSlideKey: string | null = null
+  private nextSlideKey: string | null = null
   private changes = 0
   private covers = 0
   private paints = 0
@@ -342,6 +343,9 @@ class OutputRenderer implements LiveRenderer {
     if (!engine || !screen || changes !== this.changes) return
     // A slide of another size gets another surface.
     if (screen.width !== state.width || screen.height !== state.height) return
+    // One that is still being built, for a slide that was passed by, would refuse this one.
+    if (state.slideKey !== this.nextSlideKey) engine.discardStagedScene()
+    this.nextSlideKey = state.slideKey
     await engine.prewarmScene(state.slideKey, slideSceneLayers(state, hasBackgroundApart(state)), slideOptions(state))
   }
 

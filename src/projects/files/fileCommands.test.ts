@@ -7,11 +7,11 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { filePorts } from './filePorts.ts'
-import { closeProject, openFolder } from './openProject.ts'
-import { save, saveAs } from './saveProject.ts'
+import { handleCloseProject, handleOpenFolder } from './openProject.ts'
+import { handleSave, saveAs } from './saveProject.ts'
 import { useSaveProgress } from './saveProgress.ts'
-import { generateAllExports, shareAsFile } from './shareFile.ts'
-import { renameTitle, titleOf } from './title.ts'
+import { handleGenerateAllExports, handleShareAsFile } from './shareFile.ts'
+import { handleTitleRename, titleOf } from './title.ts'
 import { useProjectStart } from '../projectStart.ts'
 
 const get = useEditorStore.getState
@@ -68,10 +68,10 @@ afterEach(() => {
 it('closes a project for good, unless the user keeps it', async () => {
   stored.set('hesk-editor-last-desktop-path', '/w/Sunday')
   operate({ closeProject: call('kept', false) })
-  await closeProject(get)
+  await handleCloseProject(get)
   expect(stored.size).toBe(1)
   operate({ closeProject: call('close', true) })
-  await closeProject(get)
+  await handleCloseProject(get)
   expect(calls).toEqual(['kept', 'close', 'project-closed'])
   expect(stored.has('hesk-editor-last-desktop-path')).toBe(false)
   expect(get().editorMode).toBe('projects')
@@ -87,7 +87,7 @@ it.each([
     project: { readManifest: async () => manifest },
     sharedProjects: { register: async () => ({ ok: false, code: 'inside-workspace', reason: '' }) },
   })
-  await openFolder()
+  await handleOpenFolder()
   expect(notes).toEqual(expectedNotes)
   expect(calls).toEqual(expectedCalls)
 })
@@ -97,24 +97,24 @@ it('saves to the linked ProPresenter item only while that file is open', async (
   useEditorStore.setState(link as object)
   filePorts.join({ saveToProPresenter: call('propresenter', { ok: true, message: 'Saved' }) })
   vi.spyOn(get(), 'saveCurrentLayersToVariant').mockImplementation(() => void calls.push('fold'))
-  await save(get)
+  await handleSave(get)
   expect(calls).toEqual(['fold', 'propresenter'])
   useEditorStore.setState({ activeFileId: 'other' })
-  await save(get)
+  await handleSave(get)
   expect(calls.slice(2)).toEqual(['flush', 'sync'])
   expect(useSaveProgress.getState().message).toBe('Saved "Sunday" (3 slide variants)')
 })
 
 it('asks where a draft belongs, and says why a save failed', async () => {
   operate({ syncToFolder: async () => Promise.reject(new Error('disk full')) })
-  await save(get)
+  await handleSave(get)
   expect(useSaveProgress.getState()).toMatchObject({ isVisible: true, isError: true, message: 'Error: disk full' })
   operate({ syncToFolder: call('sync', { success: true, errors: [] }) })
   calls.length = 0
   // The project's own state would be saved without trouble.
   saveState.fail('f', new Error('EBUSY: resource busy or locked, rename'))
   saveState.markDirty('f')
-  await save(get)
+  await handleSave(get)
   expect(calls).toEqual(['flush'])
   expect(useSaveProgress.getState()).toMatchObject({
     isError: true,
@@ -124,7 +124,7 @@ it('asks where a draft belongs, and says why a save failed', async () => {
   saveState.reset()
   calls.length = 0
   useEditorStore.setState({ files: [file({ isDraft: true })] })
-  await save(get)
+  await handleSave(get)
   expect(get().savePresentationDialogOpen).toBe(true)
   expect(calls).toEqual([])
 })
@@ -150,10 +150,10 @@ it('shares a file, and remembers the folder it went to', async () => {
   })
   vi.spyOn(getProjectFileService(), 'projectPath', 'get').mockReturnValue('/w/P')
   vi.spyOn(getProjectFileService(), 'readFile').mockResolvedValue({ id: 'f', name: 'Sunday', slides: [] })
-  await shareAsFile(get)
+  await handleShareAsFile(get)
   filePath = '/Sunday.hesk'
-  await shareAsFile(get)
-  await shareAsFile(get)
+  await handleShareAsFile(get)
+  await handleShareAsFile(get)
   expect(written).toEqual(['Sunday.hesk', '/shared/Sunday.hesk', '/shared/Sunday.hesk'])
   expect(notes[0]).toBe('success: Saved "Sunday.hesk"')
 })
@@ -164,7 +164,7 @@ it('counts exports, and does not call a failed one made', async () => {
     return [{ success: true }, { success: false }, { success: true }]
   }
   folderState.setState({ exportManager: { generateAll } })
-  await generateAllExports()
+  await handleGenerateAllExports()
   expect(notes).toEqual([
     'info: Generating exports for all slides...',
     'info: Generating exports (67%)...',
@@ -175,7 +175,7 @@ it('counts exports, and does not call a failed one made', async () => {
 it('renames what the title names, and only for another name', () => {
   const renamed: string[] = []
   useEditorStore.setState({ renameFile: (id, name) => void renamed.push(`${id} ${name}`) })
-  for (const typed of ['  ', 'Sunday', ' Easter ']) renameTitle(get, typed)
+  for (const typed of ['  ', 'Sunday', ' Easter ']) handleTitleRename(get, typed)
   expect(renamed).toEqual(['f Easter'])
   useEditorStore.setState({ editorMode: 'document', documents: [{ id: 'd', name: 'Notes' }] as never })
   expect(titleOf(get())).toEqual({ title: 'Notes', isNamed: true })

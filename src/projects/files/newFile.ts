@@ -30,7 +30,7 @@ export async function createFile(name: string, fileType: FileKind, size: Size): 
 }
 
 /** A design laid out as a page of the website. */
-export async function createPage(): Promise<void> {
+export async function handleNewPage(): Promise<void> {
   const fileId = await createFile('Page', 'design', DEFAULT_CANVAS_SIZE)
   const page = { route: '/', sections: [], assembledHeight: undefined, assembledKey: undefined }
   if (fileId) useEditorStore.getState().setFilePageBag(fileId, page)

@@ -17,7 +17,7 @@ import { messageOf, saveProgress } from './saveProgress.ts'
 import { createProjectIn } from './workspaceProjects.ts'
 import { readOrMendManifest } from '../../services/projectFolder/project/damagedManifest.ts'
 
-export async function closeProject(get: EditorGet): Promise<void> {
+export async function handleCloseProject(get: EditorGet): Promise<void> {
   if (!get().currentProjectName) return toastService.info('No project open')
   if (!(await projectFolder().closeProject())) return
   forgetLastProject()
@@ -97,7 +97,7 @@ async function openPageFolder(): Promise<void> {
   if (await finishOpening(opened, syncIntervalMs)) await rememberById(opened)
 }
 
-export const openFolder = (): Promise<void> =>
+export const handleOpenFolder = (): Promise<void> =>
   globalThis.desktopAPI?.showOpenDialog ? openHostFolder() : openPageFolder()
 
 /** The host takes it from here, as if the file had been opened from the system. */
@@ -111,7 +111,7 @@ async function openChosenFile(title: string): Promise<void> {
   })
   if (!canceled && filePaths[0]) await api.openHeskFilePath(filePaths[0])
 }
-export const openFile = (): Promise<void> => openChosenFile('Open File')
+export const handleOpenFile = (): Promise<void> => openChosenFile('Open File')
 
 /** Whatever somebody sent as one file: a project, or one file of it with its media. */
 export async function importPackage(get: EditorGet): Promise<void> {
@@ -119,7 +119,7 @@ export async function importPackage(get: EditorGet): Promise<void> {
   if (await get().loadProjectFromFile()) await rememberById(projectFolder().projectService)
 }
 
-export async function importProject(): Promise<void> {
+export async function handleImportProject(): Promise<void> {
   const api = globalThis.desktopAPI
   if (!api?.showOpenDialog) return toastService.error('Importing a project needs the desktop app.')
   const { canceled, filePaths } = await api.showOpenDialog({
@@ -130,7 +130,7 @@ export async function importProject(): Promise<void> {
   if (!canceled && filePaths[0]) fileDialogs.open({ kind: 'import-project', path: filePaths[0] })
 }
 
-export async function createProject(get: EditorGet, name: string, parentDir?: string): Promise<boolean> {
+export async function handleCreateProject(get: EditorGet, name: string, parentDir?: string): Promise<boolean> {
   try {
     await projectStarted()
     const { path } = await createProjectIn(name, parentDir)

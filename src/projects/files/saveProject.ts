@@ -97,7 +97,7 @@ async function copyInto(projectId: string, folder: FileSystemDirectoryHandle, co
 /** A page without the host keeps projects in the browser; the user's own folder is a copy. */
 async function updatePageFolder(projectId: string): Promise<void> {
   const folder = await getStoredDirectoryHandle(projectId)
-  if (!folder) return saveProjectToFolder()
+  if (!folder) return handleSaveProjectToFolder()
   await syncQuietly()
   await copyInto(projectId, folder, {
     start: 'Updating project folder...',
@@ -115,7 +115,7 @@ function tellWhoSaves(): void {
 }
 
 /** Save, as the user presses it. */
-export async function save(get: EditorGet): Promise<void> {
+export async function handleSave(get: EditorGet): Promise<void> {
   if (await saveToProPresenter(get)) return
   const { files, activeFileId } = get()
   if (files.find(({ id }) => id === activeFileId)?.isDraft) return get().openSavePresentationDialog(false)
@@ -149,7 +149,7 @@ export async function saveAs(get: EditorGet): Promise<void> {
   }
 }
 
-export async function saveProjectToFolder(): Promise<void> {
+export async function handleSaveProjectToFolder(): Promise<void> {
   const { project } = projectFolder()
   if (!project) return toastService.warning(noProject)
   if (!canPickFolders())
@@ -167,7 +167,7 @@ export async function saveProjectToFolder(): Promise<void> {
   if (isCopied) await storeDirectoryHandle(project.id, folder).catch(() => {})
 }
 
-export async function saveToDropbox(): Promise<void> {
+export async function handleSaveToDropbox(): Promise<void> {
   const { project, storageMode } = projectFolder()
   if (!project) return toastService.warning(noProject)
   if (storageMode === 'dropbox') return syncDropbox()

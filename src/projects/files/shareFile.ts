@@ -18,7 +18,7 @@ async function saveThroughHost(blob: Blob, name: string): Promise<void> {
   await api.showItemInFolder(filePath).catch(() => {})
 }
 
-export async function shareAsFile(get: EditorGet): Promise<void> {
+export async function handleShareAsFile(get: EditorGet): Promise<void> {
   const { files, activeFileId } = get()
   const file = files.find(({ id }) => id === activeFileId)
   if (!file) return toastService.info('Open a presentation or design to share it')
@@ -40,7 +40,7 @@ export async function shareAsFile(get: EditorGet): Promise<void> {
 }
 
 let isGenerating = false
-export async function generateAllExports(): Promise<void> {
+export async function handleGenerateAllExports(): Promise<void> {
   const { exportManager } = projectFolder()
   if (!exportManager?.generateAll) return toastService.warning('No project open.')
   if (isGenerating) return
@@ -65,7 +65,7 @@ export async function generateAllExports(): Promise<void> {
 const notSupported = 'Direct manifest loading is no longer supported. Please use a .hesk project file.'
 const unreadable = 'Error loading manifest file. Please ensure it is a valid JSON file.'
 
-export async function importManifestFile(file: File): Promise<void> {
+export async function handleManifestFile(file: File): Promise<void> {
   try {
     const text = await file.text()
     const manifest = JSON.parse(text) as object
@@ -76,7 +76,7 @@ export async function importManifestFile(file: File): Promise<void> {
     toastService.error(unreadable)
   }
 }
-export function exportManifest(get: EditorGet): void {
+export function handleExportManifest(get: EditorGet): void {
   const state = get()
   const modified = state.getModifiedManifest()
   if (!modified) return

@@ -24,7 +24,7 @@ export function titleOf(state: TitleState): { title: string; isNamed: boolean } 
   return { title: state.currentProjectName || 'Hesk Editor', isNamed: false }
 }
 
-export function renameTitle(get: EditorGet, typed: string): void {
+export function handleTitleRename(get: EditorGet, typed: string): void {
   const state = get()
   const name = typed.trim()
   if (!name || name === titleOf(state).title) return

@@ -6,7 +6,7 @@ import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { attachRef, insertAfter, newPresentationItem, updateItemById } from '../../services/playlists/items.ts'
 import type { HeskRef, ItemsChange, PlaylistItem } from '../../services/playlists/records.ts'
-import { MEDIA_DRAG_TYPE, type PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { mediaDragType, type PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { readDroppedMedia, takeDropped, type Dropped } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 
@@ -24,7 +24,7 @@ interface Naming {
 const failed = 'Could not create the presentation.'
 
 const carriesMedia = ({ dataTransfer: { types } }: DragEvent) =>
-  types.includes('Files') || types.includes(MEDIA_DRAG_TYPE)
+  types.includes('Files') || types.includes(mediaDragType)
 const defaultNameOf = ({ item, medias }: Naming) =>
   (item?.kind === 'divider' ? item.label : item?.titleCache?.trim()) ||
   medias[0]?.name?.replace(/\.[a-z\d]{3,4}$/i, '') ||

@@ -6,10 +6,11 @@ import type { RenderEngine } from '../engine/RenderEngine.ts'
 import { passResolution } from '../engine/renderHash.ts'
 import { sceneViewport, type SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer, RenderOptions } from '../engine/types.ts'
+import { contentDigest } from '../layerDigests.ts'
 import { hasGroupStack } from '../layers/groupStack.ts'
-import { loadBackground, paintBackdrop } from './background.ts'
+import { renderBackgroundImage, paintBackdrop } from './background.ts'
 import { createBuildContext, fitSlide } from './buildContext.ts'
-import { buildInto, canStretch, installLayer, placeBuilt, releaseLayer } from './builtLayers.ts'
+import { buildInto, canStretch, installLayer, applyCommonPropertiesBuilt, releaseLayer } from './builtLayers.ts'
 import { setChildren } from './children.ts'
 import { composeTree, decorateGroups } from './composeTree.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
@@ -118,9 +119,18 @@ function swapIn(ctx: BuildContext, drawn: readonly Layer[], fresh: BuiltLayers):
   for (const layer of drawn) {
     const built = fresh.get(layer.id)
     if (built) installLayer(engine, scene, layer.id, built)
+    else dropOutdated(ctx, layer)
     const current = scene.displayCache.get(layer.id)
-    if (current) placeBuilt(ctx, layer, current)
+    if (current) applyCommonPropertiesBuilt(ctx, layer, current)
   }
+}
+
+/** A layer that was changed and can't be drawn any more must not go on showing what it was. */
+function dropOutdated(ctx: BuildContext, layer: Layer): void {
+  const { engine, scene } = ctx
+  const before = scene.displayCache.get(layer.id)
+  if (!before || before.hash.startsWith(contentDigest(layer)) || canStretch(ctx, layer, before)) return
+  engine.garbage.discard(releaseLayer(scene, layer.id)?.node)
 }
 
 function arrange(ctx: BuildContext, drawn: readonly Layer[]): void {
@@ -159,7 +169,7 @@ async function nextBackground({ scene, slideSize }: BuildContext, url: string | 
   const key = url ? `${url}@${slideSize.width}x${slideSize.height}` : ''
   // One that could not be loaded is not waited for again on every slide that names it.
   if (key === scene.backgroundKey && !scene.backgroundSprite?.destroyed) return { key, sprite: undefined }
-  return { key, sprite: url ? await loadBackground(url, slideSize) : null }
+  return { key, sprite: url ? await renderBackgroundImage(url, slideSize) : null }
 }
 function swapBackground(engine: RenderEngine, scene: SubScene, { key, sprite }: NextBackground): void {
   if (sprite === undefined) return

@@ -51,7 +51,7 @@ function withinTime<Result>(loaded: Promise<Result>): Promise<Result> {
 }
 
 /** A picture of the slide's size; null when it cannot be shown, and the slide goes on without it. */
-export async function loadBackground(url: string, size: Size): Promise<Container | null> {
+export async function renderBackgroundImage(url: string, size: Size): Promise<Container | null> {
   const scale = globalThis.devicePixelRatio || 1
   const pixels = { width: size.width * scale, height: size.height * scale }
   const draw = (texture: Texture) => new Sprite({ texture, ...size, label: 'background' })

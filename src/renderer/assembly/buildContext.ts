@@ -5,13 +5,13 @@ import type { Size } from '../../layers/mask.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildClaims, BuildContext, RenderOptions } from '../engine/types.ts'
-import { buildLayer } from './buildLayer.ts'
+import { renderLayer } from './renderLayer.ts'
 
-const nobody: ReadonlySet<string> = new Set()
-const createClaims = (): BuildClaims => ({ textTargets: new Map(), effectKeys: new Set() })
+const EMPTY_LAYER_ID_SET: ReadonlySet<string> = new Set()
+const createClaims = (): BuildClaims => ({ textBuildTargets: new Map(), effectKeys: new Set() })
 
 export interface ContextRequest extends Partial<
-  Pick<BuildContext, 'resolver' | 'resolveScope' | 'motionTimeMs' | 'fullResolution' | 'textBuild' | 'effects'>
+  Pick<BuildContext, 'resolver' | 'resolveScope' | 'motionTimeMs' | 'fullResolution' | 'textBuildRequest' | 'effects'>
 > {
   purpose: BuildContext['purpose']
   slideSize: Size
@@ -37,22 +37,22 @@ export function createBuildContext(
     layers,
     tree: createLayerTree(layers),
     effectiveSizes: computeFrameSizes(layers),
-    editingLayerIds: options.editingLayerIds ?? nobody,
-    resizingLayerIds: options.resizingLayerIds ?? nobody,
+    editingLayerIds: options.editingLayerIds ?? EMPTY_LAYER_ID_SET,
+    resizingLayerIds: options.resizingLayerIds ?? EMPTY_LAYER_ID_SET,
     buildStep: options.buildStep ?? null,
     resolver: engine.resolverCtx,
     resolveScope: engine.resolveScope,
     sourceProjectPath: options.sourceProjectPath ?? null,
     fullResolution: !engine.preferProxyTextures,
     suppressMaskPaintSurface: options.embeddedMaskStroke ?? false,
-    textBuild: scene.textBuilds.request,
+    textBuildRequest: scene.textBuilds.request,
     effects: scene.effects,
     ...request,
   })
 }
 
 /** The same view of the pass for one layer, which keeps what that layer's build leaves behind. */
-export function withOwnClaims(base: Omit<BuildContext, 'claims' | 'buildLayer'>): BuildContext {
-  const ctx: BuildContext = { ...base, claims: createClaims(), buildLayer: (layer) => buildLayer(ctx, layer) }
+export function withOwnClaims(base: Omit<BuildContext, 'claims' | 'renderLayer'>): BuildContext {
+  const ctx: BuildContext = { ...base, claims: createClaims(), renderLayer: (layer) => renderLayer(ctx, layer) }
   return ctx
 }

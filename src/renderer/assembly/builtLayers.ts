@@ -4,8 +4,8 @@ import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
 import { withOwnClaims } from './buildContext.ts'
-import { atEffectiveSize } from './buildLayer.ts'
-import { placeNode } from './commonProperties.ts'
+import { atEffectiveSize } from './renderLayer.ts'
+import { applyCommonProperties } from './commonProperties.ts'
 import { prepareBuildBlur } from '../builds/blurBank.ts'
 
 /** Stretching further than this would show. */
@@ -21,7 +21,7 @@ export async function buildInto(
   hash: string,
 ): Promise<void> {
   const own = withOwnClaims(ctx)
-  const node = await own.buildLayer(layer)
+  const node = await own.renderLayer(layer)
   if (!node) return
   if (ctx.purpose !== 'detached') await prepareBuildBlur(own)
   node.label ||= layer.id
@@ -47,16 +47,16 @@ function stretched(layer: Layer, { size: { width, height } }: BuiltLayer): Layer
   return { ...scaled, x: layer.x + (layer.width - width) / 2, y: layer.y + (layer.height - height) / 2 }
 }
 
-export function placeBuilt(ctx: BuildContext, layer: Layer, built: BuiltLayer): void {
+export function applyCommonPropertiesBuilt(ctx: BuildContext, layer: Layer, built: BuiltLayer): void {
   const isStretched = canStretch(ctx, layer, built)
-  placeNode(ctx, built.node, isStretched ? stretched(layer, built) : atEffectiveSize(ctx, layer))
+  applyCommonProperties(ctx, built.node, isStretched ? stretched(layer, built) : atEffectiveSize(ctx, layer))
 }
 
 /** Takes a layer off the scene's books and hands its node to whoever goes on showing it. */
 export function releaseLayer(scene: SubScene, id: string): BuiltLayer | null {
   const built = scene.displayCache.get(id) ?? null
   scene.displayCache.delete(id)
-  for (const [key, set] of built?.claims.textTargets ?? [])
+  for (const [key, set] of built?.claims.textBuildTargets ?? [])
     if (scene.textBuilds.targets.get(key) === set) scene.textBuilds.targets.delete(key)
   return built
 }
@@ -65,8 +65,8 @@ export function installLayer(engine: RenderEngine, scene: SubScene, id: string, 
   const before = releaseLayer(scene, id)
   engine.garbage.discard(before?.node)
   scene.displayCache.set(id, built)
-  for (const [key, set] of built.claims.textTargets) {
-    continueBuild(scene, before?.claims.textTargets.get(key), set)
+  for (const [key, set] of built.claims.textBuildTargets) {
+    continueBuild(scene, before?.claims.textBuildTargets.get(key), set)
     scene.textBuilds.targets.set(key, set)
   }
 }

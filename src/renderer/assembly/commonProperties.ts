@@ -7,7 +7,7 @@ import { rendererPorts, type LayerMotionPose } from '../ports.ts'
 interface BasePose {
   x: number
   y: number
-  rotation: number
+  rotationRad: number
   scaleX: number
   scaleY: number
   alpha: number
@@ -27,7 +27,7 @@ function undoSkew(scale: number, otherSkew: number): number {
  * Puts a node where its layer lies on its parent, turned and scaled about the pivot. Groups stay untouched: their
  * children carry canvas coordinates.
  */
-export function placeNode(ctx: PlacingContext, node: Container, layer: Layer): void {
+export function applyCommonProperties(ctx: PlacingContext, node: Container, layer: Layer): void {
   if (layer.type === 'group') return
   const [x, y, width, height] = [layer.x, layer.y, layer.width, layer.height].map(numeric) as [
     number,
@@ -40,7 +40,7 @@ export function placeNode(ctx: PlacingContext, node: Container, layer: Layer): v
   const base: BasePose = {
     x: pivot ? x : x + width / 2,
     y: pivot ? y : y + height / 2,
-    rotation: toRadians(layer.rotation),
+    rotationRad: toRadians(layer.rotation),
     scaleX: undoSkew((layer.scaleX ?? 1) * (layer.flipX ? -1 : 1), skewY),
     scaleY: undoSkew((layer.scaleY ?? 1) * (layer.flipY ? -1 : 1), skewX),
     alpha: layer.opacity ?? 1,
@@ -50,11 +50,11 @@ export function placeNode(ctx: PlacingContext, node: Container, layer: Layer): v
   move(ctx, node, layer, base)
 }
 
-const deltas = new WeakMap<Container, LayerMotionPose>()
+const layerMotion = new WeakMap<Container, LayerMotionPose>()
 
 function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): void {
   node.position.set(base.x + (delta?.dx ?? 0), base.y + (delta?.dy ?? 0))
-  node.rotation = base.rotation + toRadians(delta?.rotationDeg)
+  node.rotation = base.rotationRad + toRadians(delta?.rotationDeg)
   node.scale.set(base.scaleX * (delta?.scale ?? 1), base.scaleY * (delta?.scale ?? 1))
   node.alpha = base.alpha * (delta?.opacity ?? 1)
 }
@@ -76,12 +76,12 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
   // Overlays stay when the slide changes, and so must not begin anew with it.
   const staysOn = layer.tier === 'background' || ctx.scene.name !== DEFAULT_SCENE
   const clock = staysOn ? 'background' : 'slide'
-  const delta = deltas.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
-  deltas.set(node, delta)
+  const delta = layerMotion.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
+  layerMotion.set(node, delta)
   writePose(node, base, delta)
   const write = (next: LayerMotionPose) => {
     if (node.destroyed) return false
-    deltas.set(node, next)
+    layerMotion.set(node, next)
     writePose(node, base, next)
     return true
   }
@@ -89,5 +89,5 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
 }
 
 export function stopMotion(node: Container): void {
-  if (deltas.delete(node)) rendererPorts.motion.unregister(node)
+  if (layerMotion.delete(node)) rendererPorts.motion.unregister(node)
 }

@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
-import { placeNode, stopMotion } from './commonProperties.ts'
+import { applyCommonProperties, stopMotion } from './commonProperties.ts'
 import { registerTextBlock } from '../builds/pieces.ts'
 import { isTextLayer } from '../text/textLayout.ts'
 
@@ -20,9 +20,9 @@ function resetPlace(node: Container): void {
 
 /** A text's build would move the hidden letters: it takes the bent picture, as one piece. */
 function moveBuildTo(ctx: BuildContext, layer: Layer, host: Container): void {
-  const letters = ctx.claims.textTargets.get(layer.id)
+  const letters = ctx.claims.textBuildTargets.get(layer.id)
   if (!letters || !isTextLayer(layer)) return
-  ctx.claims.textTargets.delete(layer.id)
+  ctx.claims.textBuildTargets.delete(layer.id)
   registerTextBlock(ctx, layer, host, letters.emPx)
 }
 
@@ -55,6 +55,6 @@ export function applyFreeDistort(ctx: BuildContext, node: Container, layer: Laye
   const host = new Container({ label: `distort-host-${layer.id}`, children: [bent] })
   own(host, texture, node)
   moveBuildTo(ctx, layer, host)
-  placeNode(ctx, host, layer)
+  applyCommonProperties(ctx, host, layer)
   return host
 }

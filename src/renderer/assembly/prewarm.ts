@@ -7,7 +7,7 @@ import { withRenderLock } from '../gpu/renderLock.ts'
 import { drawInto, ensureTarget } from '../gpu/targets.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { rendererPorts } from '../ports.ts'
-import { readsLiveValues, resolverStamp } from '../resolvedValues.ts'
+import { readsLiveTokens, resolverStamp } from '../resolvedValues.ts'
 import { createBuildContext, fitSlide } from './buildContext.ts'
 import { buildInto } from './builtLayers.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
@@ -70,20 +70,22 @@ export async function prewarmScene(
   const { staging } = scene
   if (engine.isDestroying || engine.contextLost || !engine.isInitialized || !scene.mainContainer) return false
   if (staging.staged?.key === key && staging.staged.warmed) return true
-  if (staging.preparing) return false
+  if (staging.prewarmInFlight) return false
   discardStagedScene(engine, options.scene)
   const { generation } = staging
   const isWanted = () => staging.generation === generation && !engine.isDestroying && !engine.contextLost
-  const readsLive = layers.some(readsLiveValues)
+  const readsLive = layers.some(readsLiveTokens)
   const staged = createStagedScene(key, stagingStamp(engine, scene, readsLive), readsLive)
-  staging.preparing = staged
+  staging.prewarmInFlight = true
+  staging.preparing.add(staged)
   try {
     return await prepare(engine, scene, staged, layers, options, isWanted)
   } catch (error) {
     console.warn('[RenderEngine] prewarmScene failed:', error)
     return false
   } finally {
-    staging.preparing = null
+    staging.preparing.delete(staged)
+    if (staging.generation === generation) staging.prewarmInFlight = false
     if (staging.staged !== staged) discardStaged(engine, staged)
   }
 }

@@ -11,13 +11,15 @@ export interface StagedScene {
   warmed: boolean
   /** The values under which it was built. */
   stamp: string
-  readsLiveValues: boolean
+  readsLiveTokens: boolean
 }
 export interface StagingState {
   staged: StagedScene | null
   target: RenderTexture | null
-  /** The one being built now. */
-  preparing: StagedScene | null
+  /** A prewarm is under way that nobody has cancelled. */
+  prewarmInFlight: boolean
+  /** Being built now, cancelled ones too: these may wait for their media a while yet. */
+  preparing: Set<StagedScene>
   /** Raised to cancel a prewarm that is under way. */
   generation: number
 }
@@ -25,17 +27,18 @@ export interface StagingState {
 export const createStagingState = (): StagingState => ({
   staged: null,
   target: null,
-  preparing: null,
+  prewarmInFlight: false,
+  preparing: new Set(),
   generation: 0,
 })
 
-export const createStagedScene = (key: string, stamp: string, readsLiveValues: boolean): StagedScene => ({
+export const createStagedScene = (key: string, stamp: string, readsLiveTokens: boolean): StagedScene => ({
   key,
   root: new Container({ label: `staged:${key}` }),
   display: new Map(),
   warmed: false,
   stamp,
-  readsLiveValues,
+  readsLiveTokens,
 })
 
 export function discardStaged(engine: RenderEngine, staged: StagedScene | null): void {
@@ -48,21 +51,23 @@ export function discardStaged(engine: RenderEngine, staged: StagedScene | null):
   if (!engine.app) engine.garbage.destroyNow()
 }
 
-export function disposeStaging(engine: RenderEngine, scene: SubScene): void {
-  const { staging } = scene
+/** Also cancels the one that is being built. */
+function dropStaged(engine: RenderEngine, staging: StagingState): void {
   staging.generation++
+  staging.prewarmInFlight = false
   discardStaged(engine, staging.staged)
   staging.staged = null
+}
+
+export function disposeStaging(engine: RenderEngine, scene: SubScene): void {
+  const { staging } = scene
+  dropStaged(engine, staging)
   engine.garbage.discard(staging.target)
   staging.target = null
 }
 
-export function discardStagedScene(engine: RenderEngine, name?: string): void {
-  const { staging } = engine.scene(name)
-  staging.generation++
-  discardStaged(engine, staging.staged)
-  staging.staged = null
-}
+export const discardStagedScene = (engine: RenderEngine, name?: string): void =>
+  dropStaged(engine, engine.scene(name).staging)
 
 export const isCurrent = (built: BuiltLayer, hash: string): boolean => built.hash === hash && !built.claims.isOutdated
 

@@ -110,11 +110,12 @@ function planBank(
   const count = strongestPx > BLUR_THRESHOLD_PX ? LEVELS : 1
   const bytes = width * height * scale ** 2 * 4 * count
   const refuse = (key: string, reason: string) => {
-    postBuildNotice(`${key}|${set.layerName}`, set.layerName || 'layer', `${reason} — it animates sharp`)
+    postBuildNotice(`${key}|${set.layerName}`, set.layerName || 'layer', reason)
     return null
   }
-  if (bytes > MOST_BYTES) return refuse('cap', `build blur needs ${Math.round(bytes / 2 ** 20)} MB`)
-  if (!(bytes > 0) || height * scale > WIDEST_PX) return refuse('nobank', "can't bake its build blur")
+  if (bytes > MOST_BYTES) return refuse('cap', `build blur needs ${Math.round(bytes / 2 ** 20)} MB — it animates sharp`)
+  if (!(bytes > 0) || height * scale > WIDEST_PX)
+    return refuse('nobank', "can't bake its build blur — it animates sharp")
   const levels = Array.from({ length: count }, (_, index) => {
     const texture = createTarget({ label: `text-build-bank-${index}`, width, height, resolution: scale })
     return { blurPx: (strongestPx * index) / Math.max(1, count - 1), texture }
@@ -152,7 +153,7 @@ function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: B
 
 /** Before a text's first frame. A slice at a time: what is on stage goes on moving meanwhile. */
 export async function prepareBuildBlur({ engine, scale, claims }: BuildContext): Promise<void> {
-  for (const set of claims.textTargets.values()) {
+  for (const set of claims.textBuildTargets.values()) {
     if (!engine.app || (set.blurPx ?? 0) <= BLUR_THRESHOLD_PX) continue
     const surface = { renderer: engine.app.renderer, resolution: scale, budgetMs: BLUR_BUDGET_MS }
     const isWanted = () => engine.app?.renderer === surface.renderer && !set.units[0]?.nodes[0]?.destroyed
@@ -163,7 +164,7 @@ export async function prepareBuildBlur({ engine, scale, claims }: BuildContext):
 
 const proxies = new WeakMap<Container, BlurProxy>()
 
-function proxyOf(node: Container, texture: RenderTexture): BlurProxy {
+function ensureBlurProxy(node: Container, texture: RenderTexture): BlurProxy {
   let proxy = proxies.get(node)
   if (!proxy || proxy.mesh.destroyed) {
     proxy = new BlurProxy(texture)
@@ -210,7 +211,7 @@ export function poseBlurProxies(
   const levels = levelsFor(bank, blurPx)
   const { nodes, rest } = set.units[index]!
   for (const [at, node] of nodes.entries()) {
-    proxyOf(node, levels.low).draw(node, rest[at]!, bank.cells.get(node)!, isSmeared ? motion : [pose], levels)
+    ensureBlurProxy(node, levels.low).draw(node, rest[at]!, bank.cells.get(node)!, isSmeared ? motion : [pose], levels)
     node.renderable = false
   }
 }

@@ -171,7 +171,7 @@ export class BlurProxy {
     const samples = poses.slice(-MOST_SAMPLES)
     let count = 0
     for (const pose of samples) {
-      const place = this.placeOf(node, rest, pose)
+      const place = this.composeUnitPose(node, rest, pose)
       const weight = (rest.alpha * Math.max(0, pose.alpha)) / samples.length
       // What is squeezed to nothing has no way back from the slide to the piece.
       if (!weight || Math.abs(place.a * place.d - place.b * place.c) < 1e-9) continue
@@ -192,7 +192,7 @@ export class BlurProxy {
     mesh.visible = true
   }
 
-  private placeOf(node: Container, rest: NodePose, pose: UnitPose): Matrix {
+  private composeUnitPose(node: Container, rest: NodePose, pose: UnitPose): Matrix {
     this.posed.pivot.copyFrom(node.pivot)
     poseNode(this.posed, rest, pose)
     this.posed.updateLocalTransform()

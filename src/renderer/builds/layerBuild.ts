@@ -10,9 +10,12 @@ export interface LayerBuild {
 }
 
 /** The build that a text plays in this pass; null when it only stands there. */
-export function textBuildOf({ textBuild }: Pick<BuildContext, 'textBuild'>, layer: Layer): LayerBuild | null {
-  if (textBuild === undefined || layer.type !== 'text') return null
-  if (!layer.textBuild?.type) return textBuild && { request: textBuild }
+export function textBuildOf(
+  { textBuildRequest }: Pick<BuildContext, 'textBuildRequest'>,
+  layer: Layer,
+): LayerBuild | null {
+  if (textBuildRequest === undefined || layer.type !== 'text') return null
+  if (!layer.textBuild?.type) return textBuildRequest && { request: textBuildRequest }
   const own = resolveTextBuild({ variant: layer })
   const request = textBuildRequestFor(own)
   return request && { request, own }

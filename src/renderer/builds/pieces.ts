@@ -61,7 +61,7 @@ export function registerTextBuildTargets(
 ): void {
   const filled = pieces.filter(({ nodes }) => nodes.length)
   if (!filled.length) return
-  ctx.claims.textTargets.set(layer.id, {
+  ctx.claims.textBuildTargets.set(layer.id, {
     ...more,
     layerId: layer.id,
     layerName: layer.name,
@@ -87,7 +87,7 @@ function clip(into: Container, box: Box, sides: boolean, emPx: number): void {
 /** The whole text as one piece. */
 export function registerTextBlock(ctx: BuildContext, layer: TextLayer, content: Container, emPx: number): void {
   const build = textBuildOf(ctx, layer)
-  if (!build || ctx.claims.textTargets.has(layer.id)) return
+  if (!build || ctx.claims.textBuildTargets.has(layer.id)) return
   const { width, height } = layer
   const box = { x: 0, y: 0, width, height }
   const nodes = content.children.filter((child) => child !== content.mask)
@@ -244,7 +244,7 @@ async function appendPlates(
 
 /** False when the text has left, or a build already moves it as one. */
 function takeBlockBack({ claims, engine }: BuildContext, layerId: string, letters: Container): boolean {
-  const block = claims.textTargets.get(layerId)
+  const block = claims.textBuildTargets.get(layerId)
   if (!block || block.claimed || engine.isDestroying || letters.destroyed || !letters.parent) return false
   const mask = letters.parent.mask
   if (mask instanceof Graphics && mask.label === clipLabel) {
@@ -257,9 +257,9 @@ function takeBlockBack({ claims, engine }: BuildContext, layerId: string, letter
 /** The slide may be on stage by now, where its pieces are looked for. */
 function replaceBlock({ claims, scene }: BuildContext, layerId: string, offer: () => void): void {
   const { targets } = scene.textBuilds
-  const isOnStage = targets.get(layerId) === claims.textTargets.get(layerId)
+  const isOnStage = targets.get(layerId) === claims.textBuildTargets.get(layerId)
   offer()
-  if (isOnStage) targets.set(layerId, claims.textTargets.get(layerId)!)
+  if (isOnStage) targets.set(layerId, claims.textBuildTargets.get(layerId)!)
 }
 
 async function paintUnit(ctx: BuildContext, layer: TextLayer, sheet: PlacedSheet): Promise<Container[]> {

@@ -85,11 +85,11 @@ export function retireTextBuildLayers(
 
 function hostOf(scene: SubScene): Container {
   const { textBuilds, root, bandGroup } = scene
-  if (!textBuilds.host || textBuilds.host.destroyed)
-    textBuilds.host = new Container({ label: `retiring-text:${scene.name}`, eventMode: 'none' })
-  textBuilds.host.removeFromParent()
-  root!.addChildAt(textBuilds.host, root!.getChildIndex(bandGroup!) + 1)
-  return textBuilds.host
+  if (!textBuilds.retiringHost || textBuilds.retiringHost.destroyed)
+    textBuilds.retiringHost = new Container({ label: `retiring-text:${scene.name}`, eventMode: 'none' })
+  textBuilds.retiringHost.removeFromParent()
+  root!.addChildAt(textBuilds.retiringHost, root!.getChildIndex(bandGroup!) + 1)
+  return textBuilds.retiringHost
 }
 
 function lift(engine: RenderEngine, scene: SubScene, { ids, splitIndex }: Run): RetiringSet {
@@ -114,7 +114,7 @@ function lift(engine: RenderEngine, scene: SubScene, { ids, splitIndex }: Run): 
     set.keys.push(key)
     set.layers.push({ id, built })
   }
-  textBuilds.retiring.set(generation, set)
+  textBuilds.retiringSets.set(generation, set)
   textBuilds.pending = set
   return set
 }
@@ -133,24 +133,24 @@ export function activateRetired({ textBuilds }: SubScene, takeOver: () => Textur
 }
 /** The change that the frozen picture belongs to has ended. */
 export function hideRetiredOver({ textBuilds }: SubScene): void {
-  for (const { over } of textBuilds.retiring.values()) if (over && !over.destroyed) over.visible = false
+  for (const { over } of textBuilds.retiringSets.values()) if (over && !over.destroyed) over.visible = false
 }
 
 export function setRetiredTextAlpha(engine: RenderEngine, generation: number, alpha: number, scene?: string): void {
-  const set = engine.scene(scene).textBuilds.retiring.get(generation)
+  const set = engine.scene(scene).textBuilds.retiringSets.get(generation)
   if (set && !set.inner.destroyed) set.inner.alpha = alpha
 }
 
 export function endRetiredText(engine: RenderEngine, generation: number, name?: string): void {
   const { textBuilds } = engine.scene(name)
-  const set = textBuilds.retiring.get(generation)
+  const set = textBuilds.retiringSets.get(generation)
   if (!set) return
-  textBuilds.retiring.delete(generation)
+  textBuilds.retiringSets.delete(generation)
   if (textBuilds.pending === set) textBuilds.pending = null
   if (textBuilds.active === set) textBuilds.active = null
   for (const key of set.keys) textBuilds.targets.delete(key)
   engine.garbage.discard(set.motion)
 }
 export function clearRetiredText(engine: RenderEngine, name?: string): void {
-  for (const generation of engine.scene(name).textBuilds.retiring.keys()) endRetiredText(engine, generation, name)
+  for (const generation of engine.scene(name).textBuilds.retiringSets.keys()) endRetiredText(engine, generation, name)
 }

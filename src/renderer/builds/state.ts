@@ -11,9 +11,9 @@ export interface TextBuildState {
   settled: Map<string, string>
   /** Leaving text is still being posed above the slide. */
   readonly isRetiring: boolean
-  host: Container | null
+  retiringHost: Container | null
   /** Leaving text by its generation. */
-  retiring: Map<number, RetiringSet>
+  retiringSets: Map<number, RetiringSet>
   /** Lifted off the slide, while the overlay of the change is not on yet. */
   pending: RetiringSet | null
   /** Moves with the overlay. */
@@ -35,10 +35,10 @@ export const createTextBuildState = (): TextBuildState => ({
   targets: new Map(),
   settled: new Map(),
   get isRetiring() {
-    return this.retiring.size > 0
+    return this.retiringSets.size > 0
   },
-  host: null,
-  retiring: new Map(),
+  retiringHost: null,
+  retiringSets: new Map(),
   pending: null,
   active: null,
 })

@@ -90,7 +90,7 @@ export function continueBuild(scene: SubScene, before: TextBuildTargetSet | unde
 
 /** Shows every text of an export as its build has it at one moment. */
 export function poseTextBuilds(
-  targets: BuildClaims['textTargets'],
+  targets: BuildClaims['textBuildTargets'],
   build: ResolvedTextBuild,
   timeMs: number,
   surface: BlurSurface,

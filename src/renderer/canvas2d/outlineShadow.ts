@@ -22,7 +22,7 @@ export interface ShadowCaster extends Size {
 const strokeReach = (strokes: readonly CastingStroke[] = []): number =>
   Math.ceil(Math.max(0, ...strokes.map(({ width, dx, dy }) => 2 * width + Math.hypot(dx, dy))))
 
-function drawStroke(pen: Pen, { geom, width, cap, join, dash, dx, dy }: CastingStroke, spread: number): void {
+function drawStrokeIntoShadow(pen: Pen, { geom, width, cap, join, dash, dx, dy }: CastingStroke, spread: number): void {
   pen.save()
   pen.translate(dx, dy)
   pen.lineJoin = join
@@ -52,7 +52,7 @@ function drawCaster(caster: ShadowCaster, shadow: ResolvedShadow, pad: number, s
     pen.lineWidth = 2 * shadow.spreadPx
     if (shadow.spreadPx) pen.stroke(outline)
   }
-  for (const stroke of strokes) drawStroke(pen, stroke, shadow.spreadPx)
+  for (const stroke of strokes) drawStrokeIntoShadow(pen, stroke, shadow.spreadPx)
   return pen
 }
 
@@ -78,7 +78,7 @@ export const casterPad = (caster: ShadowCaster, shadow: ResolvedShadow): number 
   shadowReach(shadow) + strokeReach(caster.strokes)
 
 /** The shadow at its full strength; its box's corner lies `casterPad` in from the picture's. */
-export function createOutlineShadow(caster: ShadowCaster, shadow: ResolvedShadow, scale: number): Texture {
+export function createPathShadow(caster: ShadowCaster, shadow: ResolvedShadow, scale: number): Texture {
   const pad = casterPad(caster, shadow)
   return finishShadow(drawCaster(caster, shadow, pad, scale).canvas, shadow, pad * scale, scale)
 }

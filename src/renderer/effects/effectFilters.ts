@@ -8,7 +8,7 @@ import { createColorOverlayFilter, createGradientOverlayFilter } from './overlay
 import type { Settings } from './settings.ts'
 import { createBevelStyleFilter, createGlowStyleFilter, createInnerShadowStyleFilter } from './styleFilters.ts'
 import { styleRows } from './styleRows.ts'
-import { buildStylizingFilters } from './stylizingRows.ts'
+import { buildLayerEffectFilter } from './stylizingRows.ts'
 import { buildPaperEffectFilter } from './paper/paperRows.ts'
 
 export { FilterFactory } from './filterFactory.ts'
@@ -23,7 +23,7 @@ export function buildRowFilters(fill: Fill, options: EffectOptions): Filter[] {
     )
   const filters =
     buildPaperEffectFilter(fill, options) ??
-    buildStylizingFilters(fill, options) ??
+    buildLayerEffectFilter(fill, options) ??
     buildAdjustmentFilters(fill, options)
   return blendRow(filters, fill.blendMode, fillOpacity(fill))
 }

@@ -104,51 +104,65 @@ const createNoiseFilter = ({ amount, type = 'gaussian', monochromatic, seed }: S
     uSeed: numberOf(seed, 0),
   })
 
+const createInvertFilter = () => new ShaderFilter('invert', recolor('c = 1.0 - c;'))
+
+const createGrayscaleFilter = () => new ShaderFilter('grayscale', recolor('c = vec3(luma(c));'))
+
+const createThresholdFilter = ({ level }: Settings) =>
+  new ShaderFilter('threshold', recolor('c = vec3(step(uThreshold, luma(c) * 255.0 + 0.5));'), {
+    uThreshold: numberOf(level, 128),
+  })
+
+const createPosterizeFilter = ({ levels }: Settings) =>
+  new ShaderFilter('posterize', recolor('c = floor(c * uLevels * 0.9999) / (uLevels - 1.0);'), {
+    uLevels: numberOf(levels, 4, 2),
+  })
+
 const pixelateCode = `vec4 shade(vec2 uv) {
   return tap(uvOf(min((floor(placeOf(uv) / uSize) + 0.5) * uSize, max(uFrame - 0.5, placeOf(uv)))));
 }`
+const createPixelateFilter = ({ size }: Settings, frame?: Frame) =>
+  new ShaderFilter('pixelate', pixelateCode, { uSize: numberOf(size, 4, 2) }, { frame })
 
 const sharpenCode = recolor(`vec2 x = reach(vec2(1.0, 0.0));
   vec2 y = reach(vec2(0.0, 1.0));
   c += (c - straight((tap(uv + x) + tap(uv - x) + tap(uv + y) + tap(uv - y)) * 0.25)) * 4.0 * uAmount;`)
+const createSharpenFilter = ({ amount }: Settings) =>
+  new ShaderFilter('sharpen', sharpenCode, { uAmount: numberOf(amount, 1, 0, 5) })
 
 const vignetteCode = recolor(`vec2 p = abs(placeOf(uv) / uFrame * 2.0 - 1.0);
   float away = mix(max(p.x, p.y), length(p), uRoundness);
   c *= 1.0 - uAmount * smoothstep(1.0 - uSize, 1.01 + 0.4 * uRoundness, away);`)
+function createVignetteFilter({ amount, size, roundness }: Settings, frame?: Frame): ShaderFilter {
+  const values = { uAmount: shareOf(amount, 0.5), uSize: shareOf(size, 0.3), uRoundness: shareOf(roundness, 1) }
+  return new ShaderFilter('vignette', vignetteCode, values, { frame })
+}
 
 const vibranceCode = recolor(`float vivid = max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b));
   c = mix(vec3(luma(c)), c, (1.0 + uVibrance * (1.0 - vivid)) * (1.0 + uSaturation));`)
+const createVibranceFilter = ({ vibrance, saturation }: Settings) =>
+  new ShaderFilter('vibrance', vibranceCode, {
+    uVibrance: numberOf(vibrance, 0) / 100,
+    uSaturation: numberOf(saturation, 0) / 100,
+  })
 
 const factories = {
-  invert: () => new ShaderFilter('invert', recolor('c = 1.0 - c;')),
-  grayscale: () => new ShaderFilter('grayscale', recolor('c = vec3(luma(c));')),
+  invert: createInvertFilter,
+  grayscale: createGrayscaleFilter,
   brightnessContrast: createBrightnessContrastFilter,
   hueSaturation: createHueSaturationFilter,
   curves: createCurvesFilter,
   levels: createLevelsFilter,
   gradientMap: createGradientMapFilter,
-  threshold: ({ level }) =>
-    new ShaderFilter('threshold', recolor('c = vec3(step(uThreshold, luma(c) * 255.0 + 0.5));'), {
-      uThreshold: numberOf(level, 128),
-    }),
-  posterize: ({ levels }) =>
-    new ShaderFilter('posterize', recolor('c = floor(c * uLevels * 0.9999) / (uLevels - 1.0);'), {
-      uLevels: numberOf(levels, 4, 2),
-    }),
+  threshold: createThresholdFilter,
+  posterize: createPosterizeFilter,
   motionBlur: createMotionBlurFilter,
   radialBlur: createRadialBlurFilter,
   noise: createNoiseFilter,
-  pixelate: ({ size }, frame) => new ShaderFilter('pixelate', pixelateCode, { uSize: numberOf(size, 4, 2) }, { frame }),
-  sharpen: ({ amount }) => new ShaderFilter('sharpen', sharpenCode, { uAmount: numberOf(amount, 1, 0, 5) }),
-  vignette({ amount, size, roundness }, frame) {
-    const values = { uAmount: shareOf(amount, 0.5), uSize: shareOf(size, 0.3), uRoundness: shareOf(roundness, 1) }
-    return new ShaderFilter('vignette', vignetteCode, values, { frame })
-  },
-  vibrance: ({ vibrance, saturation }) =>
-    new ShaderFilter('vibrance', vibranceCode, {
-      uVibrance: numberOf(vibrance, 0) / 100,
-      uSaturation: numberOf(saturation, 0) / 100,
-    }),
+  pixelate: createPixelateFilter,
+  sharpen: createSharpenFilter,
+  vignette: createVignetteFilter,
+  vibrance: createVibranceFilter,
   'chroma-key': (settings) => new ChromaKeyFilter(settings),
 } satisfies Record<string, (settings: Settings, frame?: Frame) => ShaderFilter>
 

@@ -127,7 +127,7 @@ const builders = new Map<string, Builder>([
 ])
 
 /** The filters of a row that lights, bends or ages what lies below it; null for every other row. */
-export function buildStylizingFilters({ type, effect }: Fill, options: EffectOptions): Filter[] | null {
+export function buildLayerEffectFilter({ type, effect }: Fill, options: EffectOptions): Filter[] | null {
   const build = builders.get(type)
   if (!build) return null
   const seconds = options.stillT ?? options.clock?.time ?? 0

@@ -21,7 +21,7 @@ import { setProbeText } from '../transitions/probe.ts'
 import { renderDetachedToBlob, renderToResolution } from './detachedRender.ts'
 import { exportToBlob, exportToDataURL } from './exports.ts'
 import { destroyEngine, initEngine, resizeEngine, setRenderResolution } from './lifecycle.ts'
-import { alphaAtPoint, colorAtPoint, layerBounds, sampleLayerHistograms, type Histograms } from './pixelQueries.ts'
+import { alphaAtPoint, colorAtPoint, layerBounds, sampleLayerHistograms, type LayerHistograms } from './pixelQueries.ts'
 import { present } from './present.ts'
 import { createRecoveryState } from './recovery.ts'
 import { render } from './renderPass.ts'
@@ -77,7 +77,7 @@ export class RenderEngine {
   presentsPainted = 0
   /** Layers built from scratch, in all scenes and exports. */
   layerBuildCount = 0
-  collectedAt = performance.now()
+  lastManualGcTime = performance.now()
   readonly scenes = new Map<string, SubScene>([[DEFAULT_SCENE, new SubScene(DEFAULT_SCENE)]])
   readonly deviceLostHandlers = new Set<(reason: string) => void>()
   readonly garbage = new Garbage()
@@ -122,7 +122,7 @@ export class RenderEngine {
   alphaAtPoint = (layerId: string, x: number, y: number, radius?: number): number =>
     alphaAtPoint(this, layerId, x, y, radius)
   colorAtPoint = (x: number, y: number): string | null => colorAtPoint(this, x, y)
-  sampleLayerHistograms = (layerId: string, maxSamples?: number): Histograms =>
+  sampleLayerHistograms = (layerId: string, maxSamples?: number): LayerHistograms =>
     sampleLayerHistograms(this, layerId, maxSamples)
   layerBounds = (layerId: string): Rectangle | null => layerBounds(this, layerId)
   previewMaskStroke = (layerId: string, stroke: MaskStroke, bounds: Size): boolean =>

@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { textBuildRequestFor } from '../../motion/resolveTextBuild.ts'
 import { createAdjustmentCache, evictAdjustments } from '../assembly/adjustments.ts'
 import { composeTree, decorateGroups } from '../assembly/composeTree.ts'
-import { exportClearColor, loadBackground } from '../assembly/background.ts'
+import { exportClearColor, renderBackgroundImage } from '../assembly/background.ts'
 import { createBuildContext, fitSlide } from '../assembly/buildContext.ts'
 import { buildInto } from '../assembly/builtLayers.ts'
 import { selectDrawnLayers } from '../assembly/drawnLayers.ts'
@@ -91,7 +91,7 @@ function createPass(engine: RenderEngine, layers: readonly Layer[], options: Det
       slideSize,
       scale: Math.max(fit, COARSEST_SCALE),
       effects: new Map(),
-      textBuild: textBuild && textBuildRequestFor(textBuild),
+      textBuildRequest: textBuild && textBuildRequestFor(textBuild),
       ...(options.fullResolution && { fullResolution: true }),
       ...(options.resolverCtx && { resolver: options.resolverCtx }),
       ...('resolveScope' in options && { resolveScope: options.resolveScope }),
@@ -115,7 +115,7 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
   const { ctx, root, built, adjustments } = pass
   const { width, height, textBuild } = options
   const { renderer } = ctx.engine.app!
-  const background = options.backgroundUrl ? await loadBackground(options.backgroundUrl, ctx.slideSize) : null
+  const background = options.backgroundUrl ? await renderBackgroundImage(options.backgroundUrl, ctx.slideSize) : null
   // One by one: an empty slide has none, and the engine can't add nothing.
   for (const node of [background, ...composeTree(ctx, drawn, built, adjustments)]) if (node) root.addChild(node)
   await decorateGroups(
@@ -125,7 +125,7 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
   )
   if (textBuild)
     for (const { claims } of built.values())
-      poseTextBuilds(claims.textTargets, textBuild, ctx.motionTimeMs ?? 0, {
+      poseTextBuilds(claims.textBuildTargets, textBuild, ctx.motionTimeMs ?? 0, {
         renderer,
         resolution: ctx.scale,
         budgetMs: Infinity,

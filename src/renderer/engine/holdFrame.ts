@@ -63,8 +63,8 @@ export function mountHoldFrame(engine: RenderEngine, scene: SubScene): void {
 }
 
 /** Leaving text lies beside the slide, and is in the held picture too. */
-function showLive({ bandGroup, textBuilds: { host } }: SubScene, isShown: boolean): void {
-  for (const node of [bandGroup, host]) if (node && !node.destroyed) node.visible = isShown
+function showLive({ bandGroup, textBuilds: { retiringHost } }: SubScene, isShown: boolean): void {
+  for (const node of [bandGroup, retiringHost]) if (node && !node.destroyed) node.visible = isShown
 }
 
 export function releaseHoldFrame(scene: SubScene): void {

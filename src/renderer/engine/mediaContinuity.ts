@@ -11,21 +11,21 @@ export interface VideoFillEntry {
 }
 /** What played on the slide before, so that the same media goes on under its new fill. */
 export interface MediaState {
-  layerIds: ReadonlySet<string> | null
+  prevLayerIds: ReadonlySet<string> | null
   /** The video fills on screen. */
   entries: readonly VideoFillEntry[]
-  videoFillByMedia: ReadonlyMap<string, string>
-  layerIdsByMedia: ReadonlyMap<string, readonly string[]>
+  prevVideoFillByMedia: ReadonlyMap<string, string>
+  prevVideoLayerIdsByMedia: ReadonlyMap<string, readonly string[]>
   liveInputKeys: ReadonlySet<string>
   /** Fills whose clip waits for the slide to be seen, and those that were started on it, with what they play. */
   waiting: Set<string>
   started: Map<string, string | null>
 }
 export const createMediaState = (): MediaState => ({
-  layerIds: null,
+  prevLayerIds: null,
   entries: [],
-  videoFillByMedia: new Map(),
-  layerIdsByMedia: new Map(),
+  prevVideoFillByMedia: new Map(),
+  prevVideoLayerIdsByMedia: new Map(),
   liveInputKeys: new Set(),
   waiting: new Set(),
   started: new Map(),
@@ -85,7 +85,7 @@ export function continueMedia(scene: SubScene, layers: readonly Layer[]): void {
   const entries = collectVideoFills(layers)
   syncLiveInputs(scene, liveKeysOf(entries))
   if (layers.length) {
-    if (scene.media.layerIds) handOver(scene, layers, entries)
+    if (scene.media.prevLayerIds) handOver(scene, layers, entries)
     remember(scene, layers, entries)
   }
   keepStarted(scene, entries)
@@ -94,7 +94,7 @@ export function continueMedia(scene: SubScene, layers: readonly Layer[]): void {
 }
 
 const shownFillIds = ({ media, transition }: SubScene): ReadonlySet<string> =>
-  new Set([...media.entries.map((entry) => entry.fillId), ...transition.carriedVideoFillIds])
+  new Set([...media.entries.map((entry) => entry.fillId), ...transition.carryVideoFillIds])
 
 /** What stays on the slide is started only once: a rebuild must not start what was paused. */
 function keepStarted({ media }: SubScene, entries: readonly VideoFillEntry[]): void {
@@ -117,10 +117,10 @@ export function startShownMedia(scene: SubScene): void {
 
 function handOver(scene: SubScene, layers: readonly Layer[], entries: readonly VideoFillEntry[]): void {
   const { video } = rendererPorts
-  const { layerIds, videoFillByMedia, started } = scene.media
-  const sameSlide = layers.some((layer) => layerIds!.has(layer.id))
+  const { prevLayerIds, prevVideoFillByMedia, started } = scene.media
+  const sameSlide = layers.some((layer) => prevLayerIds!.has(layer.id))
   for (const { fillId, mediaKey, fill } of entries) {
-    const before = mediaKey ? videoFillByMedia.get(mediaKey) : undefined
+    const before = mediaKey ? prevVideoFillByMedia.get(mediaKey) : undefined
     const goesOn = before && before !== fillId && video.reassignFill(before, fillId)
     if (goesOn && started.has(before)) started.set(fillId, mediaKey)
     if (!before && !sameSlide && !video.resolveResidentFillId(fill)) video.seek(fillId, fill.video?.startTime ?? 0)
@@ -132,15 +132,15 @@ function remember(scene: SubScene, layers: readonly Layer[], entries: readonly V
   const layerIdsByMedia = new Map<string, string[]>()
   for (const { mediaKey, layerId } of keyed)
     layerIdsByMedia.set(mediaKey!, [...(layerIdsByMedia.get(mediaKey!) ?? []), layerId])
-  scene.media.layerIds = new Set(layers.map((layer) => layer.id))
-  scene.media.videoFillByMedia = new Map(keyed.map((entry) => [entry.mediaKey!, entry.fillId]))
-  scene.media.layerIdsByMedia = layerIdsByMedia
+  scene.media.prevLayerIds = new Set(layers.map((layer) => layer.id))
+  scene.media.prevVideoFillByMedia = new Map(keyed.map((entry) => [entry.mediaKey!, entry.fillId]))
+  scene.media.prevVideoLayerIdsByMedia = layerIdsByMedia
 }
 
 /** Live inputs stay open while a scene shows them or carries them through a change. */
 export function syncLiveInputs(scene: SubScene, keys: ReadonlySet<string>): void {
   const { liveInputs } = rendererPorts
-  const carried = scene.transition.carriedLiveInputKeys
+  const carried = scene.transition.carryLiveInputKeys
   for (const key of keys) if (!scene.media.liveInputKeys.has(key)) liveInputs.retain(key, scene.videoPinOwner)
   for (const key of scene.media.liveInputKeys)
     if (!keys.has(key) && !carried.has(key)) liveInputs.release(key, scene.videoPinOwner)

@@ -38,7 +38,7 @@ export function paint(engine: RenderEngine): boolean {
     recoverFromPresentFailure(engine, error)
     return false
   }
-  engine.recovery.failureStreak = 0
+  engine.recovery.presentFailureStreak = 0
   engine.presentsPainted++
   return true
 }

@@ -15,16 +15,16 @@ const PRESENT_FAILURE_LIMIT = 60
 const MIX_SUSPENSION_MS = 30_000
 
 export interface RecoveryState {
-  failureStreak: number
-  hasWarned: boolean
+  presentFailureStreak: number
+  presentRecoveryWarned: boolean
   /** Suspends the transition mixes of all scenes. */
   mixSuppressedUntil: number
   mixSuppressionPending: boolean
   stopWatching: (() => void)[]
 }
 export const createRecoveryState = (): RecoveryState => ({
-  failureStreak: 0,
-  hasWarned: false,
+  presentFailureStreak: 0,
+  presentRecoveryWarned: false,
   mixSuppressedUntil: 0,
   mixSuppressionPending: false,
   stopWatching: [],
@@ -39,16 +39,16 @@ export function recoverFromPresentFailure(engine: RenderEngine, error: unknown):
   keepMaskSurfaces(engine, new Set())
   restartBatching(app!.renderer)
   if (!labels.length) scenes.forEach((scene) => remount(app!, scene))
-  if (!recovery.hasWarned) {
-    recovery.hasWarned = true
+  if (!recovery.presentRecoveryWarned) {
+    recovery.presentRecoveryWarned = true
     console.warn(
       `[RenderEngine] present() threw during app.render() — pruned ${labels.length} destroyed scene node(s) [${labels.join(', ')}] and recovered; live output preserved instead of crash-looping`,
       error,
     )
   }
-  recovery.failureStreak++
-  if (recovery.failureStreak < PRESENT_FAILURE_LIMIT || !engine.deviceLostHandlers.size) return
-  recovery.failureStreak = 0
+  recovery.presentFailureStreak++
+  if (recovery.presentFailureStreak < PRESENT_FAILURE_LIMIT || !engine.deviceLostHandlers.size) return
+  recovery.presentFailureStreak = 0
   handleContextLoss(engine, app!, `present() unrecoverable after ${PRESENT_FAILURE_LIMIT} frames`)
 }
 

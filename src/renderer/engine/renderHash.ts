@@ -2,7 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { fontGeneration } from '../../services/fonts/fontRegistry.ts'
 import { pictureDigest } from '../layerDigests.ts'
 import { rendererPorts } from '../ports.ts'
-import { boundValueParts, readsLiveValues, resolverStamp } from '../resolvedValues.ts'
+import { boundValueParts, readsLiveTokens, resolverStamp } from '../resolvedValues.ts'
 import type { RenderEngine } from './RenderEngine.ts'
 import { slideRenderStamp } from './slideRenders.ts'
 import type { RenderOptions } from './types.ts'
@@ -10,7 +10,7 @@ import type { RenderOptions } from './types.ts'
 /** Everything of a layer that shows. */
 export function computeLayerHash(engine: RenderEngine, layer: Layer): string {
   const own = pictureDigest(layer)
-  if (!readsLiveValues(layer)) return own
+  if (!readsLiveTokens(layer)) return own
   return [own, ...boundValueParts(layer, engine.resolverCtx, engine.resolveScope)].join('|')
 }
 

@@ -137,7 +137,7 @@ async function showAndPaint(
 
 function dropStaleStaging(engine: RenderEngine, scene: SubScene): void {
   const { staged } = scene.staging
-  if (!staged || staged.stamp === stagingStamp(engine, scene, staged.readsLiveValues)) return
+  if (!staged || staged.stamp === stagingStamp(engine, scene, staged.readsLiveTokens)) return
   rendererPorts.health.record('prerender.stale', { key: staged.key })
   discardStagedScene(engine, scene.name)
 }
@@ -170,8 +170,8 @@ function paintPass(engine: RenderEngine, scene: SubScene, options: RenderOptions
 /** The renderer frees by hand what no frame has used for a while: never in the middle of a transition. */
 function collectTextures(engine: RenderEngine): void {
   const now = performance.now()
-  if (now - engine.collectedAt < COLLECTION_INTERVAL_MS) return
-  engine.collectedAt = now
+  if (now - engine.lastManualGcTime < COLLECTION_INTERVAL_MS) return
+  engine.lastManualGcTime = now
   try {
     engine.app!.renderer.gc.run()
   } catch (error) {

@@ -35,7 +35,7 @@ export const slideRenderStamp = (layers: readonly Layer[]): string =>
     .join()
 
 /** Brings a slide's stored picture up to date, never inside a render pass. True when it was written anew. */
-async function refreshSlidePreview(ref: SlideRef, revision: number): Promise<boolean> {
+async function scheduleSlidePreviewGeneration(ref: SlideRef, revision: number): Promise<boolean> {
   const { slidePictures } = rendererPorts
   await new Promise((resolve) => setTimeout(resolve))
   // A later render asks again.
@@ -51,7 +51,7 @@ export async function loadSlidePicture(
   const { slidePictures } = rendererPorts
   const revision = slidePictures.previewRevision(ref)
   const url = await slidePictures.storedPreview(ref).catch(() => null)
-  void refreshSlidePreview(ref, revision).then((isNewer) => isNewer && onNewer())
+  void scheduleSlidePreviewGeneration(ref, revision).then((isNewer) => isNewer && onNewer())
   return url ? { url, revision } : null
 }
 

@@ -96,17 +96,17 @@ export interface BuildContext {
   fullResolution: boolean
   suppressMaskPaintSurface: boolean
   /** The slide's build; undefined where nobody plays builds, such as on an editor's canvas. */
-  textBuild: TextBuildRequest | null | undefined
+  textBuildRequest: TextBuildRequest | null | undefined
   /** Baked textures that several builds share. */
   effects: EffectCache
   /** What the layer being built leaves behind beside its node. */
   claims: BuildClaims
   /** Children of frames are built through this; null leaves the layer out. */
-  buildLayer(layer: Layer): Promise<Container | null>
+  renderLayer(layer: Layer): Promise<Container | null>
 }
 /** Lives and ends with the built layer; a frame's claims hold those of its children too. */
 export interface BuildClaims {
-  textTargets: Map<string, TextBuildTargetSet>
+  textBuildTargets: Map<string, TextBuildTargetSet>
   effectKeys: Set<string>
   /** Something that it shows arrived after it was built: the next pass builds it anew. */
   isOutdated?: boolean

@@ -72,12 +72,13 @@ async function buildStack(given: PaintJob, fills: readonly Fill[], warpSource?: 
 }
 
 /** Full screens are large; more than these are never shown at once. */
-const COMPOSITES = { maxCount: 30, byteBudget: 256 * 1024 * 1024 }
+const COMPOSITE_CACHE_MAX = 30
+const COMPOSITE_CACHE_BYTES = 256 * 1024 * 1024
 
 /** Paints fill stacks. One per renderer: its textures end with the renderer that holds them. */
 export class FillCompositor {
   readonly engine: RenderEngine
-  private readonly composites = new TexturePool(COMPOSITES.byteBudget, COMPOSITES.maxCount)
+  private readonly composites = new TexturePool(COMPOSITE_CACHE_BYTES, COMPOSITE_CACHE_MAX)
 
   constructor(engine: RenderEngine) {
     this.engine = engine
@@ -109,7 +110,7 @@ export class FillCompositor {
     const isFlat = !shown.every(isPaintFill) && !movesByItself(shown) && !(options.warpSource && shown.some(isWarp))
     if (!isFlat) return this.compositeFillsLive(ctx, fills, { width, height }, options)
     const box = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) }
-    const key = compositeKey(ctx, shown, box, options)
+    const key = getCompositeCacheKey(ctx, shown, box, options)
     let isWhole = true
     const bake = async () => {
       const stack = await buildStack(jobFor(ctx, box, options), shown)
@@ -140,7 +141,12 @@ const jobFor = (ctx: BuildContext, box: FillBox, { missingFit = 'cover' }: FillS
 })
 
 /** Everything that the picture depends on: the fills whole, since each of their fields shows. */
-const compositeKey = (ctx: BuildContext, fills: readonly Fill[], box: FillBox, options: FillStackOptions): string =>
+const getCompositeCacheKey = (
+  ctx: BuildContext,
+  fills: readonly Fill[],
+  box: FillBox,
+  options: FillStackOptions,
+): string =>
   digest(
     JSON.stringify([
       fills,

@@ -10,15 +10,15 @@ interface Key {
   filter: ChromaKeyFilter
   nodes: number
 }
-const keys = new WeakMap<RenderEngine, Map<string, Key>>()
+const chromaKeyFilters = new WeakMap<RenderEngine, Map<string, Key>>()
 
 const createKey = (settings: Settings) =>
   rendererPorts.effects.adjustment('chroma-key', settings) as ChromaKeyFilter | null
 
 /** A fill on stage keeps one filter through all its rebuilds, so that a moved slider changes numbers only. */
 function keyOfFill(engine: RenderEngine, fillId: string, settings: Settings): Key | null {
-  const ofEngine = keys.get(engine) ?? new Map<string, Key>()
-  keys.set(engine, ofEngine)
+  const ofEngine = chromaKeyFilters.get(engine) ?? new Map<string, Key>()
+  chromaKeyFilters.set(engine, ofEngine)
   const known = ofEngine.get(fillId)
   if (known) {
     known.filter.update(settings)

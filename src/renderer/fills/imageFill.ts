@@ -5,7 +5,7 @@ import { destroyNode } from '../gpu/ownership.ts'
 import { rendererPorts, type SlideRef } from '../ports.ts'
 import { isOpaqueImage, showImage, type DecodeBounds } from './imageDecode.ts'
 import { buildAgain, inTime } from './lateMedia.ts'
-import { mediaAddress, proxyAddress } from './mediaAddress.ts'
+import { resolveFillMediaUrl, proxyAddress } from './mediaAddress.ts'
 import { placeInBox, type Painted } from './mediaNode.ts'
 import type { PaintJob } from './paintJob.ts'
 import { formatIdOfSize } from '../../model/canvasFormats.ts'
@@ -63,7 +63,7 @@ export async function createImageFill(job: PaintJob, { image }: Fill): Promise<P
     const source = await slidePicture(job, slide)
     return source && paintPicture(job, source, { fit: slide.fit })
   }
-  const url = image && (await mediaAddress(job.ctx, image))
+  const url = image && (await resolveFillMediaUrl(job.ctx, image))
   if (!url) {
     console.warn('[FillCompositor] Image fill missing src')
     return null

@@ -7,7 +7,7 @@ const PATIENCE_MS = { live: 1500, prewarm: 15_000, detached: 15_000 }
 /** What came late is kept until the new build has taken it, else that would wait for it again. */
 const KEPT_MS = 10_000
 
-const isStillShown = ({ scene, layers }: BuildContext) => layers.some(({ id }) => scene.media.layerIds?.has(id))
+const isStillShown = ({ scene, layers }: BuildContext) => layers.some(({ id }) => scene.media.prevLayerIds?.has(id))
 
 /** For a layer that lacks something which can be had by now. */
 export function buildAgain(ctx: BuildContext): void {

@@ -7,7 +7,7 @@ type Resolving = Pick<BuildContext, 'resolver' | 'resolveScope' | 'sourceProject
 const address = /^(data:|blob:|hesk-asset:|https?:)/
 
 /** Where a fill's picture or video is loaded from. A reference wins over the address stored beside it. */
-export async function mediaAddress(ctx: Resolving, media: MediaSource): Promise<string | null> {
+export async function resolveFillMediaUrl(ctx: Resolving, media: MediaSource): Promise<string | null> {
   const { assetRef, assetHash, src } = media
   // A file of another project is looked for on the disk, further down.
   const value =

@@ -7,7 +7,7 @@ import { createFillGradient } from './gradient.ts'
 import { showImage } from './imageDecode.ts'
 import { createImageFill } from './imageFill.ts'
 import { inTime } from './lateMedia.ts'
-import { mediaAddress } from './mediaAddress.ts'
+import { resolveFillMediaUrl } from './mediaAddress.ts'
 import type { Painted } from './mediaNode.ts'
 import { colorResolver, type PaintJob } from './paintJob.ts'
 import { buildRepeatPattern } from './repeatPattern.ts'
@@ -34,7 +34,7 @@ const createGradientFill: Painter = (job, { gradient }) => {
 }
 
 async function loadStamp({ ctx }: PaintJob, media: MediaSource): Promise<Stamp | null> {
-  const url = await mediaAddress(ctx, media)
+  const url = await resolveFillMediaUrl(ctx, media)
   if (!url) return null
   const loading = showImage(url, { width: 1024, height: 1024 }, (texture) => new Sprite(texture))
   const picture = await inTime(ctx, loading, destroyNode)
@@ -67,14 +67,14 @@ const painters: Record<string, Painter> = {
   video: createVideoFill,
 }
 
-const isAborted = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
+const isAbortedLoad = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
 /** One that can't be painted is left out: the rest of the stack still shows. */
 export async function paintFill(job: PaintJob, fill: Fill): Promise<Painted | null> {
   try {
     return (await painters[fill.type]?.(job, fill)) ?? null
   } catch (error) {
-    if (!isAborted(error)) console.error(`[FillCompositor] Error loading ${fill.type} fill:`, error)
+    if (!isAbortedLoad(error)) console.error(`[FillCompositor] Error loading ${fill.type} fill:`, error)
     return null
   }
 }

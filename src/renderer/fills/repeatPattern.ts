@@ -23,7 +23,7 @@ function canvasFor({ width, height }: Size, k: number): OffscreenCanvas {
 }
 
 /** Rows of waves across the box, as many as fit, centred. */
-function drawWaves(spec: RepeatSpec, size: Size, k: number): OffscreenCanvas {
+function buildWaveLinesPattern(spec: RepeatSpec, size: Size, k: number): OffscreenCanvas {
   const { primitive, tiling } = spec
   const wave = primitive.kind === 'wave' ? primitive : { amplitude: 6, wavelength: 26, thickness: 4 }
   const canvas = canvasFor(size, k)
@@ -91,7 +91,7 @@ function drawPlaced(pen: OffscreenCanvasRenderingContext2D, spec: RepeatSpec, le
   }
 }
 
-function drawLayout(spec: RepeatSpec, size: Size, k: number): OffscreenCanvas {
+function buildLayoutPattern(spec: RepeatSpec, size: Size, k: number): OffscreenCanvas {
   const canvas = canvasFor(size, k)
   const pen = preparePen(canvas, spec)
   const zoom = Math.max(1, spec.tiling.scale) / 100
@@ -109,7 +109,7 @@ function drawLayout(spec: RepeatSpec, size: Size, k: number): OffscreenCanvas {
 export function buildRepeatPattern(spec: RepeatSpec, size: Size, resolution: number): FillPattern {
   if (usesFullTexture(spec)) {
     const k = Math.min(resolution, LARGEST_SIDE / Math.max(1, size.width, size.height))
-    return patternOf((tiled.has(spec.tiling.mode) ? drawWaves : drawLayout)(spec, size, k), k)
+    return patternOf((tiled.has(spec.tiling.mode) ? buildWaveLinesPattern : buildLayoutPattern)(spec, size, k), k)
   }
   const { angle, scale } = spec.tiling
   const zoom = Math.max(1, scale) / 100

@@ -8,7 +8,7 @@ import { buildFillStack, type FillStackRow } from './fillStack.ts'
 import { createImageFill } from './imageFill.ts'
 import { hasPicture, VideoLoadError } from '../video/loadVideo.ts'
 import { buildAgain, inTime } from './lateMedia.ts'
-import { mediaAddress } from './mediaAddress.ts'
+import { resolveFillMediaUrl } from './mediaAddress.ts'
 import { placeInBox, type Painted } from './mediaNode.ts'
 import { effectOptions, type PaintJob } from './paintJob.ts'
 import { isTaintedVideoElement, videoTexture } from './videoFrames.ts'
@@ -19,7 +19,7 @@ import { paintRecipePoster } from './recipePoster.ts'
 /** A timer may be early by a moment, and would be refused. */
 const RETRY_MARGIN_MS = 20
 
-function surfaceOf({ ctx }: PaintJob): VideoSurface {
+function surfaceRole({ ctx }: PaintJob): VideoSurface {
   if (ctx.purpose !== 'live') return 'passive'
   return ctx.engine.editorVideoHold ? 'editor' : 'program'
 }
@@ -46,7 +46,7 @@ export function buildInputEffectRows(job: PaintJob, effects: readonly Fill[]): F
 }
 
 /** Until an input shows a picture of its own, its poster stands in, or a dark box. */
-async function paintLivePoster(job: PaintJob, id: string, video: VideoFill, isGuest: boolean): Promise<Painted> {
+async function createLivePosterFill(job: PaintJob, id: string, video: VideoFill, isGuest: boolean): Promise<Painted> {
   const { source: _live, ...media } = video
   const hasPoster = !!(media.src || media.assetRef || media.assetHash)
   const poster = hasPoster ? await createImageFill(job, { id, image: media } as Fill) : null
@@ -57,7 +57,7 @@ async function paintLivePoster(job: PaintJob, id: string, video: VideoFill, isGu
   const { width, height, outline } = job.box
   const pen = new Graphics({ label: 'live-input-placeholder' })
   // A guest who is away leaves no box on the room's screens.
-  const covers = !isGuest || surfaceOf(job) !== 'program'
+  const covers = !isGuest || surfaceRole(job) !== 'program'
   return { node: (outline?.(pen) ?? pen.rect(0, 0, width, height)).fill({ color: '#14161a', alpha: +covers }), covers }
 }
 
@@ -77,7 +77,7 @@ async function createLiveInputFill(job: PaintJob, fill: Fill, name: string): Pro
   if (element && !isShown && isLive) void firstPicture(element).then((late) => late && buildAgain(ctx))
   const painted = isShown
     ? paintElement({ ...job, missingFit: 'cover' }, fill.id, element, video)
-    : await paintLivePoster(job, fill.id, video, key.startsWith('guest:'))
+    : await createLivePosterFill(job, fill.id, video, key.startsWith('guest:'))
   if (!config?.effects?.length) return painted
   const rows = buildInputEffectRows(job, config.effects)
   return { ...painted, node: buildFillStack([{ display: painted.node }, ...rows]) }
@@ -118,7 +118,7 @@ async function createFileVideoFill(job: PaintJob, fill: Fill, url: string): Prom
   loading.catch((error: unknown) => retryLater(job, error))
   const element = await inTime(job.ctx, loading)
   if (!element || isTainted(element)) return null
-  const surface = surfaceOf(job)
+  const surface = surfaceRole(job)
   configurePlayback(fill, element, surface, job.ctx.scene)
   const painted = paintElement(job, fill.id, element, fill.video!)
   if (surface === 'passive') return painted
@@ -135,7 +135,7 @@ export async function createVideoFill(job: PaintJob, fill: Fill): Promise<Painte
   const generated =
     recipe && (await (await import('../generative/buildGenerativeFill.ts')).buildGenerativeFill(job, fill, recipe))
   if (generated) return generated
-  const url = video && (await mediaAddress(job.ctx, video))
+  const url = video && (await resolveFillMediaUrl(job.ctx, video))
   if (url) return createFileVideoFill(job, fill, url)
   if (recipe) return paintRecipePoster(job, recipe)
   console.warn('[FillCompositor] Video fill missing src')

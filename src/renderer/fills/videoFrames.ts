@@ -72,14 +72,14 @@ export function videoTexture(element: HTMLVideoElement): { texture: Texture; rel
   return { texture, release }
 }
 
-const verdicts = new WeakMap<HTMLVideoElement, { src: string; tainted: boolean }>()
+const videoTaintVerdicts = new WeakMap<HTMLVideoElement, { src: string; tainted: boolean }>()
 
 /** Whether the browser keeps the element's pixels from us; one such texture would end every paint with an error. */
 export function isTaintedVideoElement(element: HTMLVideoElement, report: (src: string) => void): boolean {
   // A camera's or a guest's stream is the program's own. To ask costs seconds on a busy machine.
   if (element.srcObject) return false
   const src = element.currentSrc || element.src
-  const known = verdicts.get(element)
+  const known = videoTaintVerdicts.get(element)
   if (known?.src === src) return known.tainted
   let tainted = false
   try {
@@ -93,6 +93,6 @@ export function isTaintedVideoElement(element: HTMLVideoElement, report: (src: s
     )
     report(src.slice(-80))
   }
-  verdicts.set(element, { src, tainted })
+  videoTaintVerdicts.set(element, { src, tainted })
   return tainted
 }

@@ -5,14 +5,14 @@ import { rendererPorts } from '../ports.ts'
 /** An editor's canvas holds its videos until they are played; a passive surface only looks. */
 export type VideoSurface = 'program' | 'editor' | 'passive'
 
-const lastTrims = new WeakMap<HTMLVideoElement, string>()
+const lastTrimBounds = new WeakMap<HTMLVideoElement, string>()
 
 /** Moves to the poster or into the trim, but only when those were changed: else each rebuild would jump. */
 function seekToTrim(fillId: string, element: HTMLVideoElement, video: VideoFill, surface: VideoSurface): void {
   const { startTime = 0, endTime, posterTime, manualStart } = video
   const trim = JSON.stringify([startTime, endTime, posterTime, manualStart])
-  if (lastTrims.get(element) === trim) return
-  lastTrims.set(element, trim)
+  if (lastTrimBounds.get(element) === trim) return
+  lastTrimBounds.set(element, trim)
   const end = endTime ?? (Number.isFinite(element.duration) ? element.duration : Infinity)
   const stands = manualStart || (surface === 'editor' && element.paused)
   if (stands && posterTime !== undefined)

@@ -18,7 +18,7 @@ export interface PictureOrder<Request> {
 
 interface Entry {
   kind: string
-  look: string
+  recipeKey: string
   picture: PooledPicture<unknown>
   owners: number
   stop?: () => void
@@ -67,10 +67,10 @@ export class GenerativeLivePool {
   }
 
   private entryFor<Request>({ kind, request, create }: PictureOrder<Request>): Entry {
-    const look = JSON.stringify(request)
+    const recipeKey = JSON.stringify(request)
     const alike = [...this.entries].filter((entry) => entry.kind === kind)
-    const found = alike.find((entry) => entry.look === look) ?? alike.find(({ owners }) => !owners)
-    const entry = Object.assign(found ?? { kind, picture: create(), owners: 0 }, { look })
+    const found = alike.find((entry) => entry.recipeKey === recipeKey) ?? alike.find(({ owners }) => !owners)
+    const entry = Object.assign(found ?? { kind, picture: create(), owners: 0 }, { recipeKey })
     this.entries.add(entry)
     return entry
   }

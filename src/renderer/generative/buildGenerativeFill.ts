@@ -7,7 +7,7 @@ import { numberOf } from '../effects/settings.ts'
 import { placeInBox, type Painted } from '../fills/mediaNode.ts'
 import type { PaintJob } from '../fills/paintJob.ts'
 import type { PictureOrder } from './GenerativeLivePool.ts'
-import type { Generator, Look } from './generator.ts'
+import type { GeneratorFactory, Look } from './generator.ts'
 import {
   lookTimeOf,
   momentOf,
@@ -21,10 +21,10 @@ import { createParamReader } from './paramReader.ts'
 
 type Request = Look & Pick<GenerativeRecipe, 'drift'> & { time: LookTime }
 
-const getGenerator = async (manifest: GeneratorManifest): Promise<Generator> =>
+const getGenerator = async (manifest: GeneratorManifest): Promise<GeneratorFactory> =>
   manifest.kind === 'particles'
     ? (await import('./particles/particleGenerator.ts')).createParticleGenerator(manifest)
-    : (await import('./shaderGenerators.ts')).loadShaderGenerator(manifest)
+    : (await import('./shaderGenerators.ts')).createShaderGenerator(manifest)
 
 /** Never more pixels than are shown. A processor that draws in a graphics card's place gets the share of those. */
 function densityOf({ ctx }: PaintJob, renderScale: number): number {
@@ -41,18 +41,19 @@ function requestOf(job: PaintJob, fill: Fill, recipe: GenerativeRecipe, { params
 
 function orderOf(
   job: PaintJob,
-  generator: Generator,
+  generator: GeneratorFactory,
   { id }: GeneratorManifest,
   request: Request,
   renderScale: number,
 ): PictureOrder<Request> {
   const size = { width: job.box.width, height: job.box.height }
   const pixels = pixelsFor(size, densityOf(job, renderScale))
-  const { fixedAt, rate } = request.time
+  const { fixedAt, lookSpeed } = request.time
   return {
     kind: JSON.stringify([id, size, pixels]),
     request,
-    moves: fixedAt === undefined && ((generator.moves && rate !== 0) || Object.keys(request.drift ?? {}).length > 0),
+    moves:
+      fixedAt === undefined && ((generator.moves && lookSpeed !== 0) || Object.keys(request.drift ?? {}).length > 0),
     create() {
       const target = plainTarget(`generative-${id}`, pixels)
       const instance = generator.create({ renderer: job.ctx.engine.app!.renderer, target, size })

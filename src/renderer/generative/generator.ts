@@ -23,7 +23,7 @@ export interface GeneratorInstance {
   destroy(): void
 }
 
-export interface Generator {
+export interface GeneratorFactory {
   /** False for a picture that is the same at all times. */
   moves: boolean
   create(surface: GeneratorSurface): GeneratorInstance

@@ -6,25 +6,28 @@ import { createTarget } from '../gpu/targets.ts'
 
 type Settings = Partial<Pick<WarpSettings, 'speed' | 'colors' | 'renderScale'>>
 
-/** The look's own seconds are `show × rate + offset`; `fixedAt` stands in for the show's time where that doesn't pass. */
+/** The look's own seconds are `show × lookSpeed + offset`; `fixedAt` stands in for the show's time where that doesn't pass. */
 export interface LookTime {
-  rate: number
+  lookSpeed: number
   offset: number
   fixedAt?: number
 }
 
 /** `pace` is a generator's own factor: unlike the speed it counts for a still frame too. */
 export function lookTimeOf({ ctx, stillT }: PaintJob, { id }: Fill, { speed }: Settings, pace = 1): LookTime {
-  if (stillT !== undefined) return { rate: pace, offset: 0, fixedAt: stillT }
-  const rate = numberOf(speed, 1, -100, 100) * pace
-  if (ctx.purpose === 'detached') return { rate, offset: 0, fixedAt: (ctx.motionTimeMs ?? 0) / 1000 }
+  if (stillT !== undefined) return { lookSpeed: pace, offset: 0, fixedAt: stillT }
+  const lookSpeed = numberOf(speed, 1, -100, 100) * pace
+  if (ctx.purpose === 'detached') return { lookSpeed, offset: 0, fixedAt: (ctx.motionTimeMs ?? 0) / 1000 }
   const { editorVideoHold: isEditor, generativeAnimator } = ctx.engine
-  return { rate, offset: isEditor ? generativeAnimator.steadyingOffset(id, rate) : 0 }
+  return { lookSpeed, offset: isEditor ? generativeAnimator.steadyingOffset(id, lookSpeed) : 0 }
 }
 
-export function momentOf({ rate, offset, fixedAt }: LookTime, showSeconds: number): { show: number; look: number } {
+export function momentOf(
+  { lookSpeed, offset, fixedAt }: LookTime,
+  showSeconds: number,
+): { show: number; look: number } {
   const show = fixedAt ?? showSeconds
-  return { show, look: show * rate + offset }
+  return { show, look: show * lookSpeed + offset }
 }
 
 export const resolvedColors = (job: PaintJob, { colors = [] }: Settings): string[] =>

@@ -1,6 +1,6 @@
 import type { GeneratorManifest } from '../../fills/generators/manifest.ts'
 import { splitPaletteColors } from '../../fills/paletteColors.ts'
-import type { Generator, Look } from './generator.ts'
+import type { GeneratorFactory, Look } from './generator.ts'
 import { loadShader } from './loadShader.ts'
 import { colorUniforms, createParamReader, paramUniforms, type ParamReader } from './paramReader.ts'
 import { ShaderPicture, type UniformValues } from './ShaderPicture.ts'
@@ -77,7 +77,7 @@ function lookUniforms(manifest: GeneratorManifest, look: Look, seconds: number):
   }
 }
 
-export async function loadShaderGenerator(manifest: GeneratorManifest): Promise<Generator> {
+export async function createShaderGenerator(manifest: GeneratorManifest): Promise<GeneratorFactory> {
   const shader = await loadShader(manifest.id.replace('paper.', ''))
   return {
     moves: shader.module.uniforms.some(({ name }) => name === 'uTime'),

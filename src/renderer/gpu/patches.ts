@@ -89,7 +89,7 @@ function forget(pool: Pool, texture: Texture): void {
   returnedAt.delete(texture)
 }
 
-function patchTexturePool(pool: Pool): void {
+function installTexturePoolGuards(pool: Pool): void {
   const takeTexture = pool._getTexture.bind(pool)
   const returnTexture = pool.returnTexture.bind(pool)
   let trimmedAt = performance.now()
@@ -125,7 +125,7 @@ export function patchRenderer(): void {
   isPatched = true
   patchWebGlCanvas(GlTextureSystem.prototype as unknown as TextureSystem)
   patchWebGpuPixels(GpuTextureSystem.prototype as unknown as TextureSystem)
-  patchTexturePool(TexturePool as unknown as Pool)
+  installTexturePoolGuards(TexturePool as unknown as Pool)
   stopIdleTicker(Ticker)
   batchSingleTexturesInSoftware()
   letGoOfEndedTextures()

@@ -16,11 +16,11 @@ import { decorateGroupStack, hasGroupStack } from './groupStack.ts'
 import { movesInside } from './motionInside.ts'
 
 /** The frames and groups whose content is being built, for each pass: damaged files hold some that contain themselves. */
-const openHolders = new WeakMap<BuildContext, Set<string>>()
+const renderingFrames = new WeakMap<BuildContext, Set<string>>()
 
 async function whileOpen<T>(ctx: BuildContext, { id, name }: Layer, build: () => Promise<T>): Promise<T | null> {
-  const open = openHolders.get(ctx) ?? new Set()
-  openHolders.set(ctx, open)
+  const open = renderingFrames.get(ctx) ?? new Set()
+  renderingFrames.set(ctx, open)
   if (open.has(id)) {
     console.warn(`[RenderEngine] Frame "${id}" (${name}) cycle detected — skipping`)
     return null
@@ -37,7 +37,7 @@ const isDrawn = (ctx: BuildContext, layer: Layer) => layer.visible && !ctx.editi
 
 /** A group in a frame is filled here: the slide places only what lies in no frame. */
 async function buildChild(ctx: BuildContext, child: Layer): Promise<Container | null> {
-  const node = await ctx.buildLayer(child)
+  const node = await ctx.renderLayer(child)
   if (!node || child.type !== 'group') return node
   await whileOpen(ctx, child, async () => {
     const children = ctx.tree.childrenOf(child.id).filter((one) => isDrawn(ctx, one))

@@ -12,11 +12,16 @@ interface ClipFields {
   clipShapeLayerId?: string
 }
 
-async function clipNode(ctx: BuildContext, frame: Layer, size: Size, children: readonly Layer[]): Promise<Container> {
+async function buildFrameClipMask(
+  ctx: BuildContext,
+  frame: Layer,
+  size: Size,
+  children: readonly Layer[],
+): Promise<Container> {
   const { clipShapeLayerId: id } = (frame.frame ?? {}) as ClipFields
   const shape = id ? (children.find((child) => child.id === id) ?? ctx.tree.byId.get(id)) : null
   if (shape && ctx.tree.parentOf(shape)?.id === frame.id) {
-    const node = await ctx.buildLayer({ ...shape, visible: true })
+    const node = await ctx.renderLayer({ ...shape, visible: true })
     return new Container({ children: node ? [node] : [] })
   }
   const cornerRadius = cornerRadiusOf({ x: 0, y: 0, ...size, cornerRadius: frame.frame?.cornerRadius })
@@ -32,7 +37,7 @@ export async function clipFrameChildren(
   content: Container,
 ): Promise<void> {
   const { clipFeather = 0, clipInvert: inverse = false } = (frame.frame ?? {}) as ClipFields
-  const clip = await clipNode(ctx, frame, size, laidOut)
+  const clip = await buildFrameClipMask(ctx, frame, size, laidOut)
   if (clip instanceof Graphics && clipFeather <= 0) {
     content.addChild(clip)
     content.setMask({ mask: clip, inverse })

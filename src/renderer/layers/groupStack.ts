@@ -29,14 +29,14 @@ const fillsOf = (group: Layer) => (group.fills ?? []).filter((fill) => fill.visi
 export const hasGroupStack = (group: Layer): boolean =>
   (group.group?.strokes ?? []).some(isStrokeShown) || shadowsOf(group).length > 0 || fillsOf(group).length > 0
 
-const decorations = new WeakMap<Container, Container>()
+const groupDecorations = new WeakMap<Container, Container>()
 
 /** Puts a group's children back into it, in place of what was made of them. */
 export function placeGroupChildren(ctx: BuildContext, container: Container, children: readonly Container[]): void {
   setChildren(container, children)
   // After that: a decoration that still moves holds the children themselves.
-  ctx.engine.garbage.discard(decorations.get(container))
-  decorations.delete(container)
+  ctx.engine.garbage.discard(groupDecorations.get(container))
+  groupDecorations.delete(container)
 }
 
 /** The children in white, and the filters that read them: these must end first. */
@@ -66,7 +66,7 @@ async function fillRow(
 }
 
 /** The group's fills over its children, each only where the children are. */
-async function addFills(
+async function buildGroupContent(
   ctx: BuildContext,
   group: Layer,
   content: Container,
@@ -137,7 +137,7 @@ export async function decorateGroupStack(ctx: BuildContext, container: Container
   }
   const shown = isLive ? content : pictureSprite(picture, `group-composite-${group.id}`)
   const stack = new Container({ label: `group-stack-${group.id}` })
-  const filled = await addFills(ctx, group, shown, silhouette)
+  const filled = await buildGroupContent(ctx, group, shown, silhouette)
   stack.addChild(filled)
   own(stack, ...silhouette.readers, silhouette.texture)
   // Glows and bevels follow the children alone: on the whole group they would light its shadows and strokes too.
@@ -147,5 +147,5 @@ export async function decorateGroupStack(ctx: BuildContext, container: Container
   const overlays = buildOverlayFilters(ctx, group)
   if (overlays.length) addFilters(aboveShadows(stack), overlays)
   container.addChild(stack)
-  decorations.set(container, stack)
+  groupDecorations.set(container, stack)
 }

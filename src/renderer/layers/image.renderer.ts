@@ -1,11 +1,11 @@
 import { Container, Graphics, Rectangle, Sprite, type Filter, type Texture } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { BuildContext, LayerRenderer } from '../engine/types.ts'
+import type { BuildContext, BuildResult, LayerRenderer } from '../engine/types.ts'
 import { renderBlurredSprite } from '../fills/blurredSprite.ts'
 import { showImage } from '../fills/imageDecode.ts'
 import { inTime } from '../fills/lateMedia.ts'
-import { mediaAddress, proxyAddress } from '../fills/mediaAddress.ts'
+import { resolveFillMediaUrl, proxyAddress } from '../fills/mediaAddress.ts'
 import { destroyNode, own } from '../gpu/ownership.ts'
 import { blurOf, pictureFilters } from './imageFilters.ts'
 import { createFill } from '../../fills/createFill.ts'
@@ -66,7 +66,7 @@ function cutToBox(node: Container, sprite: Sprite, { width, height, masks }: Lay
 
 async function loadPicture(ctx: BuildContext, layer: Layer): Promise<Sprite | null> {
   const { id, name, image, width, height } = layer
-  const address = image && (await mediaAddress(ctx, image))
+  const address = image && (await resolveFillMediaUrl(ctx, image))
   if (!address) {
     console.warn(`[RenderEngine] Image layer ${id} has no src`)
     return null
@@ -82,21 +82,20 @@ async function loadPicture(ctx: BuildContext, layer: Layer): Promise<Sprite | nu
 }
 
 /** Pictures placed on a slide are shapes with a picture for paint; layers of this type come from imported designs. */
-export default {
-  type: 'image',
-  async build(ctx, layer) {
-    const picture = await loadPicture(ctx, layer)
-    if (!picture) return null
-    const blur = blurOf(layer)
-    const { width, height } = layer
-    const sprite = blur > 0 ? renderBlurredSprite(ctx, picture, { width, height }, blur) : picture
-    const node = new Container({ label: `image-${layer.id}` })
-    node.addChild(sprite)
-    cutToBox(node, sprite, layer)
-    const rows = getLayerFills(layer).filter((fill) => fill.visible && (isWarp(fill) || fill.type === 'repeater'))
-    if (!rows.length) return { node, contentElement: sprite }
-    const area = { x: 0, y: 0, width, height }
-    const bent = (await stackFillRows(ctx, [createFill('image'), ...rows], area, async () => node))!
-    return { node: bent, contentElement: bent }
-  },
-} satisfies LayerRenderer
+async function renderImageLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult | null> {
+  const picture = await loadPicture(ctx, layer)
+  if (!picture) return null
+  const blur = blurOf(layer)
+  const { width, height } = layer
+  const sprite = blur > 0 ? renderBlurredSprite(ctx, picture, { width, height }, blur) : picture
+  const node = new Container({ label: `image-${layer.id}` })
+  node.addChild(sprite)
+  cutToBox(node, sprite, layer)
+  const rows = getLayerFills(layer).filter((fill) => fill.visible && (isWarp(fill) || fill.type === 'repeater'))
+  if (!rows.length) return { node, contentElement: sprite }
+  const area = { x: 0, y: 0, width, height }
+  const bent = (await stackFillRows(ctx, [createFill('image'), ...rows], area, async () => node))!
+  return { node: bent, contentElement: bent }
+}
+
+export default { type: 'image', build: renderImageLayer } satisfies LayerRenderer

@@ -12,7 +12,7 @@ import { paintMaskPicture, type MaskArea } from './maskPictures.ts'
 import { registerPaintSurface } from './paintSurfaces.ts'
 
 /** A soft edge shows no more detail than this, and each rebuild paints all of it. */
-const LARGEST_SIDE_PX = 4096
+const PAINT_MASK_BAKE_MAX = 4096
 
 const blendModes = new Set<string>([
   'multiply',
@@ -51,7 +51,12 @@ interface PaintedMasks {
   /** The only mask, as it was painted. */
   isPlain: boolean
 }
-async function paintMasks(ctx: BuildContext, layer: Layer, area: MaskArea, canvas: Size): Promise<PaintedMasks | null> {
+async function stampPaintMasks(
+  ctx: BuildContext,
+  layer: Layer,
+  area: MaskArea,
+  canvas: Size,
+): Promise<PaintedMasks | null> {
   const masks = compositableMasks(layer)
   const scale = canvas.width / area.width
   let all: MaskPen | null = null
@@ -88,12 +93,12 @@ async function paintMasks(ctx: BuildContext, layer: Layer, area: MaskArea, canva
 export async function compositeMasks(ctx: BuildContext, layer: Layer): Promise<Sprite | null> {
   const area = maskAreaOf(ctx, layer)
   if (!(area.width > 0) || !(area.height > 0)) return null
-  const scale = Math.min(ctx.scale, LARGEST_SIDE_PX / Math.max(area.width, area.height))
+  const scale = Math.min(ctx.scale, PAINT_MASK_BAKE_MAX / Math.max(area.width, area.height))
   const canvas = {
     width: Math.max(1, Math.round(area.width * scale)),
     height: Math.max(1, Math.round(area.height * scale)),
   }
-  const painted = await paintMasks(ctx, layer, area, canvas)
+  const painted = await stampPaintMasks(ctx, layer, area, canvas)
   if (!painted) return null
   const texture = new Texture({ source: new CanvasSource({ resource: painted.pen.canvas }) })
   const sprite = new Sprite({ texture, label: `masks-${layer.id}` })

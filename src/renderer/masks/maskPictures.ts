@@ -14,7 +14,7 @@ import { loadImageElement } from '../canvas2d/pictures.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { layerOutline } from '../geometry/outline.ts'
 import { buildAgain, inTime } from '../fills/lateMedia.ts'
-import { mediaAddress } from '../fills/mediaAddress.ts'
+import { resolveFillMediaUrl } from '../fills/mediaAddress.ts'
 import { applyGradientMask, paintLuminanceMaskStroke, type MaskPen } from './brush.ts'
 import { levelsOf, mapValues } from './maskAdjustments.ts'
 
@@ -100,7 +100,7 @@ function drawOpacity(pen: MaskPen, picture: HTMLImageElement, source: StoredSour
 }
 
 /** The picture's brightness, or how opaque it is, as grey; around it the default. */
-function paintTexture(pen: MaskPen, picture: HTMLImageElement, source: StoredSource, area: MaskArea): void {
+function stampTextureMask(pen: MaskPen, picture: HTMLImageElement, source: StoredSource, area: MaskArea): void {
   fillWith(pen, (source.defaultColor ?? 255) === 255 ? '#ffffff' : '#000000')
   if (source.channel === 'alpha') drawOpacity(pen, picture, source, area)
   else {
@@ -159,12 +159,12 @@ export function outlineOfMask(ctx: BuildContext, { shapeSource, shapeDefinition 
   return { pathData: shapeOutline(shape, width, height), matrix: [1, 0, 0, 1, x, y], rule: 'nonzero' }
 }
 
-async function loadMaskPicture(
+async function loadMaskTexture(
   ctx: BuildContext,
   source: TextureMaskSource,
 ): Promise<HTMLImageElement | 'late' | null> {
   try {
-    const address = await mediaAddress(ctx, source)
+    const address = await resolveFillMediaUrl(ctx, source)
     if (!address) return null
     const loading = loadImageElement(address)
     const picture = await inTime(ctx, loading)
@@ -202,10 +202,10 @@ export async function paintMaskPicture(
     if (outline) paintOutline(pen, area, outline)
     return !!outline
   }
-  const picture = textureSource && (await loadMaskPicture(ctx, textureSource))
+  const picture = textureSource && (await loadMaskTexture(ctx, textureSource))
   if (!picture) return false
   if (picture === 'late') return 'late'
-  paintTexture(pen, picture, textureSource, area)
+  stampTextureMask(pen, picture, textureSource, area)
   if (brushSource) paintStrokes(pen, brushSource, area)
   return true
 }

@@ -12,17 +12,17 @@ interface PaintSurface {
   /** The picture without the stroke that is being painted. */
   stored?: OffscreenCanvas
 }
-const surfaces = new WeakMap<RenderEngine, Map<string, PaintSurface>>()
+const maskPaintSurfaces = new WeakMap<RenderEngine, Map<string, PaintSurface>>()
 
 /** The picture of a layer's only mask, on which strokes can be shown without building the layer anew. */
 export function registerPaintSurface(engine: RenderEngine, layerId: string, surface: PaintSurface): void {
-  if (!surfaces.has(engine)) surfaces.set(engine, new Map())
-  surfaces.get(engine)!.set(layerId, surface)
+  if (!maskPaintSurfaces.has(engine)) maskPaintSurfaces.set(engine, new Map())
+  maskPaintSurfaces.get(engine)!.set(layerId, surface)
 }
 
 /** Forgets the live canvases of painted masks, but for those of the layers given. */
 export function keepMaskSurfaces(engine: RenderEngine, layerIds: ReadonlySet<string>): void {
-  const known = surfaces.get(engine)
+  const known = maskPaintSurfaces.get(engine)
   for (const id of known?.keys() ?? []) if (!layerIds.has(id)) known!.delete(id)
 }
 
@@ -37,7 +37,7 @@ function copyOf({ canvas }: MaskPen): OffscreenCanvas {
  * back. False when only a render can show it.
  */
 export function previewMaskStroke(engine: RenderEngine, layerId: string, stroke: MaskStroke, bounds: Size): boolean {
-  const surface = surfaces.get(engine)?.get(layerId)
+  const surface = maskPaintSurfaces.get(engine)?.get(layerId)
   if (!surface || surface.texture.destroyed) return false
   const { pen, texture, area } = surface
   surface.stored ??= copyOf(pen)

@@ -32,7 +32,7 @@ export function evictStaleEffectCache(scene: SubScene): void {
   if (scene.effects.size <= EFFECT_CACHE_MAX) return
   const { staged, preparing } = scene.staging
   // Of a prewarm under way nobody knows yet what it will show.
-  if (preparing) return
+  if (preparing.size) return
   const leaving = leavingLayers(scene).map(({ built }) => built)
   const inUse: BuiltLayer[] = [...scene.displayCache.values(), ...(staged?.display.values() ?? []), ...leaving]
   const shown = new Set(inUse.flatMap((one) => [...one.claims.effectKeys]))

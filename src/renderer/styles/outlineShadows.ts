@@ -1,7 +1,7 @@
 import type { Container } from 'pixi.js'
 import { roundedRectPath } from '../../geometry/shapeKinds.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { casterPad, createOutlineShadow, type ShadowCaster } from '../canvas2d/outlineShadow.ts'
+import { casterPad, createPathShadow, type ShadowCaster } from '../canvas2d/outlineShadow.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { buildStrokePasses } from '../geometry/strokePasses.ts'
 import { resolveColor } from '../resolveColor.ts'
@@ -19,7 +19,7 @@ function shadowNode(ctx: BuildContext, layer: Layer, caster: ShadowCaster, shado
   const { x = 0, y = 0, kind, label } = place
   const { steps: _places, opacity: _strength, ...look } = shadow
   const texture = getCachedEffect(ctx, layer.id, kind, [caster, look], () =>
-    createOutlineShadow(caster, shadow, ctx.scale),
+    createPathShadow(caster, shadow, ctx.scale),
   )
   const pad = casterPad(caster, shadow)
   const node = placeShadow(shadow, texture, { x: -pad, y: -pad }, caster, label)

@@ -166,12 +166,12 @@ export interface StrokePlan {
   restoreLineWidth: number
 }
 /** How a stroke beside an edge is made of a wider one on it. All in pixels of the surface. */
-function planTextStroke(position: string | undefined, width: number, gap = 0): StrokePlan {
+function planStrokePlacement(position: string | undefined, width: number, gap = 0): StrokePlan {
   const none = { clipToSilhouette: false, cutInterior: false, cutLineWidth: 0, restoreLineWidth: 0 }
   if (position === 'inside') return { ...none, padding: 0, lineWidth: 2 * width, clipToSilhouette: true }
   if (position !== 'outside') return { ...none, padding: Math.ceil(width), lineWidth: width }
   const reach = gap + width
-  if (reach <= 0) return planTextStroke(position, width)
+  if (reach <= 0) return planStrokePlacement(position, width)
   return {
     ...none,
     padding: Math.ceil(reach),
@@ -188,7 +188,7 @@ const SEAM_PX = 1.2
 export function renderTextStroke(sheet: GlyphSheet, stroke: GlyphStroke, resolution = 1): RasterResult {
   const surface = createSurface(sheet, sheet.padding, resolution)
   const { pen, scale } = surface
-  const plan = planTextStroke(stroke.position, stroke.width * scale, (stroke.gap ?? 0) * scale)
+  const plan = planStrokePlacement(stroke.position, stroke.width * scale, (stroke.gap ?? 0) * scale)
   const dash = stroke.dash ? [stroke.dash.length, stroke.dash.gap].map((part) => Math.max(0.01, part * scale)) : []
   const paint = paintOf(surface, sheet, stroke.color)
   const strokeAll = (lineWidth: number) => {

@@ -20,8 +20,8 @@ export function liveCarryLayerIds(
   const coming = new Set(collectVideoFills(next).map(({ mediaKey }) => mediaKey))
   const plays = (mediaKey: string, fillId: string) =>
     mediaKey.startsWith('live') ? keepLiveInputs : rendererPorts.video.isFillPlaying(fillId)
-  const leaving = [...media.videoFillByMedia].filter(([key, fillId]) => !coming.has(key) && plays(key, fillId))
-  return new Set(leaving.flatMap(([key]) => media.layerIdsByMedia.get(key) ?? []))
+  const leaving = [...media.prevVideoFillByMedia].filter(([key, fillId]) => !coming.has(key) && plays(key, fillId))
+  return new Set(leaving.flatMap(([key]) => media.prevVideoLayerIdsByMedia.get(key) ?? []))
 }
 
 /** Lifts layers off the slide, so that they stay live in the overlay of the coming change. */
@@ -45,8 +45,8 @@ export function beginLiveCarry(engine: RenderEngine, layerIds: ReadonlySet<strin
   }
   const carried = media.entries.filter((entry) => found.some(({ id }) => id === entry.layerId))
   transition.carry = { node, layers: found, media: carried }
-  transition.carriedVideoFillIds = new Set(carried.map(({ fillId }) => fillId))
-  transition.carriedLiveInputKeys = liveKeysOf(carried)
+  transition.carryVideoFillIds = new Set(carried.map(({ fillId }) => fillId))
+  transition.carryLiveInputKeys = liveKeysOf(carried)
   const [layers, splitIndex] = [found.length, found[0]!.index]
   rendererPorts.health.record('transition.liveCarry', { scene: scene.name, layers, splitIndex })
 }
@@ -59,7 +59,7 @@ export function cancelCarry(engine: RenderEngine, scene: SubScene): void {
       if (built.node.destroyed || scene.displayCache.has(id)) continue
       scene.mainContainer.addChildAt(built.node, Math.min(index, scene.mainContainer.children.length))
       scene.displayCache.set(id, built)
-      for (const [key, set] of built.claims.textTargets) scene.textBuilds.targets.set(key, set)
+      for (const [key, set] of built.claims.textBuildTargets) scene.textBuilds.targets.set(key, set)
     }
   endCarry(engine, scene)
 }
@@ -69,8 +69,8 @@ export function endCarry(engine: RenderEngine, scene: SubScene): void {
   if (!transition.carry) return
   engine.garbage.discard(transition.carry.node)
   transition.carry = null
-  transition.carriedVideoFillIds = new Set()
-  transition.carriedLiveInputKeys = new Set()
+  transition.carryVideoFillIds = new Set()
+  transition.carryLiveInputKeys = new Set()
   syncLiveInputs(scene, liveKeysOf(media.entries))
   const shown = new Set(media.entries.map(({ fillId }) => fillId))
   rendererPorts.video.setPinnedFills(scene.videoPinOwner, shown)
@@ -89,7 +89,7 @@ export function persistingMediaLayerIds(
   next: readonly Layer[],
   scene?: string,
 ): ReadonlySet<string> {
-  const { videoFillByMedia: playing, entries: shown } = engine.scene(scene).media
+  const { prevVideoFillByMedia: playing, entries: shown } = engine.scene(scene).media
   const looks = new Set(shown.map(({ fill }) => JSON.stringify(recipeOf(fill))))
   const entries = collectVideoFills(next).filter(({ mediaKey, fill }) =>
     recipeOf(fill) ? looks.has(JSON.stringify(recipeOf(fill))) : mediaKey !== null && playing.has(mediaKey),

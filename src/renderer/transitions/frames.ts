@@ -8,21 +8,22 @@ import { isPlainPicture } from '../gpu/software.ts'
 
 /** The frozen pictures of one scene. They are used again for each change and end with the scene's tree. */
 interface Frames {
-  frame: RenderTexture | null
+  snapshotTarget: RenderTexture | null
   /** A change during a running one is drawn here: the other still shows in it. */
   spare: RenderTexture | null
   /** What lay above the layers that leave live; null when the last frame was not split. */
-  over: RenderTexture | null
-  isSplit: boolean
+  snapshotTargetOver: RenderTexture | null
+  pendingOverSnapshot: boolean
 }
 const framesByTree = new WeakMap<Container, Frames>()
 
 function framesOf(tree: Container): Frames {
   const known = framesByTree.get(tree)
   if (known) return known
-  const frames: Frames = { frame: null, spare: null, over: null, isSplit: false }
+  const frames: Frames = { snapshotTarget: null, spare: null, snapshotTargetOver: null, pendingOverSnapshot: false }
   framesByTree.set(tree, frames)
-  const end = () => [frames.frame, frames.spare, frames.over].forEach((texture) => texture?.destroy(true))
+  const end = () =>
+    [frames.snapshotTarget, frames.spare, frames.snapshotTargetOver].forEach((texture) => texture?.destroy(true))
   tree.once('destroyed', () => queueMicrotask(end))
   return frames
 }
@@ -80,34 +81,34 @@ function capture(engine: RenderEngine, excluded: ReadonlySet<string> = new Set()
   const antialias = engine.drawsInSoftware ? !isPlainPicture(root) : renderer.view.antialias
   const options = { width, height, resolution: engine.currentResolution, antialias }
   const frames = framesOf(bandGroup)
-  if (transition.overlay) [frames.frame, frames.spare] = [frames.spare, frames.frame]
-  const frame = ensureTarget(frames.frame, { ...options, label: `rt-snapshot:${scene.name}` })
-  frames.frame = frame
+  if (transition.overlay) [frames.snapshotTarget, frames.spare] = [frames.spare, frames.snapshotTarget]
+  const frame = ensureTarget(frames.snapshotTarget, { ...options, label: `rt-snapshot:${scene.name}` })
+  frames.snapshotTarget = frame
   const split = splitIndex(scene)
   const above = split < 0 ? [] : mainContainer.children.slice(split)
   const left = [
-    ...[...textBuilds.retiring.values()].map(({ inner }) => inner),
+    ...[...textBuilds.retiringSets.values()].map(({ inner }) => inner),
     ...[...excluded].map((id) => scene.displayCache.get(id)?.node),
   ]
   without([...left, ...above], () => drawInto(renderer, root, frame, undefined, clearColorFor(engine, scene)))
-  frames.isSplit = above.length > 0
-  if (frames.isSplit) {
-    const over = ensureTarget(frames.over, { ...options, label: `rt-snapshot-over:${scene.name}` })
-    frames.over = over
+  frames.pendingOverSnapshot = above.length > 0
+  if (frames.pendingOverSnapshot) {
+    const over = ensureTarget(frames.snapshotTargetOver, { ...options, label: `rt-snapshot-over:${scene.name}` })
+    frames.snapshotTargetOver = over
     const below = [scene.backdropRect, ...mainContainer.children.slice(0, split)]
     without([...left, ...below], () => drawInto(renderer, root, over))
   }
   const ms = Math.round(performance.now() - startedAt)
-  rendererPorts.health.record('transition.snapshot', { ms, width, height, split: frames.isSplit })
+  rendererPorts.health.record('transition.snapshot', { ms, width, height, split: frames.pendingOverSnapshot })
   return frame
 }
 
 /** The picture above the layers that leave live, once for each capture. With `gives`, the caller owns it from now on. */
 export function takeOverFrame(scene: SubScene, { gives }: { gives: boolean }): RenderTexture | null {
   const frames = scene.bandGroup && framesByTree.get(scene.bandGroup)
-  if (!frames?.isSplit) return null
-  frames.isSplit = false
-  const { over } = frames
-  if (gives) frames.over = null
+  if (!frames?.pendingOverSnapshot) return null
+  frames.pendingOverSnapshot = false
+  const { snapshotTargetOver: over } = frames
+  if (gives) frames.snapshotTargetOver = null
   return over
 }

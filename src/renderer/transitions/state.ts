@@ -13,8 +13,8 @@ export interface TransitionState {
   mixSuppressionPending: boolean
   carry: LiveCarry | null
   /** Media of the outgoing slide that goes on playing above the incoming one. */
-  carriedVideoFillIds: ReadonlySet<string>
-  carriedLiveInputKeys: ReadonlySet<string>
+  carryVideoFillIds: ReadonlySet<string>
+  carryLiveInputKeys: ReadonlySet<string>
 }
 /** Layers of the outgoing slide that stay live in the overlay. */
 export interface LiveCarry {
@@ -30,6 +30,6 @@ export const createTransitionState = (): TransitionState => ({
   mixSuppressedUntil: 0,
   mixSuppressionPending: false,
   carry: null,
-  carriedVideoFillIds: new Set(),
-  carriedLiveInputKeys: new Set(),
+  carryVideoFillIds: new Set(),
+  carryLiveInputKeys: new Set(),
 })

@@ -84,7 +84,8 @@ export class AudioEngine {
       ...Array.from(this.taps.values(), (tap) => (tap.sourceId === sourceId ? readPeak(tap.analyser) : -Infinity)),
     )
   mixChannelPeaksDbfs = (): number[] =>
-    this.programBus?.meters.map(readPeak) ?? Array.from({ length: this.plan.mixChannelCount ?? 0 }, () => -Infinity)
+    this.programBus?.channelAnalysers.map(readPeak) ??
+    Array.from({ length: this.plan.mixChannelCount ?? 0 }, () => -Infinity)
   health = (): SinkHealth[] => Array.from(this.sinks.values(), ({ sink }) => sink.health())
   wireSinkIds = (): string[] => this.plan.sinks.filter(({ roomAudible }) => !roomAudible).map(({ id }) => id)
   /** What goes where, and how loud, whether or not it passes through the mix. */
@@ -200,7 +201,7 @@ export class AudioEngine {
       })
     }
     this.bay.set([
-      ...(this.programBus ? this.feedsOf(this.programBus, Array.from(this.taps.values())) : []),
+      ...(this.programBus ? this.feedBus(this.programBus, Array.from(this.taps.values())) : []),
       ...Array.from(this.sinks.values()).flatMap((one) => this.patchSink(one.sink, one.plan, one.bus)),
       ...Array.from(this.mixMinusTaps).flatMap((one) => this.patchMixMinus(one)),
     ])
@@ -209,7 +210,7 @@ export class AudioEngine {
     if (ctx.state === 'suspended') ctx.resume().catch(() => {})
   }
 
-  private feedsOf({ input: to, size }: Bus, taps: Tap[]): Patch[] {
+  private feedBus({ input: to, size }: Bus, taps: Tap[]): Patch[] {
     const tones = Array.from(this.tones, ([from, channel]): Patch => ({
       from,
       to,
@@ -221,7 +222,7 @@ export class AudioEngine {
     const [to, level] = [sink.analyser, levelOf(plan)]
     const carried = Array.from(this.taps.values()).filter(({ sourceId }) => plan.sourceIds.includes(sourceId))
     const feeds = bus
-      ? this.feedsOf(bus, carried)
+      ? this.feedBus(bus, carried)
       : carried.map(({ head, sourceId }) => ({ from: head, to, level, pairs: plan.channelMaps?.[sourceId] }))
     sink.follow(
       plan,
@@ -229,7 +230,7 @@ export class AudioEngine {
     )
     if (!bus) return feeds
     const pairs = plan.outputFromMix!.map(([from, channel]): ChannelPair => [Math.min(from, bus.size - 1), channel])
-    return [...feeds, { from: bus.output, to, level, pairs }]
+    return [...feeds, { from: bus.postMerge, to, level, pairs }]
   }
   private patchMixMinus({ excludeSourceId, mixPair, output: to }: MixMinus): Patch[] {
     const sides = ([from, channel]: ChannelPair) =>

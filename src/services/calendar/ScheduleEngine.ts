@@ -20,7 +20,7 @@ export interface ScheduleSource {
   subscribeSchedules(listener: () => void): () => void
   recordLastRun(scheduleId: string, run: ScheduleRun): Promise<void>
 }
-interface Playing extends ScheduleOccurrence {
+interface RunningOccurrence extends ScheduleOccurrence {
   deckId: string
   /** The outputs that it turned on itself. */
   armedIds: string[]
@@ -41,13 +41,13 @@ export class ScheduleEngine {
   private readonly stage: ScheduleStage
   private unsubscribe: (() => void) | null = null
   private wakeUp: ReturnType<typeof setTimeout> | undefined
-  private isStarted = false
-  private isTicking = false
-  private isTickQueued = false
-  private running: Playing | null = null
+  private started = false
+  private ticking = false
+  private tickQueued = false
+  private running: RunningOccurrence | null = null
   /** Started or skipped, by key, with their starts: none is tried twice. */
   private readonly handled = new Map<string, number>()
-  private readonly parked = new Map<string, Playing>()
+  private readonly superseded = new Map<string, RunningOccurrence>()
 
   constructor(source: ScheduleSource, stage: ScheduleStage) {
     this.source = source
@@ -55,31 +55,31 @@ export class ScheduleEngine {
   }
 
   start(): void {
-    if (this.isStarted) return
-    this.isStarted = true
+    if (this.started) return
+    this.started = true
     this.unsubscribe = this.source.subscribeSchedules(() => void this.tick())
     void this.tick()
   }
   stop(): void {
     clearTimeout(this.wakeUp)
     this.unsubscribe?.()
-    this.isStarted = false
+    this.started = false
   }
 
   private async tick(): Promise<void> {
-    if (!this.isStarted) return
-    this.isTickQueued = this.isTicking
-    if (this.isTicking) return
-    this.isTicking = true
+    if (!this.started) return
+    this.tickQueued = this.ticking
+    if (this.ticking) return
+    this.ticking = true
     const wakeAt = await this.runTransitions(Date.now()).catch((error: unknown) => {
       console.error('[scheduleEngine] tick failed:', error)
       return Date.now() + timing.retryMs
     })
-    this.isTicking = false
+    this.ticking = false
     clearTimeout(this.wakeUp)
-    if (this.isTickQueued) return this.tick()
+    if (this.tickQueued) return this.tick()
     const sleepMs = Math.min(timing.longestSleepMs, Math.max(0, (wakeAt ?? Infinity) - Date.now()))
-    if (this.isStarted) this.wakeUp = setTimeout(() => void this.tick(), sleepMs)
+    if (this.started) this.wakeUp = setTimeout(() => void this.tick(), sleepMs)
   }
 
   /** Answers when the next start or end is due. */
@@ -90,15 +90,15 @@ export class ScheduleEngine {
     const isActive = (occurrence: ScheduleOccurrence) => active.some((one) => keyOf(one) === keyOf(occurrence))
     const detail = `Superseded by "${winner?.schedule.name ?? 'another schedule'}"`
     const skip = (one: ScheduleOccurrence) => this.record(one, now, { outcome: 'skipped', detail })
-    for (const over of [...this.parked.values()].filter((one) => !isActive(one))) await this.endParked(over)
+    for (const over of [...this.superseded.values()].filter((one) => !isActive(one))) await this.endSuperseded(over)
     const { running } = this
     if (running && (!winner || keyOf(winner) !== keyOf(running))) {
       this.running = null
-      if (isActive(running)) this.parked.set(keyOf(running), running)
+      if (isActive(running)) this.superseded.set(keyOf(running), running)
       await (isActive(running) ? skip(running) : this.end(running))
     }
     for (const loser of active.slice(0, -1)) if (this.markHandled(loser)) await skip(loser)
-    if (winner && (this.markHandled(winner) || this.parked.has(keyOf(winner)))) await this.play(winner)
+    if (winner && (this.markHandled(winner) || this.superseded.has(keyOf(winner)))) await this.play(winner)
     // What "at the end" means can be changed while it plays.
     else if (winner && this.running) this.running.schedule = winner.schedule
     this.prune(now)
@@ -120,8 +120,8 @@ export class ScheduleEngine {
     const { stage } = this
     const { content, armDestinationIds } = occurrence.schedule
     const startedAt = Date.now()
-    const armedIds = new Set(this.parked.get(keyOf(occurrence))?.armedIds)
-    this.parked.delete(keyOf(occurrence))
+    const armedIds = new Set(this.superseded.get(keyOf(occurrence))?.armedIds)
+    this.superseded.delete(keyOf(occurrence))
     try {
       const deckId = await stage.loadContent(content)
       for (const id of armDestinationIds) if (await this.arm(id)) armedIds.add(id)
@@ -147,13 +147,13 @@ export class ScheduleEngine {
   }
 
   /** The one that plays now keeps the screens, and turns them off at its own end. */
-  private async endParked(over: Playing): Promise<void> {
-    this.parked.delete(keyOf(over))
+  private async endSuperseded(over: RunningOccurrence): Promise<void> {
+    this.superseded.delete(keyOf(over))
     if (!this.running) await this.end(over)
     else if (over.schedule.endAction !== 'hold') this.running.armedIds.push(...over.armedIds)
   }
 
-  private async end({ schedule, deckId, armedIds }: Playing): Promise<void> {
+  private async end({ schedule, deckId, armedIds }: RunningOccurrence): Promise<void> {
     // A service that began a minute early must not go dark when the loop before it ends.
     const isTakenOver = (this.stage.deckOnAir() ?? deckId) !== deckId
     if (schedule.endAction === 'hold' || isTakenOver) return

@@ -21,7 +21,7 @@ async function readRegistry(): Promise<ScheduleRegistry | null> {
   return Array.isArray(registry?.schedules) ? { ...registry, schedules: registry.schedules.filter(isRecord) } : null
 }
 
-export const loadSchedules = (): Promise<Schedule[]> =>
+export const loadScheduleRegistry = (): Promise<Schedule[]> =>
   withKeyLock(fileName, async () => {
     if (cached) return cached
     const registry = await readRegistry()

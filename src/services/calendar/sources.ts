@@ -10,7 +10,7 @@ import { loadGoogleEvents } from './googleCalendar.ts'
 import { expandIcsEvents, fetchIcsFeed } from './icsFeed.ts'
 import { describeRecurrence, ruleToRecurrenceForm } from './recurrenceForm.ts'
 import { expandScheduleOccurrences, type Schedule } from './schedules.ts'
-import { loadSchedules } from './scheduleStore.ts'
+import { loadScheduleRegistry } from './scheduleStore.ts'
 
 export interface CalendarSource {
   id: string
@@ -127,7 +127,8 @@ async function loadEvents(source: CalendarSource, context: CalendarContext): Pro
   const { id, kind, ref } = source
   if (kind === 'google') return loadGoogleEvents(ref, context.range)
   if (kind === 'ics') return expandIcsEvents(await fetchIcsFeed(ref), context.range, id)
-  if (kind === 'schedule') return (await loadSchedules()).flatMap((one) => scheduleCalendarRows(one, id, context))
+  if (kind === 'schedule')
+    return (await loadScheduleRegistry()).flatMap((one) => scheduleCalendarRows(one, id, context))
   return kind === 'pco' || kind === 'pco-plan' ? loadPlanningCenter(source) : []
 }
 

@@ -46,5 +46,5 @@ export function writeLiveSessionPointer(pointer: LiveSessionPointer | null): Pro
   }
   return (writes = writes
     .then(write)
-    .catch((error: unknown) => console.warn('[ov] could not persist the live session pointer', error)))
+    .catch((error: unknown) => console.warn('[ov] could not persist the live session pointer (#838)', error)))
 }

@@ -61,7 +61,7 @@ async function reorderPlanItems(serviceTypeId: string, planId: string, sequence:
   await ask('Failed to reorder plan items', path, 'POST', { type: 'ItemReorder', attributes: { sequence } })
 }
 
-async function getUpcomingCalendarEvents(options?: { perPage?: number }) {
+async function getUpcomingCalendarEventsDirectly(options?: { perPage?: number }) {
   const query = `filter=future&order=starts_at&include=event&per_page=${eventsPerPage(options)}`
   const answer = await pcoRequest(`/calendar/v2/event_instances?${query}`)
   if (!answer.ok) throw new PcoRequestError('Failed to fetch calendar events', answer.status)
@@ -90,6 +90,6 @@ export function createDirectClient(findListed: (planId: string) => PlanSummary |
     getSongDetails: getSongDetailsDirectly,
     updateArrangement: updateArrangementDirectly,
     createSong: createSongDirectly,
-    getUpcomingCalendarEvents,
+    getUpcomingCalendarEvents: getUpcomingCalendarEventsDirectly,
   }
 }

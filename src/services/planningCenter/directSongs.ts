@@ -26,22 +26,21 @@ async function readCatalog(): Promise<PcoSongSummary[]> {
 
 /** Searches a copy of the catalogue: typing asks Planning Center nothing. */
 export function createSongSearch() {
-  let cache: { at: number; songs: PcoSongSummary[] } | null = null
-  let inFlight: Promise<PcoSongSummary[]> | null = null
-  async function catalog(): Promise<PcoSongSummary[]> {
-    if (cache && Date.now() - cache.at < pcoSettings.songCatalogLifetimeMs) return cache.songs
-    const songs = await (inFlight ??= readCatalog().finally(() => (inFlight = null)))
-    cache = { at: Date.now(), songs }
+  let songCatalogCache: { at: number; songs: PcoSongSummary[] } | null = null
+  let songCatalogInFlight: Promise<PcoSongSummary[]> | null = null
+  async function songCatalog(): Promise<PcoSongSummary[]> {
+    if (songCatalogCache && Date.now() - songCatalogCache.at < pcoSettings.songCatalogLifetimeMs)
+      return songCatalogCache.songs
+    const songs = await (songCatalogInFlight ??= readCatalog().finally(() => (songCatalogInFlight = null)))
+    songCatalogCache = { at: Date.now(), songs }
     return songs
   }
-  return {
-    invalidateSongCatalog: () => void (cache = null),
-    async searchSongs(text: string): Promise<PcoSongSummary[]> {
-      if (!text) return ((await readSongs('per_page=25&order=-last_scheduled_at')).data ?? []).map(toSongSummary)
-      const holds = (field = '') => field.toLowerCase().includes(text.toLowerCase())
-      return (await catalog()).filter(({ title, author }) => holds(title) || holds(author))
-    },
+  async function searchSongsDirectly(text: string): Promise<PcoSongSummary[]> {
+    if (!text) return ((await readSongs('per_page=25&order=-last_scheduled_at')).data ?? []).map(toSongSummary)
+    const holds = (field = '') => field.toLowerCase().includes(text.toLowerCase())
+    return (await songCatalog()).filter(({ title, author }) => holds(title) || holds(author))
   }
+  return { searchSongs: searchSongsDirectly, invalidateSongCatalog: () => void (songCatalogCache = null) }
 }
 
 export async function getSongDetailsDirectly(songId: string): Promise<PcoSongDetails> {

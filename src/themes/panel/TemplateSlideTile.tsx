@@ -5,7 +5,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveLayerAssetSources } from '../../services/projectFolder/assets/assetRefs.ts'
-import { SLIDE_REF_DRAG_TYPE, TEMPLATE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
+import { slideRefDragType, TEMPLATE_REF_DRAG_TYPE } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { broadcastMaskRole } from '../../services/themes/broadcastMasks.ts'
 import type { TemplateRef, Theme } from '../../services/themes/themeRecords.ts'
 import { TemplateTile } from '../TemplateTile.tsx'
@@ -49,7 +49,7 @@ export function TemplateSlideTile({ theme, template }: { theme: Theme; template:
   const drag = ({ dataTransfer }: DragEvent) => {
     dataTransfer.effectAllowed = 'copy'
     // Among the slides it begins a new one; on the canvas it is laid onto the open one.
-    for (const type of [TEMPLATE_REF_DRAG_TYPE, SLIDE_REF_DRAG_TYPE])
+    for (const type of [TEMPLATE_REF_DRAG_TYPE, slideRefDragType])
       dataTransfer.setData(type, JSON.stringify(refOf(theme, template)))
   }
   return (

@@ -1,5 +1,5 @@
 import { LabeledSlider } from '../fields/LabeledSlider.tsx'
-import { SwitchField } from '../fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../fields/InspectorCheckbox.tsx'
 import { ColorRow } from './ColorRow.tsx'
 
 /** The strengths run from 0 to 1. */
@@ -28,7 +28,12 @@ export function ChromaKeyPanel({ value, onChange, onCommit }: Props) {
   }
   return (
     <>
-      <SwitchField label={value ? 'Removing key color' : 'Off'} name="Chroma key" isOn={!!value} onChange={toggle} />
+      <InspectorCheckbox
+        label={value ? 'Removing key color' : 'Off'}
+        name="Chroma key"
+        checked={!!value}
+        onChange={toggle}
+      />
       {value && (
         <ColorRow
           label="Key color"

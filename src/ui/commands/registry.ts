@@ -5,7 +5,7 @@ import { errorLogger } from '../../services/app/errorLogger.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { chosenKeys } from '../keys/bindings.ts'
 import { matchesKeys } from '../keys/chords.ts'
-import { isInDialog, isTyping } from '../keys/keyRouter.ts'
+import { isInDialog, isEditableTarget } from '../keys/keyRouter.ts'
 import { recordUserAction } from '../../services/app/userActions.ts'
 import type { Command } from './command.ts'
 
@@ -83,7 +83,7 @@ export function runCommand(id: string, argument?: unknown): boolean {
 
 export function handleCommandKeys(event: KeyboardEvent): boolean {
   if (isInDialog(event.target)) return false
-  const typing = isTyping(event.target)
+  const typing = isEditableTarget(event.target)
   const state = useEditorStore.getState()
   const found = listCommands().find(
     (command) =>

@@ -15,7 +15,7 @@ import { CommitTextField } from './CommitTextField.tsx'
 import { NumberField } from './NumberField.tsx'
 import { SegmentedControl } from './SegmentedControl.tsx'
 import { SelectField } from './SelectField.tsx'
-import { SwitchField } from './SwitchField.tsx'
+import { InspectorCheckbox } from './InspectorCheckbox.tsx'
 
 interface Editing<Field> {
   field: Field
@@ -26,7 +26,7 @@ const column = { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 1 
 const quiet = { fontSize: 'var(--font-size-sm)', color: 'text.secondary' } as const
 const MOST_SEGMENTS = 4
 
-function SimpleEditor({ field, value, onChange }: Editing<SimpleField>) {
+function GameFieldEditor({ field, value, onChange }: Editing<SimpleField>) {
   const named = { label: field.label, onChange }
   if (field.kind === 'text')
     return <CommitTextField {...named} liveWrite value={value as string} placeholder={field.placeholder ?? ''} />
@@ -48,7 +48,7 @@ function SimpleEditor({ field, value, onChange }: Editing<SimpleField>) {
   if (field.kind === 'toggle')
     return (
       <div>
-        <SwitchField {...named} isOn={value === true} />
+        <InspectorCheckbox {...named} checked={value === true} />
         <Box sx={quiet}>{field.help}</Box>
       </div>
     )
@@ -76,7 +76,7 @@ function ItemEditor({
   const put = (key: string) => (part: unknown) => onChange({ ...item, [key]: part })
   if (field.kind === 'record-list')
     return field.item.map((sub) => (
-      <SimpleEditor key={sub.key} field={sub} value={item[sub.key]} onChange={put(sub.key)} />
+      <GameFieldEditor key={sub.key} field={sub} value={item[sub.key]} onChange={put(sub.key)} />
     ))
   const { count, placeholders } = field
   const label = `Option ${at + 1}`
@@ -174,7 +174,7 @@ export function GameFieldsEditor({ fields, values: given, onChange, testIdPrefix
             {'maxItems' in field ? (
               <ListEditor field={field} {...editing} />
             ) : (
-              <SimpleEditor field={field} {...editing} />
+              <GameFieldEditor field={field} {...editing} />
             )}
           </Box>
         )

@@ -18,7 +18,7 @@ import type { RowDrag } from './useListDrag.ts'
 export interface RowCardProps {
   label: string
   /** What the row's menu calls it, such as "Fill"; its label when absent. */
-  kind?: string
+  menuLabel?: string
   /** On the right, such as an opacity. */
   summary?: string | undefined
   icon?: ReactNode
@@ -43,7 +43,7 @@ export interface RowCardProps {
   children?: ReactNode
 }
 
-function RowMenu({
+function FillRowMenu({
   place,
   onClose,
   row,
@@ -52,7 +52,7 @@ function RowMenu({
   onClose: () => void
   row: RowCardProps
 }) {
-  const { label, kind = label, onDuplicate } = row
+  const { label, menuLabel = label, onDuplicate } = row
   const item = (name: string, act: () => void, color?: string) => (
     <MenuItem
       sx={{ color }}
@@ -61,7 +61,7 @@ function RowMenu({
         act()
       }}
     >
-      {`${name} ${kind}`}
+      {`${name} ${menuLabel}`}
     </MenuItem>
   )
   return (
@@ -170,7 +170,7 @@ export function RowCard(props: RowCardProps) {
         </FieldButton>
       </Box>
       {isExpanded && <Box sx={{ ...stackLook, p: 1, pt: 0.25, '&:empty': { p: 0 } }}>{children}</Box>}
-      {menu && <RowMenu place={menu} onClose={() => setMenu(null)} row={props} />}
+      {menu && <FillRowMenu place={menu} onClose={() => setMenu(null)} row={props} />}
     </Box>
   )
 }

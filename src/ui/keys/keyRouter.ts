@@ -24,7 +24,7 @@ function routeKey(event: KeyboardEvent): void {
   if (!places.some((place) => handlers.get(place)!.some((handler) => handler(event)))) {
     const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a'
     // The browser would mark every word of the window, as on a page.
-    if (isSelectAll && !isTyping(event.target)) event.preventDefault()
+    if (isSelectAll && !isEditableTarget(event.target)) event.preventDefault()
     return
   }
   event.preventDefault()
@@ -38,7 +38,7 @@ const editables = [
   ...['slider', 'spinbutton', 'textbox', 'combobox', 'listbox'].map((role) => `[role=${role}]`),
 ].join(', ')
 /** The element takes letters and arrows itself. */
-export const isTyping = (target: EventTarget | null): boolean =>
+export const isEditableTarget = (target: EventTarget | null): boolean =>
   Boolean((target as HTMLElement | null)?.closest?.(editables))
 /** A question or a menu keeps the keys: the slide behind it must not change. */
 export const isInDialog = (target: EventTarget | null): boolean =>

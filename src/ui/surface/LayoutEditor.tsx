@@ -4,7 +4,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useEffectEvent } from 'react'
-import { isInDialog, isTyping, onKeys } from '../keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../keys/keyRouter.ts'
 import { matchesKeys } from '../keys/chords.ts'
 import { EditedZone } from './EditedZone.tsx'
 import { Gutter } from './Gutter.tsx'
@@ -21,7 +21,7 @@ function handleKey({ page, controller }: Surface, event: KeyboardEvent): boolean
     return true
   }
   const place = placeOfWidget(page.layout, widgetId)
-  if (!place || isTyping(event.target)) return false
+  if (!place || isEditableTarget(event.target)) return false
   if (['Delete', 'Backspace'].includes(event.key)) controller.removeComponent(place.zone.id, place.widget.id)
   else if (matchesKeys(event, 'Mod+D')) controller.duplicateComponent(place.zone.id, place.widget.id)
   else return false

@@ -1,7 +1,7 @@
 import { command, type Command } from '../../../ui/commands/command.ts'
 import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
 import { filePorts } from '../../../projects/files/filePorts.ts'
-import { createPage, type NewFileKind } from '../../../projects/files/newFile.ts'
+import { handleNewPage, type NewFileKind } from '../../../projects/files/newFile.ts'
 
 const newFile = (id: string, kind: NewFileKind): Command =>
   command({ id, whileTyping: true, run: () => fileDialogs.open({ kind: 'new-file', fileKind: kind }) })
@@ -15,7 +15,7 @@ export default [
   // A post is a design of another size.
   newFile('new-file:social', 'design'),
   newFile('new-file:video', 'video'),
-  command({ id: 'new-page', run: createPage }),
+  command({ id: 'new-page', run: handleNewPage }),
   command({
     id: 'new-project',
     whileTyping: true,

@@ -3,16 +3,16 @@ import { isDropboxOffered } from '../../../services/projectFolder/storage/dropbo
 import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
 import { filePorts } from '../../../projects/files/filePorts.ts'
 import {
-  closeProject,
+  handleCloseProject,
   importPackage,
-  importProject,
-  openFile,
-  openFolder,
+  handleImportProject,
+  handleOpenFile,
+  handleOpenFolder,
 } from '../../../projects/files/openProject.ts'
 
 export default [
-  command({ id: 'open-file', whileTyping: true, run: openFile }),
-  command({ id: 'open-folder', whileTyping: true, run: openFolder }),
+  command({ id: 'open-file', whileTyping: true, run: handleOpenFile }),
+  command({ id: 'open-folder', whileTyping: true, run: handleOpenFolder }),
   command({
     id: 'open-project',
     title: 'Open Project...',
@@ -29,7 +29,7 @@ export default [
   command({
     id: 'import-project',
     isThere: () => filePorts().ImportProjectDialog !== null,
-    run: importProject,
+    run: handleImportProject,
   }),
   command({ id: 'import-package', run: ({ getState }) => importPackage(getState) }),
   command({
@@ -42,6 +42,6 @@ export default [
   command({
     id: 'close-project',
     whileTyping: true,
-    run: ({ getState }) => closeProject(getState),
+    run: ({ getState }) => handleCloseProject(getState),
   }),
 ]

@@ -1,10 +1,10 @@
 import { command } from '../../../ui/commands/command.ts'
 import { exportPackage } from '../../../projects/files/exportPackage.ts'
 import {
-  exportManifest,
-  generateAllExports,
-  importManifestFile,
-  shareAsFile,
+  handleExportManifest,
+  handleGenerateAllExports,
+  handleManifestFile,
+  handleShareAsFile,
 } from '../../../projects/files/shareFile.ts'
 import { projectFolder } from '../../../projects/projectFolder.ts'
 import { pickFiles } from '../../../services/app/pickFiles.ts'
@@ -18,18 +18,18 @@ export default [
   }),
   command({
     id: 'share-standalone-hesk',
-    run: ({ getState }) => shareAsFile(getState),
+    run: ({ getState }) => handleShareAsFile(getState),
   }),
   command({
     id: 'generate-exports',
     isThere: () => projectFolder().exportManager !== null,
-    run: generateAllExports,
+    run: handleGenerateAllExports,
   }),
   command({
     id: 'import-manifest',
     run: async () => {
       const [file] = await pickFiles('.json,application/json')
-      if (file) await importManifestFile(file)
+      if (file) await handleManifestFile(file)
     },
   }),
   command({
@@ -37,6 +37,6 @@ export default [
     title: 'Export Manifest...',
     menuAfter: 'generate-exports',
     isThere: () => useEditorStore.getState().manifest !== null,
-    run: ({ getState }) => exportManifest(getState),
+    run: ({ getState }) => handleExportManifest(getState),
   }),
 ]

@@ -6,7 +6,7 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { appMenu } from '../../../../bridge/appMenu.ts'
 import { findCommand, listCommands, runCommand, type ListedCommand } from '../../../ui/commands/registry.ts'
 import { editText } from '../../commands/textEditing.ts'
-import { isTyping } from '../../../ui/keys/keyRouter.ts'
+import { isEditableTarget } from '../../../ui/keys/keyRouter.ts'
 import { MenuPanel } from './MenuPanel.tsx'
 import { shownEntries, type ShownEntry } from './menuModel.ts'
 import { useMenuState } from './useMenuState.ts'
@@ -44,10 +44,10 @@ export function MenuBar() {
   const show = (index: number) => {
     const button = bar.current!.querySelectorAll('button')[(index + menus.length) % menus.length]!
     const anchor = button.getBoundingClientRect()
-    setOpen({ index: (index + menus.length) % menus.length, anchor, isTyping: isTyping(returnsTo.current) })
+    setOpen({ index: (index + menus.length) % menus.length, anchor, isTyping: isEditableTarget(returnsTo.current) })
   }
   const run = (command: ListedCommand) => {
-    const typing = isTyping(returnsTo.current)
+    const typing = isEditableTarget(returnsTo.current)
     close()
     // With the cursor in a text, it means the text, whatever is selected on the canvas.
     if (typing && command.inText) void editText(command.inText)

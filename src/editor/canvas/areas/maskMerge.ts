@@ -77,13 +77,15 @@ export function alphaToGreyPng({ alpha, width, height }: Coverage): Promise<stri
   return toPngUrl(pen.canvas)
 }
 
+const loadMaskBitmap = (src: string): Promise<HTMLImageElement> =>
+  loadImageElement(src).catch(() => Promise.reject(new Error('Failed to load mask bitmap')))
+
 async function paintedWith(paint: string | number, { width, height }: Size) {
   const pen = createCanvas(width, height)
   pen.fillStyle = typeof paint === 'number' ? `rgb(${paint} ${paint} ${paint})` : '#000000'
   pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height)
   if (typeof paint === 'number') return pen
-  const picture = await loadImageElement(paint).catch(() => Promise.reject(new Error('Failed to load mask bitmap')))
-  pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height)
+  pen.drawImage(await loadMaskBitmap(paint), 0, 0, pen.canvas.width, pen.canvas.height)
   return pen
 }
 
@@ -98,19 +100,18 @@ async function mergeSelectionIntoMaskBitmap(base: string | number, placed: strin
   return toPngUrl(pen.canvas)
 }
 
-/** The mask's picture once marked pixels of the layer's picture show or hide. Alone in a mask, they are all that does. */
+/** Alone in a mask, marked pixels are all that shows, or all that hides. */
+const maskBaseForMode = (base: string | number, isEmpty: boolean, mode: MergeMode): string | number =>
+  isEmpty ? (mode === 'reveal' ? 0 : 255) : base
+
+/** The mask's picture once marked pixels of the layer's picture show or hide. */
 export async function buildWandMaskBitmap(
   { placement, base, emptyContribution }: Pick<MaskMergeTarget, 'placement' | 'base' | 'emptyContribution'>,
   marked: Coverage,
   mode: MergeMode,
 ): Promise<string> {
   const placed = await renderCutoutMask(await alphaToGreyPng(marked), marked, placement)
-  return mergeSelectionIntoMaskBitmap(
-    emptyContribution ? (mode === 'reveal' ? 0 : 255) : base,
-    placed,
-    placement.frame,
-    mode,
-  )
+  return mergeSelectionIntoMaskBitmap(maskBaseForMode(base, emptyContribution, mode), placed, placement.frame, mode)
 }
 
 /** Into the project's media. Without a project the picture stays in the mask itself. */
@@ -123,7 +124,7 @@ export async function storeMaskBitmapAsset(
     const stored = await getProjectFileService().importImageFileWithHash(new Blob([bytes], { type: 'image/png' }), name)
     if (stored) return { src: stored.url, assetHash: stored.assetHash }
   } catch (error) {
-    console.warn('[masks] The picture of a mask stays in the slide:', error)
+    console.warn('[maskAssetPersistence] could not store mask bitmap in assets/:', error)
   }
   return { src: dataUrl }
 }

@@ -22,9 +22,9 @@ const empty = (size: Size): Coverage => {
   return { alpha: new Uint8Array(width * height), width, height }
 }
 
-interface Picture extends Size {
+export interface Picture extends Size {
   /** From the slide to the picture's own pixels. */
-  pixelAt: (point: Point) => Point | null
+  canvasPointToImagePixel: (point: Point) => Point | null
 }
 export async function pictureOf({ layer, layers, design }: Ground): Promise<Picture | null> {
   const placement: ImagePlacement | null = getLayerImageFill(layer)
@@ -35,7 +35,7 @@ export async function pictureOf({ layer, layers, design }: Ground): Promise<Pict
   const frame = getLayerContentFrame(laid, design)
   return {
     ...size,
-    pixelAt: (point) => {
+    canvasPointToImagePixel: (point) => {
       const at = inHolder(laid, placed, point)
       return at && framePointToImagePixel(canvasToLayerContentPoint(frame, null, at.x, at.y), size, placement)
     },
@@ -60,7 +60,7 @@ export async function rasterizeSelectionInImage(
   for (const { mode, shape } of ops)
     combinePolygon(
       coverage,
-      outlineOf(shape).flatMap((point) => picture.pixelAt(point) ?? []),
+      outlineOf(shape).flatMap((point) => picture.canvasPointToImagePixel(point) ?? []),
       mode,
     )
   return applyExpandAndFeather(coverage, edge)
@@ -76,7 +76,10 @@ export async function rasterizeSelectionOnCanvas(
   // Each pixel of the slide asks the picture: the other way round, an enlarged one would leave holes.
   if (raster && picture)
     for (let index = 0; index < coverage.alpha.length; index++) {
-      const at = picture.pixelAt({ x: (index % coverage.width) + 0.5, y: Math.floor(index / coverage.width) + 0.5 })
+      const at = picture.canvasPointToImagePixel({
+        x: (index % coverage.width) + 0.5,
+        y: Math.floor(index / coverage.width) + 0.5,
+      })
       const [x, y] = at ? [Math.floor(at.x), Math.floor(at.y)] : [-1, -1]
       if (x >= 0 && y >= 0 && x < raster.width && y < raster.height)
         coverage.alpha[index] = raster.alpha[y * raster.width + x]!

@@ -5,7 +5,7 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLayerImageFill } from '../../../layers/imagePlacement.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
-import { BarButton, BarNumber, type ToolOptions } from '../optionsBar/barParts.tsx'
+import { BarButton, CompactNumberField, type ToolOptions } from '../optionsBar/barParts.tsx'
 import type { Result } from './areaActions.ts'
 import { isPixelSelectionTool, pixelSelectionStore } from './pixelSelection.ts'
 import { PictureWorkNote } from '../../pictureTools/pictureWork.tsx'
@@ -85,7 +85,7 @@ function SelectionOptionsBar() {
         <Hint isWarning={!!target}>{`Select ${target ? 'an image' : 'a'} layer to use this selection`}</Hint>
       )}
       {isSmart && target && (
-        <BarNumber
+        <CompactNumberField
           label="Brush"
           min={4}
           max={400}
@@ -93,7 +93,7 @@ function SelectionOptionsBar() {
           onChange={pixelSelectionStore.setBrushRadius}
         />
       )}
-      <BarNumber
+      <CompactNumberField
         label="Feather"
         endAdornment="px"
         min={0}
@@ -101,7 +101,7 @@ function SelectionOptionsBar() {
         value={pixelSelectionStore.getFeather()}
         onChange={pixelSelectionStore.setFeather}
       />
-      <BarNumber
+      <CompactNumberField
         label="Expand"
         endAdornment="px"
         min={-500}

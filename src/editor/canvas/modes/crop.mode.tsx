@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { EditMode } from '../editModes.ts'
 import { LayerFrames } from '../overlays/LayerFrames.tsx'
@@ -25,7 +25,7 @@ function CropHandles() {
     if (isOpen && !id) leave()
     if (!id) return
     return onKeys('overlay', ({ key, target }) => {
-      if ((key !== 'Escape' && key !== 'Enter') || isTyping(target) || isInDialog(target)) return false
+      if ((key !== 'Escape' && key !== 'Enter') || isEditableTarget(target) || isInDialog(target)) return false
       leave()
       return true
     })

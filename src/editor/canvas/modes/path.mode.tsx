@@ -1,8 +1,8 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { serializePathData, type NodeRef, type PathNode } from '../../../geometry/editablePath.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { dragOverlay } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { chosenNode, deleteChosenNode, handleId, pathOfLayer, startPathDrag, toggleNode } from './pathDrag.ts'
@@ -66,7 +66,7 @@ function usePathKeys(hasPath: boolean): void {
   useEffect(() => {
     if (!hasPath) return leave()
     return onKeys('overlay', ({ key, target }) => {
-      if (isTyping(target) || isInDialog(target)) return false
+      if (isEditableTarget(target) || isInDialog(target)) return false
       if (key === 'Escape' || key === 'Enter') leave()
       else if (key === 'Delete' || key === 'Backspace') deleteChosenNode()
       else return false
@@ -88,7 +88,10 @@ function PathNodes({ layerId }: { layerId: string | null }) {
   if (!layer || !path) return null
   const outline = serializePathData(path)
   return (
-    <svg data-path-nodes="" style={{ position: 'absolute', overflow: 'visible', ...boxStyle(layer, layers, zoom) }}>
+    <svg
+      data-path-nodes=""
+      style={{ position: 'absolute', overflow: 'visible', ...layerFramePlacement(layer, layers, zoom) }}
+    >
       <path d={outline} transform={`scale(${zoom})`} fill="none" stroke={blue} vectorEffect="non-scaling-stroke" />
       {path.subpaths.flatMap(({ nodes }, sub) =>
         nodes.map((node, index) => (

@@ -1,12 +1,12 @@
-import { useEffect } from 'react'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { useEffect, type CSSProperties } from 'react'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import type { Fill } from '../../../fills/fill.ts'
 import { uncroppedBox } from '../../../geometry/contentFrame.ts'
 import { appliedTransformPatch, type FillMaskEditingState } from '../../../hooks/editorStore/fillMaskEditing.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { dragOverlay, type OverlayPatch } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { resizeHandles, turnCursor } from '../overlays/handleLooks.ts'
@@ -17,6 +17,10 @@ const handlePx = 10
 const turnPx = 24
 const store = () => useEditorStore.getState()
 
+const VideoPosterFrame = ({ src, posterTime, style }: { src: string; posterTime: number; style: CSSProperties }) => (
+  <video src={`${src}#t=${posterTime}`} muted playsInline preload="metadata" style={style} />
+)
+
 /** A frame of a clip, or the picture: its parts outside the layer show faintly. */
 function Medium({ layer, editing }: { layer: Layer; editing: FillMaskEditingState }) {
   const look = { position: 'absolute', inset: 0, width: '100%', height: '100%', opacity: 0.3 } as const
@@ -24,7 +28,7 @@ function Medium({ layer, editing }: { layer: Layer; editing: FillMaskEditingStat
   if (editing.mediaImage) return <img src={editing.mediaImage.src} alt="" draggable={false} style={look} />
   if (!fill?.video?.src) return null
   const { src, posterTime, startTime } = fill.video
-  return <video src={`${src}#t=${posterTime ?? startTime ?? 0}`} muted playsInline preload="metadata" style={look} />
+  return <VideoPosterFrame src={src} posterTime={posterTime ?? startTime ?? 0} style={look} />
 }
 
 /** The change shows on the slide at once, and is written when the mode ends. */
@@ -40,7 +44,7 @@ function useEndKeys(hasLayer: boolean): void {
   useEffect(() => {
     if (!hasLayer) return store().exitFillMaskEditMode(false)
     return onKeys('overlay', ({ key, target }) => {
-      if ((key !== 'Escape' && key !== 'Enter') || isTyping(target) || isInDialog(target)) return false
+      if ((key !== 'Escape' && key !== 'Enter') || isEditableTarget(target) || isInDialog(target)) return false
       store().exitFillMaskEditMode(key === 'Enter')
       return true
     })
@@ -48,7 +52,7 @@ function useEndKeys(hasLayer: boolean): void {
 }
 
 /** Places a picture inside its layer, while all of it can be seen. */
-function PicturePlacement() {
+function FillTransformOverlay() {
   const editing = useEditorStore((state) => state.fillMaskEditingState)
   const layers = useEditorStore((state) => state.layers)
   const zoom = useEditorStore((state) => state.cameraZoom)
@@ -74,7 +78,7 @@ function PicturePlacement() {
     top: `calc(${y * 100}% - ${size / 2}px)`,
   })
   return (
-    <div data-picture-placement="" style={{ position: 'absolute', ...boxStyle(layer, layers, zoom) }}>
+    <div data-picture-placement="" style={{ position: 'absolute', ...layerFramePlacement(layer, layers, zoom) }}>
       <div style={{ position: 'absolute', inset: 0, outline: `1px solid ${blue}` }} />
       <div style={{ position: 'absolute', ...place }}>
         <Medium layer={layer} editing={editing} />
@@ -112,7 +116,7 @@ function PicturePlacement() {
 
 function PictureMode() {
   const isOpen = useEditorStore((state) => state.fillMaskEditingState.isEditing)
-  return isOpen && <PicturePlacement />
+  return isOpen && <FillTransformOverlay />
 }
 
 export default {

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { isInDialog, isTyping, onKeys } from '../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import * as gesture from '../gesture.ts'
 import { loneLayer } from '../handleDrag.ts'
 
@@ -31,7 +31,7 @@ export function useEndKeys(end: (key: 'Enter' | 'Escape') => void): void {
   useEffect(
     () =>
       onKeys('overlay', ({ key, target }) => {
-        if ((key !== 'Enter' && key !== 'Escape') || isTyping(target) || isInDialog(target)) return false
+        if ((key !== 'Enter' && key !== 'Escape') || isEditableTarget(target) || isInDialog(target)) return false
         gesture.cancel()
         latest.current(key)
         return true

@@ -23,7 +23,7 @@ export const BarButton = (props: Omit<ButtonProps, 'sx'>) => (
   />
 )
 
-export const BarNumber = ({ widthPx = 116, ...field }: NumberFieldProps & { widthPx?: number }) => (
+export const CompactNumberField = ({ widthPx = 116, ...field }: NumberFieldProps & { widthPx?: number }) => (
   <Box sx={{ width: widthPx }}>
     <NumberField {...field} />
   </Box>

@@ -6,7 +6,7 @@ import { createShapeLayer } from '../../../layers/factories.ts'
 import { ColorSwatch, type ColorSwatchProps } from '../../../ui/colors/ColorSwatch.tsx'
 import { getLayerColor } from '../../properties/layerPaint.ts'
 import { drawingInk } from '../tools/ink.ts'
-import { BarNumber, type ToolOptions } from './barParts.tsx'
+import { CompactNumberField, type ToolOptions } from './barParts.tsx'
 
 const { getState } = useEditorStore
 
@@ -27,7 +27,7 @@ function InkOptions({ hasSmoothing }: { hasSmoothing: boolean }) {
   return (
     <>
       <BarColor label="Ink" color={color} onChange={(stroke) => setDrawingSettings({ stroke })} />
-      <BarNumber
+      <CompactNumberField
         label="Thickness"
         widthPx={128}
         endAdornment="px"
@@ -37,7 +37,7 @@ function InkOptions({ hasSmoothing }: { hasSmoothing: boolean }) {
         onChange={(strokeWidth) => setDrawingSettings({ strokeWidth })}
       />
       {hasSmoothing && (
-        <BarNumber
+        <CompactNumberField
           label="Smoothing"
           widthPx={136}
           endAdornment="%"
@@ -76,7 +76,7 @@ function ShapeOptions() {
         onSetNone={() => getState().setDefaultStrokeEnabled(false)}
       />
       {isLined && (
-        <BarNumber
+        <CompactNumberField
           label="Thickness"
           widthPx={128}
           endAdornment="px"

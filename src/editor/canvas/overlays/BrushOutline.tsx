@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { toDesign } from '../stage.ts'
+import { clientToDesign } from '../stage.ts'
 
 const leastPx = 2
 /** Harder brushes are as strong at their edge as in the middle. */
@@ -19,7 +19,7 @@ export function BrushOutline() {
       const element = outline.current
       const stage = element?.closest('[data-editor-overlay]')?.getBoundingClientRect()
       if (!element || !stage) return
-      const { x, y } = toDesign(event.clientX, event.clientY, stage, 1)
+      const { x, y } = clientToDesign(event.clientX, event.clientY, stage, 1)
       const isOver = x >= 0 && y >= 0 && x <= stage.width && y <= stage.height
       element.style.display = isOver || event.buttons ? '' : 'none'
       element.style.transform = `translate(${x}px, ${y}px)`

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { collabStatus } from '../../../hooks/collabSession/currentSession.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { toDesign } from '../stage.ts'
+import { clientToDesign } from '../stage.ts'
 
 const tellEveryMs = 100
 
@@ -24,7 +24,7 @@ export function CollabPresenceBridge() {
       if (event.timeStamp - toldAt < tellEveryMs) return
       toldAt = event.timeStamp
       const { clientX, clientY } = event as PointerEvent
-      void tell(toDesign(clientX, clientY, stage.getBoundingClientRect(), zoom))
+      void tell(clientToDesign(clientX, clientY, stage.getBoundingClientRect(), zoom))
     }
     const leave = () => void tell(null)
     canvas.addEventListener('pointermove', follow)

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { isNearPenStart, PEN_CLOSE_PX, penDraftToPathData, penOverlay } from '../../../geometry/penDraft.ts'
+import { isNearPenStart, PEN_CLOSE_PX, penDraftToPathData, penDraftOverlay } from '../../../geometry/penDraft.ts'
 import type { ShapeParameters } from '../../../geometry/shapeKinds.ts'
 import { wholeOutline } from '../../../geometry/shapePaths.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -62,7 +62,7 @@ export function PencilGhost() {
 
 /** The path drawn so far, its points, and the stretch to the pointer. */
 export function PenGhost() {
-  const drawn = useSyncExternalStore(penOverlay.subscribe, penOverlay.get)
+  const drawn = useSyncExternalStore(penDraftOverlay.subscribe, penDraftOverlay.get)
   const zoom = useEditorStore((state) => state.cameraZoom)
   if (!drawn) return null
   const { draft, cursor, color, width } = drawn

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import { useSyncExternalStore } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { countBuildClicks } from '../../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../../layers/buildSteps.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { textBindingOf } from '../../../layers/textBinding.ts'
 import { layoutTextLayer } from '../../../renderer/text/layoutTextLayer.ts'
@@ -64,7 +64,7 @@ export function OversetBadges() {
 
 /** The click that brings a layer in; for one that comes line by line, the first and the last. */
 function buildLabel(layer: Layer): string | null {
-  const last = countBuildClicks([layer])
+  const last = slideBuildStepCount([layer])
   const first = Math.max(1, (layer as { buildStep?: number }).buildStep ?? 0)
   if (!last) return null
   return first < last ? `${first}–${last}` : String(last)

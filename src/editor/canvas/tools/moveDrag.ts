@@ -9,9 +9,9 @@ import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInpu
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
-import { frameBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
+import { rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
 
-const snapPx = 8
+const snapThreshold = 8
 
 interface Moving {
   layers: Layer[]
@@ -47,7 +47,7 @@ function readMoving(state: EditorState): Moving | null {
   return {
     layers: moved,
     placement,
-    bounds: unionOfRects(moved.map((layer) => frameBounds(getLayerFrame(layer, layers)))),
+    bounds: unionOfRects(moved.map((layer) => rotatedLayerBounds(getLayerFrame(layer, layers)))),
     others: layers.filter(isOther).map((layer) => layerBox(layer)),
     targets: snapTargets(state),
   }
@@ -63,7 +63,7 @@ function moveBy({ layers, placement, bounds, others, targets }: Moving, { x, y }
   const box = { ...bounds, x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) }
   const canvas = getActiveCanvasSize(state)
   const snapped = state.snapEnabled
-    ? snapMovingBounds(box, others, snapPx / (state.cameraZoom || 1), canvas, targets)
+    ? snapMovingBounds(box, others, snapThreshold / (state.cameraZoom || 1), canvas, targets)
     : { adjustedX: box.x, adjustedY: box.y, lines: [] }
   showLines(snapped.lines)
   const delta = { x: snapped.adjustedX - bounds.x, y: snapped.adjustedY - bounds.y }

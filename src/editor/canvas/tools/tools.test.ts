@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { penOverlay } from '../../../geometry/penDraft.ts'
+import { penDraftOverlay } from '../../../geometry/penDraft.ts'
 import { box, openSlides, slideOf } from '../../../hooks/editorStore/storeFixture.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { CanvasInput, Drag } from '../canvasInput.ts'
@@ -31,7 +31,7 @@ const boxOf = ({ x, y, width, height }: { x: number; y: number; width: number; h
 
 beforeEach(() => {
   cancel()
-  penOverlay.clear()
+  penDraftOverlay.clear()
   openSlides([slideOf('s', { 'en.hd': [box('a', { x: 100, y: 100, width: 200, height: 100 })] })])
   setState({ cameraZoom: 1, activeTool: 'select', activeShapeType: 'rect', snapEnabled: false, selectedLayerIds: [] })
 })
@@ -77,7 +77,7 @@ it('points of the pen become a path, which closes at its first point', () => {
   ])
     draw('pen', [point])
   draw('pen', [[504, 503]])
-  expect([newest().type, boxOf(newest()), penOverlay.get()]).toEqual(['vector', [500, 500, 200, 200], null])
+  expect([newest().type, boxOf(newest()), penDraftOverlay.get()]).toEqual(['vector', [500, 500, 200, 200], null])
   expect(newest().vector!.pathData).toMatch(/Z$/)
   draw('pen', [[10, 10]])
   finishPen(false)

@@ -18,8 +18,8 @@ import type { TextRecord } from '../../../layers/layer.ts'
 import { caretIndexAtPoint, selectionRects } from '../../../renderer/text/caret.ts'
 import type { TextLayer } from '../../../renderer/text/textLayout.ts'
 import type { TextStyle } from '../../../text/textValue.ts'
-import { boxStyle } from '../boxStyle.ts'
-import { pointInBox, toDesign } from '../stage.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
+import { pointInBox, clientToDesign } from '../stage.ts'
 import {
   caretAt,
   caretLayout,
@@ -43,7 +43,7 @@ function indexUnder(layerId: string, field: Element, { clientX, clientY }: Pick<
   const layer = layerNow(layerId)
   const stage = field.closest('[data-editor-overlay]')?.getBoundingClientRect()
   if (!layer || !stage) return 0
-  const at = pointInBox(layer, store().layers, toDesign(clientX, clientY, stage, store().cameraZoom))
+  const at = pointInBox(layer, store().layers, clientToDesign(clientX, clientY, stage, store().cameraZoom))
   return at ? caretIndexAtPoint(caretLayout(asTyped(layer)), at.x, at.y) : 0
 }
 
@@ -188,7 +188,7 @@ export function CaretEditor({ layer }: { layer: TextLayer }) {
       data-text-edit-richtext=""
       onMouseDown={(event) => dragCaret(event, layer.id, move)}
       onDoubleClick={(event) => move(wordAround(words, indexUnder(layer.id, event.currentTarget, event)))}
-      style={boxStyle(layer, layers, zoom)}
+      style={layerFramePlacement(layer, layers, zoom)}
       sx={looks}
     >
       {selectionRects(layout, start, end).map(({ x, top, width, height }) => (

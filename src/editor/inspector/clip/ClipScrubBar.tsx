@@ -9,8 +9,8 @@ interface Props {
   currentTime: number
   frameSeconds: number
   trim: Trim
-  filmstrip: string | undefined
-  waveform: string | undefined
+  filmstripSrc: string | undefined
+  waveformSrc: string | undefined
   onSeek: (seconds: number) => void
   onTrimCommit: (trim: Trim) => void
 }
@@ -45,8 +45,8 @@ export function ClipScrubBar({
   duration,
   currentTime,
   frameSeconds,
-  filmstrip,
-  waveform,
+  filmstripSrc,
+  waveformSrc,
   onSeek,
   onTrimCommit,
   ...props
@@ -96,8 +96,8 @@ export function ClipScrubBar({
     url && <Box component="img" alt="" src={url} sx={{ ...cover, width: '100%', height: '100%', ...look }} />
   return (
     <Box role="group" aria-label="Clip timeline" onPointerDown={seek} sx={railLook}>
-      {picture(filmstrip)}
-      {picture(waveform, { opacity: 0.45, mixBlendMode: 'screen' })}
+      {picture(filmstripSrc)}
+      {picture(waveformSrc, { opacity: 0.45, mixBlendMode: 'screen' })}
       <Box sx={{ ...cover, left: 0, bgcolor: '#000b' }} style={{ width: at(trim.startTime) }} />
       <Box sx={{ ...cover, right: 0, bgcolor: '#000b' }} style={{ left: at(trim.endTime) }} />
       <Box

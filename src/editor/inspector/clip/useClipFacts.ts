@@ -18,9 +18,16 @@ export function useClipFacts(video: VideoFill) {
   const path = url ? localPathOf(url) : null
   const probe = useFound(`probe ${path}`, () => probeClip(path))
   const probed = probe && path
-  const filmstrip = useFound(`strip ${probed}`, async () => (probed ? clipFilmstrip(probed, probe) : undefined))
-  const waveform = useFound(`wave ${probed}`, async () =>
+  const filmstripSrc = useFound(`strip ${probed}`, async () => (probed ? clipFilmstrip(probed, probe) : undefined))
+  const waveformSrc = useFound(`wave ${probed}`, async () =>
     probed && probe.hasAudio ? clipWaveform(probed, probe) : undefined,
   )
-  return { url, duration: probe?.duration ?? 0, fps: probe?.fps || 30, hasAudio: probe?.hasAudio, filmstrip, waveform }
+  return {
+    url,
+    duration: probe?.duration ?? 0,
+    fps: probe?.fps || 30,
+    hasAudio: probe?.hasAudio,
+    filmstripSrc,
+    waveformSrc,
+  }
 }

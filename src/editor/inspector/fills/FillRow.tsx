@@ -92,7 +92,7 @@ export function FillRow({ card, ...props }: FillEditorProps & { card: Card }) {
       {...card}
       marks={{ 'data-fill-row-id': fill.id }}
       label={label}
-      kind={isPaint ? 'Fill' : 'Effect'}
+      menuLabel={isPaint ? 'Fill' : 'Effect'}
       summary={[summaryOf?.(fill), percent < 100 && `${percent}%`].filter(Boolean).join(' · ')}
       accent={isPaint ? undefined : effectAccent}
       lead={swatch && <Box sx={{ display: 'flex', mx: 0.25 }}>{swatch}</Box>}

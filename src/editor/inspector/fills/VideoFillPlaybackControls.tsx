@@ -7,7 +7,7 @@ import { showsVideoOnPhones } from '../../../fills/clipPlayback.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { clipWriter, ModeField, SoundFields, SpeedField } from '../clip/clipFields.tsx'
 import type { FillEditorProps } from './fillStack.ts'
 
@@ -45,9 +45,9 @@ export function VideoFillPlaybackControls(props: FillEditorProps) {
         <SpeedField {...props} />
       </Box>
       <SoundFields {...props} />
-      <SwitchField
+      <InspectorCheckbox
         label="Show on phones"
-        isOn={showsVideoOnPhones(fill.video)}
+        checked={showsVideoOnPhones(fill.video)}
         onChange={(showOnPhones) => clipWriter(props)({ showOnPhones })}
       />
       {layer && (

@@ -8,7 +8,7 @@ import type { Fill, ParamMap, RepeaterSettings } from '../../../fills/fill.ts'
 import { isRecord } from '../../../model/equality.ts'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
 import { SegmentedControl, segmentsOf } from '../../../ui/fields/SegmentedControl.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { PresetButtons } from '../../../ui/presets/PresetButtons.tsx'
 import { patched } from '../../properties/effects/editedLayer.ts'
 import { colorRefKey, ParamControls } from '../../properties/effects/ParamControls.tsx'
@@ -103,9 +103,9 @@ export function EffectParamsEditor(props: FillEditorProps) {
       <PresetButtons presets={presets} active={presets.find(({ name }) => name === activeName)} onApply={applyPreset} />
       <ParamControls {...{ values, drift, onCommit }} params={paramsOf(entry)} onChange={write} />
       {fill.type === 'blur' && (
-        <SwitchField
+        <InspectorCheckbox
           label="Repeat edge pixels"
-          isOn={values['edgeMode'] === 'repeat'}
+          checked={values['edgeMode'] === 'repeat'}
           onChange={(isOn) => write({ edgeMode: isOn ? 'repeat' : 'none' }, true)}
         />
       )}

@@ -3,7 +3,7 @@ import { useEffect, useState, type ReactNode } from 'react'
 import type { ImageFill, MediaSource, VideoFill } from '../../../fills/fill.ts'
 import { extractPosterStill } from '../../../services/transcode/videoPosterStills.ts'
 import { storeVideoPosterStillDeps } from '../../../previews/posterStills.ts'
-import { mediaAddress, proxyAddress } from '../../../renderer/fills/mediaAddress.ts'
+import { resolveFillMediaUrl, proxyAddress } from '../../../renderer/fills/mediaAddress.ts'
 import { liveValues } from '../../../services/liveValues.ts'
 import { buildResolverContext } from '../../../hooks/editorStore/resolverContext.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -28,7 +28,7 @@ export const mediaKey = ({ src, assetHash, assetRef }: MediaSource): string =>
   JSON.stringify([src, assetHash, assetRef])
 export function addressOf(media: MediaSource): Promise<string | null> {
   const resolver = buildResolverContext(useEditorStore.getState())
-  return mediaAddress({ resolver, resolveScope: liveValues.scope(), sourceProjectPath: null }, media)
+  return resolveFillMediaUrl({ resolver, resolveScope: liveValues.scope(), sourceProjectPath: null }, media)
 }
 
 async function smallPicture(image: MediaSource): Promise<string | null> {

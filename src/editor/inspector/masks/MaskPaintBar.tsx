@@ -11,7 +11,7 @@ import { isPaintableMask } from '../../../layers/layerMasks.ts'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
 import { IconToggle } from '../../../ui/fields/IconToggle.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { BarButton, BarNumber } from '../../canvas/optionsBar/barParts.tsx'
+import { BarButton, CompactNumberField } from '../../canvas/optionsBar/barParts.tsx'
 import { brushSizes } from './maskKeys.ts'
 import { PictureWorkNote } from '../../pictureTools/pictureWork.tsx'
 
@@ -32,7 +32,7 @@ const line = <Divider orientation="vertical" sx={{ height: 18 }} />
 function BrushFields() {
   const { size, hardness, opacity } = useEditorStore((state) => state.maskBrushSettings)
   const percent = (key: 'hardness' | 'opacity', label: string, value: number, min: number) => (
-    <BarNumber
+    <CompactNumberField
       {...{ label, min }}
       clamps
       max={100}
@@ -44,7 +44,7 @@ function BrushFields() {
   )
   return (
     <>
-      <BarNumber
+      <CompactNumberField
         label="Brush size"
         shortLabel="Size"
         clamps

@@ -12,7 +12,7 @@ import { Hint, Pair } from '../../../ui/fields/fieldLayout.tsx'
 import { LabeledSlider, PercentSlider } from '../../../ui/fields/LabeledSlider.tsx'
 import { RowCard, type RowCardProps } from '../../../ui/fields/RowCard.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { currentLayer, patched } from '../../properties/effects/editedLayer.ts'
 import { blendModeLabel } from '../fills/blendModes.ts'
 import { InkBleedSettings } from './InkBleedSettings.tsx'
@@ -111,7 +111,7 @@ function MaskSettings(props: Props) {
           </MaskButton>
         </Pair>
       )}
-      <SwitchField label="Invert" isOn={!!mask.invert} onChange={(invert) => write({ invert }, true)} />
+      <InspectorCheckbox label="Invert" checked={!!mask.invert} onChange={(invert) => write({ invert }, true)} />
       <LabeledSlider
         {...pixels}
         label="Feather"
@@ -153,7 +153,7 @@ export function MaskRow({
     <RowCard
       {...card}
       label={mask.name || mask.type}
-      kind="Mask"
+      menuLabel="Mask"
       icon={maskIcons[mask.type]}
       summary={mask.invert ? 'inverted' : undefined}
       isVisible={mask.visible}

@@ -133,17 +133,17 @@ export function GradientMaskSection({ layer, maskId, source, onChange, onCommit 
   )
 }
 
-type Tone = NonNullable<LayerMask['tone']>
+type MaskTone = NonNullable<LayerMask['tone']>
 interface ToneProps {
-  tone: Partial<Tone> | undefined
-  onChange: (tone: Tone | undefined) => void
+  tone: Partial<MaskTone> | undefined
+  onChange: (tone: MaskTone | undefined) => void
   onCommit: () => void
 }
 
 export function MaskToneSection({ tone, onChange, onCommit }: ToneProps) {
   const whole = { black: 0, white: 255, gamma: 1, ...tone }
   const { black, white, gamma } = whole
-  const write = (patch: Partial<Tone>) => onChange({ ...whole, ...patch })
+  const write = (patch: Partial<MaskTone>) => onChange({ ...whole, ...patch })
   const reset = () => {
     onChange(undefined)
     onCommit()
@@ -181,7 +181,7 @@ export function MaskToneSection({ tone, onChange, onCommit }: ToneProps) {
         <CurvesEditor
           isOneChannel
           values={{ composite: tone?.curve }}
-          onChange={({ composite }) => write({ curve: composite as Tone['curve'] })}
+          onChange={({ composite }) => write({ curve: composite as MaskTone['curve'] })}
           onCommit={onCommit}
         />
       </Disclosure>

@@ -11,7 +11,7 @@ import { fittedToCanvasWidth, liesOnCanvas, stretchedToCanvas } from './fitToCan
 
 const { getState } = useEditorStore
 /** It is this window's own, and never goes to the system's clipboard. */
-let copied: LayerStylePayload | null = null
+let layerStyleClipboard: LayerStylePayload | null = null
 
 const chosenIn = (state: EditorState): Layer[] =>
   isOnCanvas(state) && state.selectedLayerIds.length
@@ -27,6 +27,11 @@ function changeAll(layers: readonly Layer[], changesOf: (layer: Layer) => Partia
   getState().updateLayers(layers.map((layer) => ({ id: layer.id, changes: changesOf(layer) ?? {} })))
   getState().pushHistory(true)
 }
+
+const stretchLayersToCanvas = (): void =>
+  changeAll(stretchable(getState()), (layer) => stretchedToCanvas(layer, getActiveCanvasSize(getState())))
+const fitTextLayersToCanvasWidth = (): void =>
+  changeAll(fittable(getState()), (layer) => fittedToCanvasWidth(layer, getActiveCanvasSize(getState())))
 
 async function saveLayerAsStyleSwatch(): Promise<void> {
   const layer = loneIn(getState())!
@@ -55,14 +60,14 @@ export default [
     menuAfter: 'edit:style',
     startsGroup: true,
     when: (state) => !!loneIn(state),
-    run: () => (copied = copyLayerStyle(loneIn(getState())!)),
+    run: () => (layerStyleClipboard = copyLayerStyle(loneIn(getState())!)),
   }),
   command({
     id: 'paste-layer-style',
     title: 'Paste Layer Style',
     menuAfter: 'edit:style',
-    when: (state) => !!copied && chosenIn(state).length > 0,
-    run: () => changeAll(chosenIn(getState()), (layer) => pasteLayerStyle(layer, copied!)),
+    when: (state) => !!layerStyleClipboard && chosenIn(state).length > 0,
+    run: () => changeAll(chosenIn(getState()), (layer) => pasteLayerStyle(layer, layerStyleClipboard!)),
   }),
   command({
     id: 'save-style-swatch',
@@ -83,13 +88,13 @@ export default [
     title: 'Stretch to Fill Canvas',
     menuAfter: 'edit:arrange',
     when: (state) => stretchable(state).length > 0,
-    run: () => changeAll(stretchable(getState()), (layer) => stretchedToCanvas(layer, getActiveCanvasSize(getState()))),
+    run: stretchLayersToCanvas,
   }),
   command({
     id: 'fit-text-to-width',
     title: 'Fit Text to Canvas Width',
     menuAfter: 'edit:arrange',
     when: (state) => fittable(state).length > 0,
-    run: () => changeAll(fittable(getState()), (layer) => fittedToCanvasWidth(layer, getActiveCanvasSize(getState()))),
+    run: fitTextLayersToCanvasWidth,
   }),
 ]

@@ -50,7 +50,7 @@ function ShadowList({ side, layer, onChange, pushHistory }: SectionProps & { sid
         key={id}
         {...expanded.propsOf(id)}
         label={inner ? 'Inner shadow' : 'Shadow'}
-        kind="Shadow"
+        menuLabel="Shadow"
         summary={`${Math.round(shadow.blur ?? 0)} px`}
         drag={dragOf(id)}
         isVisible={enabled}

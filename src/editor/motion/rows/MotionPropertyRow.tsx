@@ -23,7 +23,7 @@ import { ResettableNumberField } from '../../../ui/fields/ResettableNumberField.
 import { RowCard, type RowCardProps } from '../../../ui/fields/RowCard.tsx'
 import { SegmentedControl, segmentsOf } from '../../../ui/fields/SegmentedControl.tsx'
 import { optionsOf, SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 
 interface BodyProps {
   side: Side
@@ -162,9 +162,9 @@ function OpacityBody(props: BodyProps) {
 const turnBody = (start: Start, pattern: string) => (props: BodyProps) => (
   <>
     <StartField {...props} start={start} />
-    <SwitchField
+    <InspectorCheckbox
       label="Every other piece tilts the other way"
-      isOn={props.values[pattern] === 'alternate'}
+      checked={props.values[pattern] === 'alternate'}
       onChange={(isOn) => props.onEdit({ [pattern]: isOn ? 'alternate' : undefined }, true)}
     />
   </>

@@ -84,7 +84,7 @@ export function ThroughoutRow(props: ThroughoutProps) {
       {motion ? (
         <RowCard
           label={ambientMotionPresetTable.get(motion.preset)?.label ?? motion.preset}
-          kind="Throughout"
+          menuLabel="Throughout"
           summary={isParked ? 'parked' : undefined}
           icon={<Waves />}
           isVisible={!isParked}

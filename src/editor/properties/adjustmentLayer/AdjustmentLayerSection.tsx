@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { slider, type EffectParamDef } from '../../../fills/effectParams.ts'
 import { Caption } from '../../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { CurvesEditor } from '../effects/CurvesEditor.tsx'
 import { currentLayer } from '../effects/editedLayer.ts'
 import { ParamControls } from '../effects/ParamControls.tsx'
@@ -53,9 +53,9 @@ export default function AdjustmentLayerSection({ layer, onChange, pushHistory }:
     <>
       <Caption>{getAdjustmentKindLabel(adjustment['kind'])}</Caption>
       {Editor ? <Editor layerId={layer.id} {...editor} /> : <ParamControls params={params} {...editor} />}
-      <SwitchField
+      <InspectorCheckbox
         label="Only the layer right below"
-        isOn={Boolean(adjustment['isClipped'])}
+        checked={Boolean(adjustment['isClipped'])}
         onChange={(isClipped) => {
           write([], { isClipped })
           pushHistory()

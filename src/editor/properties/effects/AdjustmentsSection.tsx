@@ -47,7 +47,7 @@ export default function AdjustmentsSection({ layer, onChange, pushHistory }: Sec
       <RowCard
         key={id}
         label={label}
-        kind="Adjustment"
+        menuLabel="Adjustment"
         icon={adjustmentIcons[id]}
         isVisible={!!values.enabled}
         onToggleVisibility={() => onToggle(!values.enabled)}

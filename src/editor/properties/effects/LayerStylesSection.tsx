@@ -11,7 +11,7 @@ import { ParamControls, type EditorProps } from './ParamControls.tsx'
 import {
   createLayerStyleDefaults,
   enabledField,
-  eraseLayerStyle,
+  removeLayerStyle,
   getLayerStyleOpacity,
   hasLayerStyle,
   shownStyles,
@@ -62,7 +62,7 @@ function LayerStyleRow({ layer, kind, ...card }: RowProps) {
     pushHistory()
   }
   const erase = () => {
-    changeStyles(layer, (effects) => eraseLayerStyle(effects, kind))
+    changeStyles(layer, (effects) => removeLayerStyle(effects, kind))
     pushHistory()
   }
   const editor = { values, onChange, onCommit: pushHistory }
@@ -70,7 +70,7 @@ function LayerStyleRow({ layer, kind, ...card }: RowProps) {
     <RowCard
       {...{ ...card, isVisible }}
       label={styleLabels[kind]}
-      kind="Style"
+      menuLabel="Style"
       icon={<AutoAwesomeOutlined />}
       summary={`${Math.round(getLayerStyleOpacity(values, kind) * 100)}%`}
       onToggleVisibility={() => show(!isVisible)}

@@ -12,7 +12,7 @@ import { LabeledSlider } from '../../../ui/fields/LabeledSlider.tsx'
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { SegmentedControl } from '../../../ui/fields/SegmentedControl.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { patched } from './editedLayer.ts'
 
 export interface EditorProps {
@@ -70,13 +70,49 @@ function ChoiceControl({
   )
 }
 
+function ColorParamControl({
+  param: { key, label, default: fallback },
+  values,
+  onSetNone,
+  onChange,
+  onCommit,
+}: Of<'color'> & Pick<ControlProps, 'values' | 'onSetNone'>) {
+  const color = values[key]
+  return (
+    <ColorRow
+      {...{ label, onSetNone }}
+      color={typeof color === 'string' ? color : fallback}
+      colorRef={values[colorRefKey(key)] as SwatchRef | undefined}
+      onChange={(next, colorRef) => onChange({ [key]: next, [colorRefKey(key)]: colorRef })}
+      onChangeComplete={onCommit}
+    />
+  )
+}
+
+function AngleParamControl({
+  param: { key, label, unit },
+  value,
+  onChange,
+  onCommit,
+}: Of<'angle'> & { value: number }) {
+  const perDegree = unit === 'rad' ? Math.PI / 180 : 1
+  return (
+    <AngleKnob
+      label={label}
+      value={wrapDegrees(value / perDegree)}
+      onChange={(degrees) => onChange({ [key]: degrees * perDegree })}
+      onChangeCommitted={onCommit}
+    />
+  )
+}
+
 interface ControlProps extends EditorProps {
   param: EffectParamDef
   action?: ReactNode
   onSetNone?: (() => void) | undefined
 }
 
-function Control({ param, values, action, onSetNone, ...edit }: ControlProps) {
+function EffectParamControl({ param, values, action, onSetNone, ...edit }: ControlProps) {
   const { key, label } = param
   const { onChange, onCommit } = edit
   const stored = <Value,>(otherwise: Value) =>
@@ -86,29 +122,12 @@ function Control({ param, values, action, onSetNone, ...edit }: ControlProps) {
     onCommit()
   }
   if (param.kind === 'slider') return <SliderControl {...{ param, action, ...edit }} value={stored(param.default)} />
-  if (param.kind === 'toggle') return <SwitchField label={label} isOn={stored(param.default)} onChange={choose} />
+  if (param.kind === 'toggle')
+    return <InspectorCheckbox label={label} checked={stored(param.default)} onChange={choose} />
   if (param.kind === 'choice')
     return <ChoiceControl param={param} value={values[key] ?? param.default} choose={choose} />
-  if (param.kind === 'color')
-    return (
-      <ColorRow
-        {...{ label, onSetNone }}
-        color={stored(param.default)}
-        colorRef={values[colorRefKey(key)] as SwatchRef | undefined}
-        onChange={(color, colorRef) => onChange({ [key]: color, [colorRefKey(key)]: colorRef })}
-        onChangeComplete={onCommit}
-      />
-    )
-  const perDegree = param.unit === 'rad' ? Math.PI / 180 : 1
-  const degrees = wrapDegrees(stored(param.default) / perDegree)
-  return (
-    <AngleKnob
-      label={label}
-      value={degrees}
-      onChange={(next) => onChange({ [key]: next * perDegree })}
-      onChangeCommitted={onCommit}
-    />
-  )
+  if (param.kind === 'color') return <ColorParamControl {...{ param, values, onSetNone, ...edit }} />
+  return <AngleParamControl {...{ param, ...edit }} value={stored(param.default)} />
 }
 
 interface Props extends EditorProps {
@@ -119,56 +138,71 @@ interface Props extends EditorProps {
   onSetNone?: () => void
 }
 
-function DriftingControl({ param, drift, ...editor }: ControlProps & { drift: NonNullable<Props['drift']> }) {
-  const own = drift.values?.[param.key]
-  const write = (next: ParamDrift | undefined) => {
-    const drifts = patched(drift.values, { [param.key]: next })
-    drift.onChange(Object.keys(drifts).length ? drifts : undefined)
-  }
+interface DriftProps {
+  drift: ParamDrift | undefined
+  onChange: (drift: ParamDrift | undefined) => void
+  onCommit: () => void
+}
+
+function DriftToggle({ param: { key, label }, drift, onChange, onCommit }: DriftProps & Pick<ControlProps, 'param'>) {
   const toggle = () => {
-    write(own ? undefined : { amount: 0.1, period: 4 })
-    editor.onCommit()
+    onChange(drift ? undefined : { amount: 0.1, period: 4 })
+    onCommit()
   }
-  const action = (
+  return (
     <FieldButton
-      name={`Drift ${param.label}`}
-      testId={`drift-toggle-${param.key}`}
-      title={own ? 'Remove drift' : 'Drift this value over time'}
-      isOn={!!own}
+      name={`Drift ${label}`}
+      testId={`drift-toggle-${key}`}
+      title={drift ? 'Remove drift' : 'Drift this value over time'}
+      isOn={!!drift}
       onClick={toggle}
     >
       <Waves />
     </FieldButton>
   )
-  const shared = { clamps: true, onCommit: editor.onCommit }
+}
+
+/** How far the value swings, and how long each swing takes. */
+function DriftEditor({ drift, onChange, onCommit }: DriftProps & { drift: ParamDrift }) {
+  const shared = { clamps: true, onCommit }
+  return (
+    <Pair>
+      <NumberField
+        {...shared}
+        label="Amount"
+        min={0}
+        max={1}
+        step={0.01}
+        decimals={2}
+        value={drift.amount}
+        onChange={(amount) => onChange({ ...drift, amount })}
+      />
+      <NumberField
+        {...shared}
+        label="Period"
+        min={0.5}
+        max={30}
+        step={0.5}
+        decimals={1}
+        endAdornment="s"
+        value={drift.period}
+        onChange={(period) => onChange({ ...drift, period })}
+      />
+    </Pair>
+  )
+}
+
+function DriftingControl({ param, drift: all, ...editor }: ControlProps & { drift: NonNullable<Props['drift']> }) {
+  const drift = all.values?.[param.key]
+  const write = (next: ParamDrift | undefined) => {
+    const drifts = patched(all.values, { [param.key]: next })
+    all.onChange(Object.keys(drifts).length ? drifts : undefined)
+  }
+  const own = { onChange: write, onCommit: editor.onCommit }
   return (
     <>
-      <Control {...{ param, action, ...editor }} />
-      {own && (
-        <Pair>
-          <NumberField
-            {...shared}
-            label="Amount"
-            min={0}
-            max={1}
-            step={0.01}
-            decimals={2}
-            value={own.amount}
-            onChange={(amount) => write({ ...own, amount })}
-          />
-          <NumberField
-            {...shared}
-            label="Period"
-            min={0.5}
-            max={30}
-            step={0.5}
-            decimals={1}
-            endAdornment="s"
-            value={own.period}
-            onChange={(period) => write({ ...own, period })}
-          />
-        </Pair>
-      )}
+      <EffectParamControl {...{ param, ...editor }} action={<DriftToggle {...{ param, drift }} {...own} />} />
+      {drift && <DriftEditor drift={drift} {...own} />}
     </>
   )
 }
@@ -183,7 +217,7 @@ export function ParamControls({ params, drift, ...editor }: Props) {
       {drift && param.kind === 'slider' && param.tier === 'advanced' ? (
         <DriftingControl {...{ param, drift, ...editor }} />
       ) : (
-        <Control param={param} {...editor} />
+        <EffectParamControl param={param} {...editor} />
       )}
     </Fragment>
   )

@@ -2,7 +2,7 @@ import type { ColorStop } from '../../../fills/fill.ts'
 import type { MapStop } from '../../../fills/toneTables.ts'
 import { GradientStopBar } from '../../../ui/colors/GradientStopBar.tsx'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import type { ToneEditorProps } from './toneChannels.tsx'
 
 export { CurvesEditor } from './CurvesEditor.tsx'
@@ -35,7 +35,7 @@ export function GradientMapEditor({ values, onChange, onCommit }: ToneEditorProp
           ? 'Highlights on the left, shadows on the right.'
           : 'Shadows on the left, highlights on the right.'}
       </Hint>
-      <SwitchField label="Reverse" isOn={values['reversed'] === true} onChange={reverse} />
+      <InspectorCheckbox label="Reverse" checked={values['reversed'] === true} onChange={reverse} />
     </>
   )
 }

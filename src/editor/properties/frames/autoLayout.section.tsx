@@ -1,7 +1,7 @@
 import type { FrameRecord } from '../../../layers/layer.ts'
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import type { PropertySection, SectionProps } from '../section.ts'
 import { Pair } from '../SectionFrame.tsx'
 
@@ -80,9 +80,9 @@ function AutoLayoutSection(props: SectionProps) {
         onChange={(next) => write({ cornerRadius: next })}
         onCommit={props.pushHistory}
       />
-      <SwitchField
+      <InspectorCheckbox
         label="Clip children to bounds"
-        isOn={clipChildren}
+        checked={clipChildren}
         onChange={(isOn) => choose({ clipChildren: isOn })}
       />
     </>

@@ -7,7 +7,7 @@ import { boundVariableOf } from '../../../layers/textBinding.ts'
 import { timerColorVariable, timerOfVariable } from '../../../services/timers/localTimer.ts'
 import { useTimerNow } from '../../../services/timers/useTimerNow.ts'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { TimerRow } from '../../../ui/timers/TimerRow.tsx'
 import { isBehindLetters, recolored } from '../layerPaint.ts'
 import { thenStep, type SectionProps } from '../section.ts'
@@ -52,9 +52,9 @@ export default function TimerSection({ layer, onTextChange }: SectionProps) {
           Add timer
         </AddButton>
       )}
-      <SwitchField
+      <InspectorCheckbox
         label="Color follows timer (white → amber → red)"
-        isOn={[text['colorRef'], ...(text.fills ?? []).map(({ colorRef }) => colorRef)].some(followsTimer)}
+        checked={[text['colorRef'], ...(text.fills ?? []).map(({ colorRef }) => colorRef)].some(followsTimer)}
         onChange={thenStep((isOn) => onTextChange(isOn ? withTimerColor(text, variableId) : withoutTimerColor(text)))}
       />
     </>

@@ -17,7 +17,7 @@ import { CommitTextField } from '../../../ui/fields/CommitTextField.tsx'
 import { Caption, Hint, Pair } from '../../../ui/fields/fieldLayout.tsx'
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { optionsOf, SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { thenStep, type SectionProps } from '../section.ts'
 
 interface Trivia {
@@ -92,9 +92,9 @@ function AnswerButtons({ style }: { style: OptionButtonStyle }) {
         <NumberField label="Corner" min={0} {...corner} />
         <NumberField label="Border" min={0} {...border} />
       </Pair>
-      <SwitchField
+      <InspectorCheckbox
         label="Follow theme colors"
-        isOn={style.followTheme}
+        checked={style.followTheme}
         onChange={(followTheme) => restyle({ followTheme })}
       />
     </>
@@ -140,7 +140,7 @@ function SimulateReveal({ answers, correctIds }: { answers: Layer[]; correctIds:
     )
   const ticked = correctIds.join()
   useEffect(() => () => useEditorStore.getState().setPreviewLayerStates(null), [ticked])
-  return <SwitchField label="Simulate reveal" isOn={isOn} onChange={(wanted) => show(wanted ? answers : [])} />
+  return <InspectorCheckbox label="Simulate reveal" checked={isOn} onChange={(wanted) => show(wanted ? answers : [])} />
 }
 
 /** A question is one thing in all formats of its slide; only its layout is each format's own. */

@@ -4,7 +4,7 @@ import type { Layer } from '../../../layers/layer.ts'
 import { strokeDash } from '../../../renderer/geometry/strokeSpec.ts'
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { Pair } from '../SectionFrame.tsx'
 import { textScopes } from '../layerPaint.ts'
 import { lacksAnEdge, withEdgeFlipped, type ScopeFilter } from './strokeEdits.ts'
@@ -53,9 +53,9 @@ function Dashes(props: StrokeProps) {
   const firstLength = Math.max(6, Math.round(stroke.width * 3))
   return (
     <>
-      <SwitchField
+      <InspectorCheckbox
         label="Dashed"
-        isOn={dash !== null}
+        checked={dash !== null}
         onChange={(isOn) => choose({ dash: isOn ? { length: firstLength, gap: firstLength } : null })}
       />
       {dash && (

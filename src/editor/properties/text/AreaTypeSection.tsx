@@ -5,7 +5,7 @@ import { CommitTextField } from '../../../ui/fields/CommitTextField.tsx'
 import { Hint } from '../../../ui/fields/fieldLayout.tsx'
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { thenStep, type SectionProps } from '../section.ts'
 
 const kinds = Object.entries({ ellipse: 'Ellipse', polygon: 'Polygon', star: 'Star', path: 'Custom path' })
@@ -40,9 +40,9 @@ export default function AreaTypeSection({ layer, onTextChange, pushHistory }: Se
   )
   return (
     <>
-      <SwitchField
+      <InspectorCheckbox
         label="Flow inside shape"
-        isOn={enabled}
+        checked={enabled}
         onChange={thenStep((isOn) => (isOn ? setShape(shape) : onTextChange({ area: undefined })))}
       />
       {enabled && (

@@ -8,7 +8,7 @@ import { FontPicker } from '../../../services/fonts/FontPicker.tsx'
 import { ColorRow } from '../../../ui/colors/ColorRow.tsx'
 import { Caption, Hint, stackLook } from '../../../ui/fields/fieldLayout.tsx'
 import { LabeledSlider } from '../../../ui/fields/LabeledSlider.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { getLayerColor, getLayerColorRef, recolored } from '../layerPaint.ts'
 import { thenStep, type SectionProps } from '../section.ts'
 import { offeredWeight, WeightField } from './WeightField.tsx'
@@ -87,9 +87,9 @@ function LyricFlowSection({ layer, onTextChange, pushHistory }: SectionProps) {
   const write = (change: Partial<LyricFlow>) => onTextChange({ lyricFlow: { ...flow, ...change } })
   return (
     <Box data-section-panel="text-lyric-flow" sx={stackLook}>
-      <SwitchField
+      <InspectorCheckbox
         label="Flow upcoming slides (teleprompter)"
-        isOn={Boolean(stored)}
+        checked={Boolean(stored)}
         onChange={thenStep((isOn) => onTextChange({ lyricFlow: isOn ? flow : undefined }))}
       />
       {stored && (
@@ -104,9 +104,9 @@ function LyricFlowSection({ layer, onTextChange, pushHistory }: SectionProps) {
               onCommit={pushHistory}
             />
           ))}
-          <SwitchField
+          <InspectorCheckbox
             label="Section names"
-            isOn={flow.showGroupLabels}
+            checked={flow.showGroupLabels}
             onChange={thenStep((showGroupLabels) => write({ showGroupLabels }))}
           />
           <Hint>The coming slides show on stage screens.</Hint>
@@ -122,9 +122,9 @@ export default function ChordsSection(props: SectionProps) {
   const isShown = chords?.show === true
   return (
     <>
-      <SwitchField
+      <InspectorCheckbox
         label="Show chords above lyrics"
-        isOn={isShown}
+        checked={isShown}
         onChange={thenStep((show) => onTextChange({ chordDisplay: show ? { ...chords, show } : undefined }))}
       />
       {isShown && !countSongChords(layer.text!['songLines']) && <Hint>These words have no chords.</Hint>}

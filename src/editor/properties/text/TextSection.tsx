@@ -11,7 +11,7 @@ import { Caption, Disclosure, Pair, stackLook } from '../../../ui/fields/fieldLa
 import { NumberField } from '../../../ui/fields/NumberField.tsx'
 import { SegmentedControl, segmentsOf } from '../../../ui/fields/SegmentedControl.tsx'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
-import { SwitchField } from '../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../ui/fields/InspectorCheckbox.tsx'
 import { useOversetOf } from '../../canvas/overlays/LayerBadges.tsx'
 import { applyTextStyle } from '../applyTextStyle.ts'
 import { isBehindLetters, recolored } from '../layerPaint.ts'
@@ -123,9 +123,9 @@ function Paragraphs({ layer, onChange, onTextChange, pushHistory }: SectionProps
         onChange={(px) => onTextChange({ paragraphSpacing: px / emPx })}
         onCommit={pushHistory}
       />
-      <SwitchField
+      <InspectorCheckbox
         label="Never translate"
-        isOn={layer.excludeFromTranslation ?? false}
+        checked={layer.excludeFromTranslation ?? false}
         onChange={thenStep((excludeFromTranslation) => onChange({ excludeFromTranslation }))}
       />
     </Disclosure>

@@ -6,7 +6,7 @@ import { fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import type { SlideRenderState } from '../../../layers/renderState.ts'
-import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayersToLiteralRefs } from '../../../layers/resolvedState.ts'
 import { textBuildTiming } from '../../../motion/buildTracks.ts'
 import { resolveTextBuild } from '../../../motion/resolveTextBuild.ts'
 import { resolveSlideTransition } from '../../../motion/resolveTransition.ts'
@@ -73,7 +73,7 @@ function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer
 function drawnLayersOf(entry: OverlayEntry, size: Size, formatId: string): Layer[] {
   const { primaryLanguage } = entry.slide
   const values = { ...valuesOfProject(entry.projectPath), activeLanguage: primaryLanguage, primaryLanguage }
-  return resolveLayerSwatches(layersOf(entry, formatId, size), values)
+  return resolveLayersToLiteralRefs(layersOf(entry, formatId, size), values)
 }
 
 /** The overlay shown last lies on top, however each counts its own layers. */

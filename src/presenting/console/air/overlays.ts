@@ -1,6 +1,6 @@
 import type { OverlayLeave, StoredMotion } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { overlayLeaveLimitMs } from '../../../motion/editing/transitions.ts'
+import { overlayLeaveLimit } from '../../../motion/editing/transitions.ts'
 import { consolePorts, tellAudience } from '../ports.ts'
 import { listOverlays, overlayLeaveMs, setOverlayTransition } from './overlayBundle.ts'
 import { repaintOverlaysOnOutputs } from './posting.ts'
@@ -48,7 +48,7 @@ function beginOverlayLeave(ids: string[], leaveMs: number, how: { together?: boo
   const pending = Object.entries(getState().ovcOverlayLeaving)
   const startAtHostMs = Date.now()
   const others = together ? pending.map(([, { clearAtHostMs }]) => clearAtHostMs) : []
-  const clearAtHostMs = Math.max(startAtHostMs + Math.min(leaveMs, overlayLeaveLimitMs), ...others)
+  const clearAtHostMs = Math.max(startAtHostMs + Math.min(leaveMs, overlayLeaveLimit), ...others)
   setLeaving(
     Object.fromEntries([
       ...ids.map((id) => [id, { startAtHostMs, clearAtHostMs, leaveMs, ...(offHint && { offHint }) }]),

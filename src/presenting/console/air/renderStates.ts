@@ -6,7 +6,7 @@ import type {
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import type { Fill } from '../../../fills/fill.ts'
-import { countBuildClicks } from '../../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../../layers/buildSteps.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
@@ -176,7 +176,7 @@ export const slideOfLive = (live: LiveSlide): HeskSlide | undefined =>
 
 /** The presses after which a slide shows everything; 0 for one that comes all at once. */
 export const countBuildSteps = (slide: HeskSlide, formatId: string): number =>
-  countBuildClicks(pickVariantEntry(slide, formatId)?.[1].layers ?? [])
+  slideBuildStepCount(pickVariantEntry(slide, formatId)?.[1].layers ?? [])
 
 const videoIds = (layer: Layer): string[] =>
   [...getLayerFills(layer), ...((layer.fills ?? []) as Fill[])]

@@ -19,7 +19,7 @@ import type {
   HeskSlide,
   HeskSlideVariant,
   PresentationSettings,
-  StoredTextBuild,
+  TextBuildSpec,
   StoredTransition,
 } from '../../../model/records.ts'
 import type { ProviderBinding } from '../../../services/providers/records.ts'
@@ -98,7 +98,7 @@ function setInActiveVariant(slideId: string, fields: Partial<HeskSlideVariant>, 
 }
 export const ovcSetSlideTransition = (slideId: string, transition?: StoredTransition) =>
   setInActiveVariant(slideId, { transition })
-export const ovcSetSlideTextBuild = (slideId: string, textBuild?: StoredTextBuild) =>
+export const ovcSetSlideTextBuild = (slideId: string, textBuild?: TextBuildSpec) =>
   setInActiveVariant(slideId, { textBuild }, { rerenders: false })
 
 const changeEveryVariant = (change: (variant: HeskSlideVariant) => HeskSlideVariant) =>

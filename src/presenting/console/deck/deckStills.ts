@@ -1,6 +1,6 @@
 import { playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayersToLiteralRefs } from '../../../layers/resolvedState.ts'
 import type { SlideSource } from '../../../previews/previewPorts.ts'
 import { SlideStills } from '../../../previews/slideStills.ts'
 import type { StillAddress } from '../../../previews/stillFiles.ts'
@@ -47,7 +47,10 @@ function findSlide(address: StillAddress): SlideSource | null {
   // The editor's swatches are those of another project.
   const layers = isOpenProject(projectPath)
     ? variant.layers
-    : resolveLayerSwatches(variant.layers, { ...valuesOfProject(projectPath), activeLanguage: slide.primaryLanguage })
+    : resolveLayersToLiteralRefs(variant.layers, {
+        ...valuesOfProject(projectPath),
+        activeLanguage: slide.primaryLanguage,
+      })
   const isPassing = !authored || state.ovcAppliedTranspose !== 0 || layers.some((one, at) => one !== variant.layers[at])
   const variants = { [getVariantKey(slide.primaryLanguage, formatId, 'main')]: { ...variant, layers } }
   const isOn = file.presentationSettings?.['backgroundEnabled']

@@ -1,5 +1,5 @@
 import type { LiveSlide } from '../../../hooks/editorStore/consoleRecords.ts'
-import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayersToLiteralRefs } from '../../../layers/resolvedState.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
 import type { HeskSlide } from '../../../model/records.ts'
 import { renderControlStatePreviewBlob } from '../../../previews/ensureSlidePreviews.ts'
@@ -16,7 +16,7 @@ export async function slidePictureUrl(
   const { backgroundColor, canvasSize } = variant
   const blob = await renderControlStatePreviewBlob({
     ...canvasSize,
-    layers: resolveLayerSwatches(variant.layers, valuesOfProject(projectPath)),
+    layers: resolveLayersToLiteralRefs(variant.layers, valuesOfProject(projectPath)),
     backgroundEnabled: variantBackgroundEnabled(variant, undefined),
     ...(backgroundColor && { backgroundColor }),
   })

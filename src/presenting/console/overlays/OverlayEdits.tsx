@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { MotionEditorPopover } from '../../../editor/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import type { StoredTextBuild } from '../../../model/records.ts'
+import type { TextBuildSpec } from '../../../model/records.ts'
 import { textBuildLabel } from '../../../motion/editing/labels.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { repaintOverlaysOnOutputs } from '../air/posting.ts'
@@ -19,7 +19,7 @@ const { getState } = useEditorStore
 
 export const isOfLibrary = ({ slide }: OverlayEntry): boolean => getState().ctrlOverlayLibrarySlides.includes(slide)
 
-async function storeBuild(entry: OverlayEntry, build: StoredTextBuild | undefined): Promise<void> {
+async function storeBuild(entry: OverlayEntry, build: TextBuildSpec | undefined): Promise<void> {
   const { slide, source } = entry
   if (source === 'deck') return ovcSetSlideTextBuild(slide.id, build).then(() => {})
   if (isOfLibrary(entry)) {

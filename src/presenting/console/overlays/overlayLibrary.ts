@@ -1,7 +1,7 @@
 import { materializePresentationAssets } from '../../../hooks/deck/deckMedia.ts'
 import { applySlideOpToPresentationFile } from '../../../hooks/deck/deckWriteBack.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import type { HeskFile, HeskSlide, StoredTextBuild } from '../../../model/records.ts'
+import type { HeskFile, HeskSlide, TextBuildSpec } from '../../../model/records.ts'
 import { getWorkspaceRoot, onWorkspaceRootChanged } from '../../../services/app/workspaceRoot.ts'
 import {
   getLibrarySubfolderPath,
@@ -63,14 +63,14 @@ async function changeLibrary(change: (slides: HeskSlide[]) => HeskSlide[]): Prom
   return isWritten
 }
 
-export function withTextBuild(slide: HeskSlide, textBuild: StoredTextBuild | undefined): HeskSlide {
+export function withTextBuild(slide: HeskSlide, textBuild: TextBuildSpec | undefined): HeskSlide {
   const variants = Object.entries(slide.variants).map(([key, { textBuild: _former, ...variant }]) => [
     key,
     { ...variant, ...(textBuild && { textBuild }) },
   ])
   return { ...slide, variants: Object.fromEntries(variants) }
 }
-export const setOverlaySlideTextBuild = (slideId: string, textBuild: StoredTextBuild | undefined): Promise<boolean> =>
+export const setOverlaySlideTextBuild = (slideId: string, textBuild: TextBuildSpec | undefined): Promise<boolean> =>
   changeLibrary((slides) => slides.map((slide) => (slide.id === slideId ? withTextBuild(slide, textBuild) : slide)))
 
 /** A presentation keeps its last slide: that one only stops being an overlay. */

@@ -5,7 +5,7 @@ import { addSlideToOpenFile } from '../../../hooks/deck/deckWriteBack.ts'
 import type { PourSpec } from '../../../hooks/editorStore/controlPagesSlice.ts'
 import { pourEmptyRole, pourSubmission } from '../../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayersToLiteralRefs } from '../../../layers/resolvedState.ts'
 import { createEmptyPresentationManifest } from '../../../model/fileBuilders.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
@@ -48,7 +48,7 @@ export async function pourButtonOverlaySlide({ slideId, ...spec }: PourSpec & { 
   const values = { ...valuesOfProject(lender), activeLanguage: shown.primaryLanguage }
   const variants = Object.entries(shown.variants).map(([key, variant]) => [
     key,
-    { ...variant, layers: resolveLayerSwatches(variant.layers, values) },
+    { ...variant, layers: resolveLayersToLiteralRefs(variant.layers, values) },
   ])
   return built({ ...shown, variants: Object.fromEntries(variants) }, spec)
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import type { HeskSlide, StoredTextBuild } from '../../../model/records.ts'
+import type { HeskSlide, TextBuildSpec } from '../../../model/records.ts'
 import { loadProjectSlides } from '../../../services/projectFolder/project/folderReaders.ts'
 
 /** The text animation of the theme's template that an overlay was made from. */
@@ -19,9 +19,9 @@ async function resolveTemplateTextBuild(themeId: string, templateSlideId: string
   }
 }
 
-export function useTemplateTextBuild({ themeRef }: HeskSlide, formatId: string): StoredTextBuild | undefined {
+export function useTemplateTextBuild({ themeRef }: HeskSlide, formatId: string): TextBuildSpec | undefined {
   const { themeId, templateSlideId } = (themeRef ?? {}) as { themeId?: string; templateSlideId?: string }
-  const [build, setBuild] = useState<StoredTextBuild>()
+  const [build, setBuild] = useState<TextBuildSpec>()
   useEffect(() => {
     let isShown = true
     if (themeId && templateSlideId)
@@ -31,8 +31,8 @@ export function useTemplateTextBuild({ themeRef }: HeskSlide, formatId: string):
   return build
 }
 
-const lengthOf = (build: StoredTextBuild) => build['durationMs'] ?? build['duration'] ?? 0
-export const overridesTemplate = (own: StoredTextBuild | undefined, template: StoredTextBuild | undefined): boolean =>
+const lengthOf = (build: TextBuildSpec) => build['durationMs'] ?? build['duration'] ?? 0
+export const overridesTemplate = (own: TextBuildSpec | undefined, template: TextBuildSpec | undefined): boolean =>
   Boolean(own?.type) &&
   own?.type !== 'none' &&
   (!template || own!.type !== template.type || lengthOf(own!) !== lengthOf(template))

@@ -1,7 +1,7 @@
 import { MotionEditorPopover } from '../../../editor/index.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import type { HeskFile, HeskSlide, StoredTextBuild, StoredTransition } from '../../../model/records.ts'
+import type { HeskFile, HeskSlide, TextBuildSpec, StoredTransition } from '../../../model/records.ts'
 import { textBuildLabel, transitionLabel } from '../../../motion/editing/labels.ts'
 import {
   ovcSetSlideTextBuild,
@@ -12,7 +12,7 @@ import {
 export type MotionKind = 'transition' | 'build'
 export const motionOfDeck = ({ presentationSettings: settings }: HeskFile) => ({
   transition: settings?.['defaultTransition'] as StoredTransition | undefined,
-  textBuild: settings?.['defaultTextBuild'] as StoredTextBuild | undefined,
+  textBuild: settings?.['defaultTextBuild'] as TextBuildSpec | undefined,
 })
 
 interface Props {
@@ -43,7 +43,7 @@ export function DeckMotionEditor({ deck, slide, kind, onClose }: Props) {
     value: own?.textBuild,
     canClear: true,
     inheritFrom: { scope: scopeOf(above?.textBuild), summary: textBuildLabel(above?.textBuild ?? globalBuild) },
-    onCommit: (to: StoredTextBuild | undefined) =>
+    onCommit: (to: TextBuildSpec | undefined) =>
       void (slide ? ovcSetSlideTextBuild(slide.id, to) : patch({ defaultTextBuild: to })),
   }
   const shared = { scopeLabel: slide ? 'This slide' : 'This presentation', previewLayers: variant?.layers, onClose }

@@ -36,12 +36,12 @@ function spriteOf({ texture, frame, rect }: Plate, { region }: UnitPlates): Spri
   return sprite
 }
 
-export interface PlateSprites {
+export interface PlateMount {
   /** By piece, then by row; nothing where a piece has no ink. */
   units: (Sprite | undefined)[][]
   residuals: Sprite[]
 }
-export function createPlateSprites(plates: UnitPlates): PlateSprites {
+export function createPlateSprites(plates: UnitPlates): PlateMount {
   const { rows } = plates
   const show = (plate: Plate | null | undefined) => (plate ? spriteOf(plate, plates) : undefined)
   return {

@@ -64,7 +64,6 @@ function stateOf(renderer: Renderer): State {
 }
 
 const phrases: Record<string, string> = { char: 'per letter', word: 'per word', line: 'per line' }
-const COARSER = 'trying one step coarser'
 
 function notice({ layerId, layerName }: StyledUnitInput, cause: string, granularity: string, message: string): void {
   postBuildNotice(`${layerId}|${cause}|${granularity}`, layerName, message)
@@ -96,19 +95,19 @@ export async function buildStyledUnits(input: StyledUnitInput): Promise<HeldPlat
     const phrase = phrases[granularity]
     const units = input.piecesAt(granularity)
     if (!units) {
-      notice(input, 'cap', granularity, `has too many pieces to build ${phrase}; ${COARSER}`)
+      notice(input, 'cap', granularity, `has too many pieces to build ${phrase}; trying one step coarser`)
       continue
     }
     const job = start(input, units)
     if (job && mode === 'sliced') {
-      void bakeSliced(input, key, granularity, job)
+      void scheduleSlicedBake(input, key, granularity, job)
       return 'baking'
     }
     if (job && (await bakeNow(input, granularity, job))) {
-      if (store(input, key, granularity, job.result!)) return hold(input, cache, key, granularity)
+      if (storeBakedPlates(input, key, granularity, job.result!)) return hold(input, cache, key, granularity)
       continue
     }
-    notice(input, 'gpu', granularity, `couldn't bake ${phrase}; ${COARSER}`)
+    notice(input, 'gpu', granularity, `couldn't bake ${phrase}; trying one step coarser`)
   }
   return null
 }
@@ -174,7 +173,7 @@ async function bakeNow(input: StyledUnitInput, granularity: string, job: PlateBa
 }
 
 /** False when they are too large to keep: then they are gone. */
-function store(input: StyledUnitInput, key: string, granularity: string, plates: UnitPlates): boolean {
+function storeBakedPlates(input: StyledUnitInput, key: string, granularity: string, plates: UnitPlates): boolean {
   const { cache, failed } = stateOf(input.renderer)
   if (cache.fits(plates.bytes)) {
     cache.insert(key, plates, 0)
@@ -188,7 +187,12 @@ function store(input: StyledUnitInput, key: string, granularity: string, plates:
   return false
 }
 
-async function bakeSliced(input: StyledUnitInput, key: string, granularity: string, job: PlateBakeJob): Promise<void> {
+async function scheduleSlicedBake(
+  input: StyledUnitInput,
+  key: string,
+  granularity: string,
+  job: PlateBakeJob,
+): Promise<void> {
   const { cache, scheduler, pending, failed } = stateOf(input.renderer)
   pending.set(key, [input])
   const run = scheduler.run(key, job, DEADLINE_MS)
@@ -197,7 +201,7 @@ async function bakeSliced(input: StyledUnitInput, key: string, granularity: stri
   pending.delete(key)
   if (outcome === 'done') {
     record(input, granularity, job, run.stats)
-    if (!store(input, key, granularity, job.result!)) return
+    if (!storeBakedPlates(input, key, granularity, job.result!)) return
     await withRenderLock('styled-units:mount', () => {
       for (const one of waiting) {
         const held = hold(one, cache, key, granularity)

@@ -3,7 +3,7 @@ import type { GeneratorManifest } from '../../../fills/generators/manifest.ts'
 import { toRgba } from '../../../fills/paletteColors.ts'
 import { destroyNode } from '../../gpu/ownership.ts'
 import { drawInto } from '../../gpu/targets.ts'
-import type { Generator, GeneratorInstance, GeneratorSurface, Look } from '../generator.ts'
+import type { GeneratorFactory, GeneratorInstance, GeneratorSurface, Look } from '../generator.ts'
 import { createParamReader } from '../paramReader.ts'
 import { particleTexture } from './atlas.ts'
 import { kindOf, seedField, seedingKey } from './field.ts'
@@ -56,7 +56,7 @@ function createField(manifest: GeneratorManifest, { renderer, target }: Generato
   }
 }
 
-export const createParticleGenerator = (manifest: GeneratorManifest): Generator => ({
+export const createParticleGenerator = (manifest: GeneratorManifest): GeneratorFactory => ({
   moves: true,
   create: (surface) => createField(manifest, surface),
 })

@@ -38,7 +38,7 @@ function uniformsOver(job: PaintJob, fill: Fill, { width, height }: RenderTextur
     const read = createParamReader(manifest.params, applyParamDrift(warp.params ?? {}, warp.drift, show))
     return { ...fixed, ...paramUniforms(manifest.params, read, kind.firstOption), ...kind.apply?.(read), uTime: look }
   }
-  const changes = (!kind.isStatic && time.rate !== 0) || Object.keys(warp.drift ?? {}).length > 0
+  const changes = (!kind.isStatic && time.lookSpeed !== 0) || Object.keys(warp.drift ?? {}).length > 0
   return { at, moves: changes && time.fixedAt === undefined }
 }
 
@@ -58,7 +58,7 @@ function show({ box }: PaintJob, fill: Fill, source: RenderTexture | null, warpe
   return sprite
 }
 
-function createStage(
+function createShaderWarp(
   job: PaintJob,
   fill: Fill,
   shader: LoadedShader,
@@ -110,7 +110,7 @@ export async function buildWarpStage(
   return (beneath) => {
     try {
       return shader && job.ctx.engine.rendererKind !== 'canvas'
-        ? createStage(job, fill, shader, beneath, isBeneathMoving)
+        ? createShaderWarp(job, fill, shader, beneath, isBeneathMoving)
         : beneath
     } catch (error) {
       report(error)

@@ -7,7 +7,7 @@ import { restoreImportedHighlightTypes } from '../highlights/highlightTag.ts'
 import { htmlToDocumentNode, tidyForeignHtml } from '../html/htmlToContent.ts'
 import { extractPageMetadata } from '../html/pageMetadata.ts'
 import { plainTextToContent } from '../import/plainText.ts'
-import { googleDocType, type DriveFile } from './driveFiles.ts'
+import { googleDocType, type DriveDocumentBody } from './driveFiles.ts'
 
 /** Highlights that were made here are not in Google's version: they go back on their words, where those still stand. */
 function carryHighlights(doc: Node, saved: readonly HighlightRun[]): Node {
@@ -35,7 +35,7 @@ function carryHighlights(doc: Node, saved: readonly HighlightRun[]): Node {
 }
 
 /** The fields of a document that has just taken Drive's version, with as many of its highlights as that leaves room for. */
-export function fieldsFromDrive(file: DriveFile, before?: Pick<EditorDocument, 'content'> | null) {
+export function fieldsFromDrive(file: DriveDocumentBody, before?: Pick<EditorDocument, 'content'> | null) {
   const { text, fileName, fileId, mimeType, modifiedTime } = file
   const isHtml = mimeType === googleDocType || mimeType === 'text/html'
   const read = isHtml ? htmlToDocumentNode(tidyForeignHtml(text)) : readDocumentContent(plainTextToContent(text))

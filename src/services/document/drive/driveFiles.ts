@@ -2,7 +2,7 @@ import { googleDriveHost } from '../../google/googleSettings.ts'
 import { getAccessToken, GoogleDriveError } from '../../google/googleToken.ts'
 
 export const googleDocType = 'application/vnd.google-apps.document'
-export interface DriveFile {
+export interface DriveDocumentBody {
   /** As Drive sent it. */
   text: string
   fileName: string
@@ -36,7 +36,7 @@ async function readMetadata<Fields>(fileId: string, fields: string): Promise<Fie
   ).json()) as Fields
 }
 
-export async function fetchDriveDocument(fileId: string, fallbackName: string): Promise<DriveFile> {
+export async function fetchDriveDocument(fileId: string, fallbackName: string): Promise<DriveDocumentBody> {
   type Metadata = { mimeType: string; name?: string; modifiedTime: string }
   const { mimeType, name, modifiedTime } = await readMetadata<Metadata>(fileId, 'mimeType,name,modifiedTime')
   const [request, failure] =

@@ -42,7 +42,7 @@ export function wrapSongLine(line: SongLine, letters: number): SongLine[] {
   return [first, ...wrapSongLine({ ...line, lyrics: lyrics.slice(cut), chords: later }, letters)]
 }
 
-const headerBracket = ({ key, tempo, timeSignature, capo }: SongMetadata) =>
+const buildPcoHeaderBracket = ({ key, tempo, timeSignature, capo }: SongMetadata) =>
   `[${[key, tempo && `${tempo} bpm`, timeSignature || '4/4', capo && `Capo ${capo}`].filter(Boolean).join(', ')}]`
 
 class Chart {
@@ -99,7 +99,7 @@ class Chart {
     const { title: large, subtitle: small } = this.type
     const byline = [performer && `[${performer}]`, author && `by ${author}`].filter(Boolean).join(' ')
     this.band(this.y - 4, large + 12 + (byline ? small + 2 : 0) + (arrangement ? small + 4 : 0), 232)
-    this.line(`${title}  ${headerBracket(this.metadata)}`, { face: 'sansBold', size: large }, large + 4)
+    this.line(`${title}  ${buildPcoHeaderBracket(this.metadata)}`, { face: 'sansBold', size: large }, large + 4)
     if (byline) this.line(byline, { face: 'sans', size: small, grey: 68 }, small + 2)
     if (arrangement) this.line(arrangement, { face: 'sansBoldItalic', size: small }, small + 4)
     this.band(this.y + 4, 0.5, 180)

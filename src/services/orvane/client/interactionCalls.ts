@@ -67,7 +67,11 @@ export const revokeOperatorToken = (access: SessionAccess, grantId: string) =>
 
 const payloadsUnderWay = new Map<string, Promise<void>>()
 /** The same notes, while they are on their way, are sent once. */
-export function putPresenterPayload(access: SessionAccess, fileId: string, payload: object): Promise<void> {
+export function putPresenterPayload(
+  access: SessionAccess,
+  fileId: string,
+  payload: Records.PresenterPayload,
+): Promise<void> {
   const key = `${access.sessionId}:${fileId}:${JSON.stringify(payload)}`
   const sent =
     payloadsUnderWay.get(key) ??

@@ -123,6 +123,16 @@ export interface OperatorGrant {
   label?: string
   createdAt: number
 }
+/** What a speaker with presenter access reads on a phone. */
+export interface PresenterPayload {
+  v: 1
+  fileId: string
+  title: string
+  slides: { id: string; index: number; title: string; notes?: string; buildSteps?: number }[]
+  /** The script, with its places on the slides. */
+  blocks?: object[]
+  updatedAt: number
+}
 export interface PairedScreen {
   deviceId: string
   screenName: string

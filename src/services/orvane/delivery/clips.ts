@@ -6,7 +6,7 @@ import {
   isPublicUrl,
   mediaKeyOf,
   mediaNameOf,
-  reachPackOrigin,
+  getAssetOrigin,
   reachPackUpgrade,
   readMedia,
   type DeliveryContext,
@@ -75,7 +75,7 @@ async function deliverRuntimeVideo(
   context: DeliveryContext,
   report: (outcome: Outcome) => void,
 ): Promise<Outcome> {
-  const origin = await reachPackOrigin(clip, context)
+  const origin = await getAssetOrigin(clip, context)
   const ofPack = origin && isPublicAndPlayable(origin.url) ? { state: 'done' as const, ...origin } : null
   if (ofPack && receiver === 'tv') {
     const upgrade4k = await reachPackUpgrade(clip)

@@ -53,18 +53,21 @@ interface Origin {
   url: string
   bytes?: number
 }
-const origins = new Map<string, Origin>()
-async function reachOrigin(url: string, expectedSize?: number): Promise<Origin | null> {
-  if (!origins.has(url)) {
+/** Of the addresses that have answered; 0 when the answer named no length. */
+const contentLengths = new Map<string, number>()
+async function isOriginReachable(url: string): Promise<boolean> {
+  if (!contentLengths.has(url)) {
     const answer = await fetch(url, { method: 'HEAD', signal: AbortSignal.timeout(5000) }).catch(() => null)
-    if (answer?.ok) origins.set(url, { url, bytes: Number(answer.headers.get('content-length')) || expectedSize })
+    if (answer?.ok) contentLengths.set(url, Number(answer.headers.get('content-length')))
   }
-  return origins.get(url) ?? null
+  return contentLengths.has(url)
 }
+const reachOrigin = async (url: string, expectedSize?: number): Promise<Origin | null> =>
+  (await isOriginReachable(url)) ? { url, bytes: contentLengths.get(url) || expectedSize } : null
 const libraryOf = ({ assetRef }: MediaSource) => (assetRef && 'library' in assetRef ? assetRef.library : null)
 
 /** Where a content pack's file lies on the web, when it can be had there: then nothing has to be uploaded. */
-export async function reachPackOrigin(media: MediaSource, { assets }: DeliveryContext): Promise<Origin | null> {
+export async function getAssetOrigin(media: MediaSource, { assets }: DeliveryContext): Promise<Origin | null> {
   const { assetHash } = media
   const { origin } = (assetHash ? await assets?.getAssetEntry(assetHash) : null) ?? {}
   const library = libraryOf(media)

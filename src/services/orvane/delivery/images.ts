@@ -9,7 +9,7 @@ import {
   isPublicUrl,
   mediaKeyOf,
   mediaNameOf,
-  reachPackOrigin,
+  getAssetOrigin,
   readMedia,
   type DeliveryContext,
   type Focus,
@@ -62,7 +62,7 @@ const knownKeyOf = (media: MediaSource, { account }: DeliveryContext) =>
 
 type Prepared = { url: string } | { blob: Blob; request: UploadRequest }
 async function prepare(media: MediaSource, context: DeliveryContext): Promise<Prepared | null> {
-  const url = knownUrls.get(knownKeyOf(media, context)) ?? (await reachPackOrigin(media, context))?.url
+  const url = knownUrls.get(knownKeyOf(media, context)) ?? (await getAssetOrigin(media, context))?.url
   if (url) return { url }
   const stored = await readMedia(media, context)
   if (!stored) return null
@@ -71,7 +71,7 @@ async function prepare(media: MediaSource, context: DeliveryContext): Promise<Pr
 }
 
 /** The snapshot's own records of pictures that have no public address, by their key. */
-function collectImageRefs(snapshot: LiveSnapshot, context: DeliveryContext, focus?: Focus) {
+function collectAssetRefs(snapshot: LiveSnapshot, context: DeliveryContext, focus?: Focus) {
   const byKey = new Map<string, MediaSource[]>()
   let deferred = 0
   for (const { slide, variant, isOverlay } of listVariants(snapshot))
@@ -92,7 +92,7 @@ export async function uploadSnapshotImages(
   { focus, onProgress, onFileState }: MediaProgress & { focus?: Focus | undefined } = {},
 ): Promise<ImagesResult> {
   const snapshot = JSON.parse(JSON.stringify(given)) as LiveSnapshot
-  const { byKey, deferred } = collectImageRefs(snapshot, context, focus)
+  const { byKey, deferred } = collectAssetRefs(snapshot, context, focus)
   const result: ImagesResult = { snapshot, failures: [], resolved: 0, total: byKey.size, deferred }
   const report = () => onProgress?.(result.resolved, result.total, result.failures.length)
   const prepared = new Map<string, Prepared | null>()
@@ -103,7 +103,7 @@ export async function uploadSnapshotImages(
   await context.uploader.prefetch(
     [...prepared.values()].flatMap((one) => (one && 'request' in one ? [one.request] : [])),
   )
-  await inParallel([...byKey], tuning.atOnce, async ([key, holders]) => {
+  const uploadOneAsset = async ([key, holders]: [string, MediaSource[]]) => {
     const [one, name] = [prepared.get(key), await mediaNameOf(holders[0]!, context)]
     onFileState?.({ key, name, state: 'uploading' })
     const url =
@@ -115,6 +115,7 @@ export async function uploadSnapshotImages(
     } else result.failures.push(name)
     onFileState?.({ key, name, state: url ? 'done' : 'failed', bytes: one && 'blob' in one ? one.blob.size : 0 })
     report()
-  })
+  }
+  await inParallel([...byKey], tuning.atOnce, uploadOneAsset)
   return result
 }

@@ -73,9 +73,9 @@ async function buildShareImages(
 }
 
 /** A pass that fails hands on what it was given. */
-const orUnchanged = (pass: Promise<LiveSnapshot>, given: LiveSnapshot, name: string) =>
+const orUnchanged = (pass: Promise<LiveSnapshot>, given: LiveSnapshot, failure: string) =>
   pass.catch((error: unknown) => {
-    console.warn(`[ov] ${name} pass failed (non-fatal, staying native):`, error)
+    console.warn(failure, error)
     return given
   })
 
@@ -91,14 +91,18 @@ export async function resolveSnapshotMedia(
   const renderer = createFlatRenderCache(context, { has: isDrawn })
   if (options.awaitVideo) await awaitClipUploads(built, context, options)
   const degrading = degradeRuntimeVideoLayers(built, { screenFormatIds, stillFormatIds, renderer, context })
-  const playable = await orUnchanged(degrading, built, 'runtime-screen video poster')
+  const playable = await orUnchanged(
+    degrading,
+    built,
+    '[ov] runtime-screen video poster pass failed (non-fatal, staying native):',
+  )
   const tiering = applyDeliveryTiers(playable, {
     screenFormatIds,
     excludeLanguages,
     renderFlat: (job) => renderer.renderFlat(job),
     resolvePhoneVideo: (clip) => videoDisposition(clip, 'phone', context),
   })
-  const tiered = await orUnchanged(tiering, playable, 'delivery-tier')
+  const tiered = await orUnchanged(tiering, playable, '[ov] delivery-tier pass failed (non-fatal, staying native):')
   const [images, { fonts, failures: fontFailures, substituted }] = await Promise.all([
     uploadSnapshotImages(tiered, context, options),
     deliverRuntimeFonts(tiered, context),

@@ -1,6 +1,7 @@
-import { countBuildClicks } from '../../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../../layers/buildSteps.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
 import type { HeskFile, HeskSlide } from '../../../model/records.ts'
+import type { PresenterPayload } from '../client/index.ts'
 
 interface ScriptNode {
   type?: string
@@ -78,7 +79,7 @@ function blockOf(node: ScriptNode, targets: Targets): object | null {
 function entryOf(slide: HeskSlide, index: number) {
   const words = slide.contentSource?.blocks?.map(({ text }) => text.trim()).find(Boolean)
   const title = slide.name?.trim() || words?.split('\n')[0]!.slice(0, 200) || `Slide ${index + 1}`
-  const buildSteps = countBuildClicks(pickVariantEntry(slide)?.[1].layers ?? [])
+  const buildSteps = slideBuildStepCount(pickVariantEntry(slide)?.[1].layers ?? [])
   return {
     id: slide.id,
     index,
@@ -88,8 +89,7 @@ function entryOf(slide: HeskSlide, index: number) {
   }
 }
 
-/** What a speaker with presenter access reads on a phone: titles, notes, and the script with its places on the slides. */
-export function buildPresenterPayload(file: HeskFile, now = Date.now()) {
+export function buildPresenterPayload(file: HeskFile, now = Date.now()): PresenterPayload {
   const anchorOf = ({ sourceAnchor }: HeskSlide) => (sourceAnchor ?? {}) as { highlightId?: string; ordinal?: number }
   const targets: Targets = new Map()
   for (const slide of file.slides.toSorted((a, b) => (anchorOf(a).ordinal ?? 0) - (anchorOf(b).ordinal ?? 0))) {

@@ -102,19 +102,29 @@ async function withBakes(layers: SnapshotLayer[], bakes: Bake[], job: Job): Prom
   return result
 }
 
+/** What phones show in the place of the one picture. Worth its weight where something in it moves. */
+async function buildFlatOriginals(
+  { layers }: SnapshotVariant,
+  bakes: Bake[],
+  job: Job,
+): Promise<Pick<SnapshotLayer, 'bakedOriginal'>> {
+  if (!bakes.flat().some(({ hasVideo }) => hasVideo)) return {}
+  const mixed = await withBakes(layers, bakes, job)
+  if (mixed.some(({ bakedOriginal }) => bakedOriginal))
+    return {
+      bakedOriginal: mixed.flatMap((layer) => layer.bakedOriginal ?? [{ layer: stripEditorOnlyFields(layer) }]),
+    }
+  job.warnings.push(`originals-not-sent: slide ${job.slideId} — its clip has not arrived; the flat stands`)
+  return {}
+}
+
 async function flatten(variant: SnapshotVariant, bakes: Bake[], job: Job): Promise<SnapshotVariant> {
-  const { slideId, canvasSize, warnings } = job
+  const { slideId, canvasSize } = job
   const picture = await job.renderFlat({ slideId, layers: variant.layers, canvasSize, isOpaque: true })
   if (!picture) return variant
-  // Originals are worth their weight where something in them moves.
-  const moves = bakes.flat().some(({ hasVideo }) => hasVideo)
-  const mixed = moves ? await withBakes(variant.layers, bakes, job) : []
-  const originals = mixed.flatMap((layer) => layer.bakedOriginal ?? [{ layer: stripEditorOnlyFields(layer) }])
-  const plays = mixed.some(({ bakedOriginal }) => bakedOriginal)
-  if (moves && !plays) warnings.push(`originals-not-sent: slide ${slideId} — its clip has not arrived; the flat stands`)
   const flat = { ...pictureLayer(`${slideId}-flat`, picture.url, canvasSize, 0, 'slide'), ...creditsOf(variant.layers) }
   const textContent = extractVariantText(variant.layers)
-  const layers = [plays ? { ...flat, bakedOriginal: originals } : flat]
+  const layers = [{ ...flat, ...(await buildFlatOriginals(variant, bakes, job)) }]
   return { ...variant, layers, deliveryTier: 'flat', ...(textContent && { textContent }) }
 }
 

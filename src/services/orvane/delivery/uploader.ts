@@ -39,6 +39,8 @@ const keyOf = ({ contentHash, ext }: UploadRequest) => `${contentHash}.${ext}`
 
 export function createVerifiedUploader(routes: UploadRoutes): Uploader {
   const answers = new Map<string, { at: number; answer: ResolveAnswer | undefined }>()
+  /** By the address to which the bytes of a verified upload go. */
+  const pending = new Map<string, { request: UploadRequest; publicUrl: string; headers: ResolveAnswer['headers'] }>()
   const isFresh = (request: UploadRequest) => Date.now() - (answers.get(keyOf(request))?.at ?? 0) < tuning.answerLifeMs
 
   async function resolveBatch(requests: readonly UploadRequest[]): Promise<boolean> {
@@ -57,28 +59,37 @@ export function createVerifiedUploader(routes: UploadRoutes): Uploader {
     }
   }
 
-  async function upload(...[request, read, onProgress]: Parameters<Uploader['upload']>): Promise<string> {
-    const sendWith = async ({ uploadUrl, publicUrl, alreadyExists }: UploadTicket) => {
-      if (uploadUrl && !alreadyExists) await routes.put(uploadUrl, await read(), onProgress)
-      return publicUrl
-    }
-    if (!isFresh(request) && !(await resolveBatch([request])))
-      return sendWith(await routes.legacyRequestUpload(request))
+  async function requestUpload(request: UploadRequest): Promise<UploadTicket> {
+    if (!isFresh(request) && !(await resolveBatch([request]))) return routes.legacyRequestUpload(request)
     const { status, publicUrl, uploadUrl, headers } = answers.get(keyOf(request))?.answer ?? {}
-    if (!publicUrl || status === 'rejected') return sendWith(await routes.perItemRequestUpload(request))
-    if (status !== 'present' && uploadUrl) {
-      answers.delete(keyOf(request))
-      try {
-        await routes.put(uploadUrl, await read(), onProgress, headers)
-      } catch (error) {
-        if (![400, 403].includes(statusOf(error))) throw error
-        const ticket = await routes.perItemRequestUpload(request)
-        if (ticket.publicUrl !== publicUrl)
-          throw new Error('verified upload refused and the per-item route names a different object', { cause: error })
-        return sendWith(ticket)
-      }
+    if (!publicUrl || status === 'rejected') return routes.perItemRequestUpload(request)
+    if (status === 'present' || !uploadUrl) {
+      verifiedObjects.set(publicUrl, itemOf(request))
+      return { publicUrl, alreadyExists: true }
     }
-    verifiedObjects.set(publicUrl, itemOf(request))
+    answers.delete(keyOf(request))
+    pending.set(uploadUrl, { request, publicUrl, headers })
+    return { publicUrl, uploadUrl, alreadyExists: false }
+  }
+
+  async function putBytes(uploadUrl: string, blob: Blob, onProgress: Progress | undefined): Promise<void> {
+    const { request, publicUrl, headers } = pending.get(uploadUrl) ?? {}
+    pending.delete(uploadUrl)
+    try {
+      await routes.put(uploadUrl, blob, onProgress, headers)
+      if (request) verifiedObjects.set(publicUrl!, itemOf(request))
+    } catch (error) {
+      if (!request || ![400, 403].includes(statusOf(error))) throw error
+      const ticket = await routes.perItemRequestUpload(request)
+      if (ticket.publicUrl !== publicUrl)
+        throw new Error('verified upload refused and the per-item route names a different object', { cause: error })
+      if (ticket.uploadUrl && !ticket.alreadyExists) await routes.put(ticket.uploadUrl, blob, onProgress)
+    }
+  }
+
+  async function upload(...[request, read, onProgress]: Parameters<Uploader['upload']>): Promise<string> {
+    const { publicUrl, uploadUrl, alreadyExists } = await requestUpload(request)
+    if (uploadUrl && !alreadyExists) await putBytes(uploadUrl, await read(), onProgress)
     return publicUrl
   }
 

@@ -22,7 +22,7 @@ it.each([
   const stage = { canvasSize, layers: [text('Tea?', 300)] }
   const slide = { id: 's', primaryLanguage: 'en', primaryFormatId: 'hd', variants: { 'en.hd.main': designed } }
   const snapshot = await buildLiveSnapshot({
-    presentation: { slides: [slide] } as unknown as HeskFile,
+    activePresentation: { slides: [slide] } as unknown as HeskFile,
     phoneFormatId: 'stage',
     values: {},
     scope: {},

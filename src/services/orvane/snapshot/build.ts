@@ -46,7 +46,7 @@ function mergeStageVariant(stage: HeskSlideVariant, source: HeskSlideVariant): H
 async function synthesizeMissingVariants(slide: HeskSlide, inputs: LiveSnapshotInputs): Promise<HeskSlide> {
   const variants = { ...slide.variants }
   for (const formatId of new Set([inputs.phoneFormatId, ...(inputs.runtimeScreenFormatIds ?? [])])) {
-    const format = getCanvasFormat(formatId, inputs.presentation.availableFormats)
+    const format = getCanvasFormat(formatId, inputs.activePresentation.availableFormats)
     const found = format && (await inputs.resolveVariant(slide, format))
     if (!found) continue
     const [ownKey = ''] = pickVariantEntry(slide, formatId) ?? []
@@ -106,7 +106,7 @@ async function addLanguageVariants(slide: HeskSlide, languages: string[], format
 }
 
 export async function buildLiveSnapshot(inputs: LiveSnapshotInputs): Promise<LiveSnapshot> {
-  const { presentation, extraLanguages = [], overlayLibrarySlides = [], phoneFormatId } = inputs
+  const { activePresentation: presentation, extraLanguages = [], overlayLibrarySlides = [], phoneFormatId } = inputs
   const languages = [...new Set([...(presentation.languages ?? []), ...extraLanguages])]
   const complete = async (slide: HeskSlide) => {
     if (slide.tier === 'overlay') return slide
@@ -119,7 +119,7 @@ export async function buildLiveSnapshot(inputs: LiveSnapshotInputs): Promise<Liv
   }
   const own = await Promise.all(presentation.slides.map(complete))
   const lent = overlayLibrarySlides.filter(({ id }) => !own.some((slide) => slide.id === id))
-  return composeLiveSnapshot({ ...inputs, presentation: { ...presentation, slides: [...own, ...lent] } })
+  return composeLiveSnapshot({ ...inputs, activePresentation: { ...presentation, slides: [...own, ...lent] } })
 }
 
 /** A snapshot as it was built, and as receivers got it once its media were sent. */

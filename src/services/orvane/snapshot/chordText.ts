@@ -30,9 +30,10 @@ export function chordChartText({ chordDisplay, songLines, content }: TextRecord)
 }
 
 /** For a screen that draws no chords: they become lines of the text, in letters of one width so that they stay in place. */
-export function flattenChordDisplay(layer: Layer): Layer {
-  const content = layer.text && chordChartText(layer.text)
-  if (!content) return layer
-  const { chordDisplay: _display, songLines: _lines, structuredText: _runs, ...text } = layer.text!
-  return { ...layer, text: { ...text, content, fontFamily: 'Cousine', align: 'left' } }
-}
+export const flattenChordDisplays = (layers: readonly Layer[]): Layer[] =>
+  layers.map((layer) => {
+    const content = layer.text && chordChartText(layer.text)
+    if (!content) return layer
+    const { chordDisplay: _display, songLines: _lines, structuredText: _runs, ...text } = layer.text!
+    return { ...layer, text: { ...text, content, fontFamily: 'Cousine', align: 'left' } }
+  })

@@ -8,8 +8,8 @@ it('sends an overlay in each of its languages', () => {
   const variantOf = (words: string) => ({ canvasSize, layers: [createTextLayer(0, 0, words)] })
   const variants = { 'en.hd.main': variantOf('Welcome'), 'de.hd.main': variantOf('Willkommen') }
   const overlay = { id: 'o', tier: 'overlay', primaryLanguage: 'en', primaryFormatId: 'hd', variants }
-  const presentation = { slides: [overlay] } as unknown as HeskFile
-  const input = { presentation, phoneFormatId: 'orvane-fluid', values: {}, scope: {} } as unknown as ComposeInput
+  const activePresentation = { slides: [overlay] } as unknown as HeskFile
+  const input = { activePresentation, phoneFormatId: 'orvane-fluid', values: {}, scope: {} } as unknown as ComposeInput
   const sent = composeLiveSnapshot(input).overlaySlides![0]!.variants
   const texts = Object.entries(sent).map(([key, { layers }]) => [key, layers[0]?.text?.content])
   expect(Object.fromEntries(texts)).toEqual({

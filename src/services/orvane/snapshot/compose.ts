@@ -2,7 +2,7 @@ import { rollUpCredits } from '../../../content/credits.ts'
 import { resolveArrangementSlides } from '../../../content/songs/arrangements.ts'
 import { createFill } from '../../../fills/createFill.ts'
 import { resolveColorRef } from '../../../fills/resolveValue.ts'
-import { countBuildClicks } from '../../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../../layers/buildSteps.ts'
 import { coverCanvas, fitLayersToCanvas } from '../../../layers/fitLayers.ts'
 import { stripLayerAnimations } from '../../../layers/layerAnimations.ts'
 import type { Layer } from '../../../layers/layer.ts'
@@ -29,7 +29,7 @@ interface Visibility {
   showAnimations: boolean
 }
 export interface ComposeInput extends Omit<DeliveryValues, 'slides'> {
-  presentation: HeskFile
+  activePresentation: HeskFile
   phoneFormatId: string
   runtimeScreenFormatIds?: readonly string[]
   /** The background that came from another presentation, and the slide on which the operator cleared it. */
@@ -44,9 +44,9 @@ export interface ComposeInput extends Omit<DeliveryValues, 'slides'> {
 
 const everything: Visibility = { showBackgrounds: true, showOverlays: true, showAnimations: true }
 const isBackground = ({ tier }: Layer) => tier === 'background'
-const sizeOfFormat = ({ presentation }: ComposeInput, formatId: string) =>
+const sizeOfFormat = ({ activePresentation: presentation }: ComposeInput, formatId: string) =>
   canvasOf({ formats: presentation.availableFormats ?? [] }, formatId)
-const isStage = ({ presentation }: ComposeInput, formatId: string) =>
+const isStage = ({ activePresentation: presentation }: ComposeInput, formatId: string) =>
   formatId.startsWith('stage@') || getCanvasFormat(formatId, presentation.availableFormats)?.intent === 'stage'
 const liveFormats = ({ phoneFormatId, runtimeScreenFormatIds = [] }: ComposeInput) => [
   phoneFormatId,
@@ -58,7 +58,7 @@ const visibilityOf = (input: ComposeInput, formatId: string) =>
 
 /** The steps that every list of layers takes on its way out. */
 function deliverable(input: ComposeInput, slide: HeskSlide, key: string, layers: readonly Layer[]): Layer[] {
-  const { presentation, scope, phoneFormatId, backgroundMotionByFormat } = input
+  const { activePresentation: presentation, scope, phoneFormatId, backgroundMotionByFormat } = input
   const formatId = formatIdOfVariantKey(key)
   const { primaryLanguage } = slide
   const values = {
@@ -77,7 +77,11 @@ function deliverable(input: ComposeInput, slide: HeskSlide, key: string, layers:
 }
 
 /** Receivers know no defaults: each text carries its build. An overlay has only its own. */
-function withTextBuilds({ presentation, globalTextBuild }: ComposeInput, slide: HeskSlide, variant: HeskSlideVariant) {
+function withTextBuilds(
+  { activePresentation: presentation, globalTextBuild }: ComposeInput,
+  slide: HeskSlide,
+  variant: HeskSlideVariant,
+) {
   const presentationDefault = presentation.presentationSettings?.['defaultTextBuild'] as TextBuildRecord | undefined
   const defaults = slide.tier === 'overlay' ? [] : [presentationDefault, globalTextBuild]
   const textBuild = [variant.textBuild, ...defaults].find((build) => build?.type) as TextBuildRecord | undefined
@@ -102,7 +106,7 @@ function carriedLayer(carry: Carry, formatId: string, size: Size): Layer | undef
 function colorPlate(input: ComposeInput, slide: HeskSlide, variant: HeskSlideVariant, size: Size): Layer | undefined {
   const isOn = variantBackgroundEnabled(
     variant,
-    input.presentation.presentationSettings?.['backgroundEnabled'] as boolean,
+    input.activePresentation.presentationSettings?.['backgroundEnabled'] as boolean,
   )
   const color = resolveColorRef(variant.backgroundColorRef, variant.backgroundColor ?? '', input.values)
   if (!isOn || !color || /^(#0{3}|#0{6}(ff)?|transparent)$/i.test(color)) return undefined
@@ -154,7 +158,7 @@ function composeSlides(input: ComposeInput, slides: HeskSlide[]): SnapshotSlide[
     const variants = sentKeys(input, slide).map((key) => [key, composeVariant(input, slide, key, carry)] as const)
     if (slide.id === input.liveBackground?.clearedOnSlideId) carry = null
     const creditsRollup = rollUpCredits(slide)
-    const buildSteps = countBuildClicks(pickVariantEntry(slide)?.[1].layers ?? [])
+    const buildSteps = slideBuildStepCount(pickVariantEntry(slide)?.[1].layers ?? [])
     return {
       id: slide.id,
       name: slide.name,
@@ -187,7 +191,7 @@ function composeOverlay(input: ComposeInput, slide: HeskSlide): SnapshotSlide {
 
 /** Never changes what it is given. */
 export function composeLiveSnapshot(input: ComposeInput): LiveSnapshot {
-  const { presentation, phoneFormatId, arrangementName } = input
+  const { activePresentation: presentation, phoneFormatId, arrangementName } = input
   const regular = presentation.slides.filter(({ tier }) => tier !== 'overlay')
   const overlays = presentation.slides.filter(({ tier }) => tier === 'overlay')
   const playOrder = resolveArrangementSlides(regular, presentation.arrangements, arrangementName).map(({ id }) => id)

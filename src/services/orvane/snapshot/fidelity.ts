@@ -1,5 +1,5 @@
 import { isPaintFill, type Fill, type VideoFill } from '../../../fills/fill.ts'
-import { countBuildClicks } from '../../../layers/buildSteps.ts'
+import { slideBuildStepCount } from '../../../layers/buildSteps.ts'
 import { fillsOfLayer } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { ReceiverKind } from './records.ts'
@@ -149,7 +149,7 @@ export function screenFidelityReasons(layer: Layer): FidelityReason[] {
 /** What the audience touches, what the service fills in, and what comes with a later press can't be a picture. */
 function staysLive(layer: Layer): boolean {
   const { template = '' } = (layer.text?.['dataBinding'] ?? {}) as { template?: string }
-  return isInteractive(layer) || template.includes('{orvane.') || countBuildClicks([layer]) > 0
+  return isInteractive(layer) || template.includes('{orvane.') || slideBuildStepCount([layer]) > 0
 }
 
 export function assessLayerFidelity(layer: Layer, receiver: ReceiverKind): FidelityAssessment {

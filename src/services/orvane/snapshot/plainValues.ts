@@ -2,7 +2,7 @@ import type { Fill, MediaSource } from '../../../fills/fill.ts'
 import { fillTemplate, resolveValueRef, type ResolverContext, type ResolveScope } from '../../../fills/resolveValue.ts'
 import { mapLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer, TextRecord } from '../../../layers/layer.ts'
-import { resolveLayerSwatches } from '../../../layers/resolvedState.ts'
+import { resolveLayersToLiteralRefs } from '../../../layers/resolvedState.ts'
 import { resolveTextContent } from '../../../text/resolveText.ts'
 import { isRecord } from '../../../model/equality.ts'
 import { mapMediaSpots } from '../../../model/mediaSpots.ts'
@@ -109,7 +109,7 @@ function withFontAndTrims(layer: Layer, { values, scope }: DeliveryValues): Laye
 
 /** Copies in which every colour, font, word and bound picture is a plain value. */
 export const bakeLayerBindings = (layers: readonly Layer[], from: DeliveryValues): Layer[] =>
-  resolveLayerSwatches(layers, from.values).map((layer) =>
+  resolveLayersToLiteralRefs(layers, from.values).map((layer) =>
     mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
       described(fill, from.values),
     ),

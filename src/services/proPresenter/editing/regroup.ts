@@ -1,5 +1,5 @@
 import { playedArrangement, type PlayedCue } from '../reading/cueOrder.ts'
-import { Group, Presentation_CueGroup, type Cue, type Presentation } from '../schema/presentation.ts'
+import { Group, CueGroup, type Cue, type Presentation } from '../schema/presentation.ts'
 import { freshUuid } from '../writing/elements.ts'
 
 /** A slide of the editor on its way back. */
@@ -38,7 +38,7 @@ function runsOf(slides: readonly EditedCue[]): Run[] {
 
 /** A group that is played twice stays one while both places show the same. The first to differ gets a copy. */
 function writeRuns(runs: readonly Run[], { mayRepeat }: { mayRepeat: boolean }) {
-  const groups = new Map<string, Presentation_CueGroup>()
+  const groups = new Map<string, CueGroup>()
   const cues = new Map<string | undefined, Cue>()
   const order = runs.map(({ group, newName, members }, at) => {
     const key = JSON.stringify([mayRepeat || at, idOf(group), newName, members.map(({ content }) => content)])
@@ -54,7 +54,7 @@ function writeRuns(runs: readonly Run[], { mayRepeat }: { mayRepeat: boolean }) 
       ...(isTaken && { uuid: freshUuid() }),
       ...(newName !== undefined && { name: newName, applicationGroupIdentifier: null, applicationGroupName: '' }),
     })
-    groups.set(key, Presentation_CueGroup.create({ group: header, cueIdentifiers }))
+    groups.set(key, CueGroup.create({ group: header, cueIdentifiers }))
     return groups.get(key)!
   })
   return { order, groups: [...groups.values()], cues }
@@ -70,7 +70,7 @@ export function regroup(source: Presentation, slides: readonly EditedCue[]): Pre
   const written = new Map(groups.map((one) => [idOf(one.group), one]))
   const kept = played ? source.cueGroups.map((one) => written.get(idOf(one.group)) ?? one) : []
   const cueGroups = [...new Set([...kept, ...groups])]
-  const idsIn = (list: Presentation_CueGroup[]) =>
+  const idsIn = (list: CueGroup[]) =>
     new Set<string | undefined>(list.flatMap((one) => one.cueIdentifiers.map(({ string }) => string)))
   const [listed, wasListed] = [idsIn(cueGroups), idsIn(source.cueGroups)]
   const unseen = source.cues.filter(

@@ -2,7 +2,7 @@ import { chordsAmongWords } from '../reading/chordText.ts'
 import { slideActionOf } from '../reading/cueOrder.ts'
 import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { Cue } from '../schema/presentation.ts'
-import type { Graphics_Element, Slide_Element } from '../schema/slides.ts'
+import type { Graphics_Element, SlideElement } from '../schema/slides.ts'
 import { CustomAttribute, Graphics_Text_Attributes, type Graphics_Text } from '../schema/text.ts'
 import { followWords } from '../songChords.ts'
 import type { Chord } from '../writing/buildInput.ts'
@@ -46,7 +46,7 @@ function writtenChords(before: Graphics_Text, chords: readonly Chord[]): ChordAt
 }
 
 /** Only the chords are new: the words keep every style that they have. */
-function withNewChords(old: Slide_Element, chords: readonly Chord[]): Slide_Element {
+function withNewChords(old: SlideElement, chords: readonly Chord[]): SlideElement {
   const before = old.element!.text!
   const others = attributesOf(before).filter((attribute) => !isChord(attribute))
   const attributes = {
@@ -57,11 +57,7 @@ function withNewChords(old: Slide_Element, chords: readonly Chord[]): Slide_Elem
 }
 
 /** Builds, links and everything else that the editor doesn't show stay with the element. */
-function withNewText(
-  old: Slide_Element,
-  element: Graphics_Element,
-  chords: readonly Chord[] | undefined,
-): Slide_Element {
+function withNewText(old: SlideElement, element: Graphics_Element, chords: readonly Chord[] | undefined): SlideElement {
   const { bounds, rotation, opacity, fill, textLineMask, name } = element
   const [before, after] = [old.element!.text!, element.text!]
   const { rtfData, verticalAlignment, margins, shadow } = after
@@ -74,9 +70,9 @@ function withNewText(
   }
 }
 
-function mergeElements(old: Slide_Element[], built: Slide_Element[], changes: CueChanges): Slide_Element[] {
-  const idOf = ({ element }: Slide_Element) => element?.uuid?.string ?? ''
-  const isText = (one: Slide_Element) => changes.openedTextIds.has(idOf(one))
+function mergeElements(old: SlideElement[], built: SlideElement[], changes: CueChanges): SlideElement[] {
+  const idOf = ({ element }: SlideElement) => element?.uuid?.string ?? ''
+  const isText = (one: SlideElement) => changes.openedTextIds.has(idOf(one))
   const texts = changes.texts.map(({ layerId, isUnchanged, chords }, at) => {
     const before = old.find((one) => idOf(one) === layerId && isText(one))
     if (!before) return built[at]!
@@ -84,7 +80,7 @@ function mergeElements(old: Slide_Element[], built: Slide_Element[], changes: Cu
       return withNewText(before, built[at]!.element!, chords)
     return chords ? withNewChords(before, chords) : before
   })
-  const isKept = (one: Slide_Element) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)
+  const isKept = (one: SlideElement) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)
   // Texts take the places of texts, so that what lay above one still does. New ones go in front.
   const places = old.filter(isText).length
   const inFront = texts.splice(0, Math.max(0, texts.length - places))

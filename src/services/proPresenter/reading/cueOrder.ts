@@ -1,5 +1,5 @@
 import type { Action } from '../schema/actions.ts'
-import type { Cue, Group, Presentation, Presentation_CueGroup } from '../schema/presentation.ts'
+import type { Cue, Group, Presentation, CueGroup } from '../schema/presentation.ts'
 
 /** A cue at one place of the running order. */
 export interface PlayedCue {
@@ -11,7 +11,7 @@ export interface PlayedCue {
 
 export const slideActionOf = ({ actions }: Cue): Action | undefined => actions.find(({ slide }) => slide?.presentation)
 
-function play({ cues }: Presentation, cueGroups: readonly Presentation_CueGroup[]): PlayedCue[] {
+function play({ cues }: Presentation, cueGroups: readonly CueGroup[]): PlayedCue[] {
   const byId = new Map(cues.map((cue) => [cue.uuid?.string, cue]))
   return cueGroups.flatMap(({ group, cueIdentifiers }, turn) =>
     cueIdentifiers.flatMap(({ string }) => byId.get(string) ?? []).map((cue) => ({ cue, group, turn })),

@@ -18,9 +18,9 @@ import {
   UrlRoot,
   VerticalAlignment,
 } from '../schema/enumerations.ts'
-import type { Media } from '../schema/media.ts'
-import type { Gradient, URL as Url } from '../schema/shared.ts'
-import type { Graphics_Element, Graphics_Fill } from '../schema/slides.ts'
+import type { MediaElement } from '../schema/media.ts'
+import type { Gradient, Url } from '../schema/shared.ts'
+import type { Graphics_Element, ElementFill } from '../schema/slides.ts'
 import type { TextLineMask } from '../schema/text.ts'
 import { chordsAmongWords } from './chordText.ts'
 
@@ -61,7 +61,7 @@ function mediaReference(url: Url | undefined): string {
 }
 
 /** Nothing for a sound, a camera or a web page. */
-export function importMediaFill(media: Media | undefined): Fill | undefined {
+export function importMediaFill(media: MediaElement | undefined): Fill | undefined {
   const src = mediaReference(media?.url)
   if (!media || !src || media.audio || media.liveVideo || media.webContent) return undefined
   const drawing = (media.image ?? media.video)?.drawing
@@ -84,7 +84,7 @@ const importGradient = ({ type, angle, stops }: Gradient): GradientFill => ({
 })
 
 /** A fill that is switched off still holds its colour. */
-function importElementFill(fill: Graphics_Fill | undefined): Fill | undefined {
+function importElementFill(fill: ElementFill | undefined): Fill | undefined {
   if (!fill?.enable) return undefined
   if (fill.color) return createFill('color', { color: hexOfColor(fill.color), opacity: fill.color.alpha })
   if (fill.gradient?.stops.length) return createFill('gradient', { gradient: importGradient(fill.gradient) })

@@ -5,7 +5,7 @@ import { lineToChordPro } from '../../../content/songs/writeChordPro.ts'
 import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 import { elementsOf, textSlide } from '../presentationFixture.ts'
 import { ShapeType } from '../schema/enumerations.ts'
-import { Media } from '../schema/media.ts'
+import { MediaElement } from '../schema/media.ts'
 import { Cue, Presentation } from '../schema/presentation.ts'
 import { Graphics_Element } from '../schema/slides.ts'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
@@ -238,7 +238,7 @@ it('shows no chords that were typed between the words, and no web page as a pict
     ['[G]Sing [Chorus]', 'l[D/F#]ove'],
   ])
   const url = { absoluteString: 'https://example.org/' }
-  expect(importMediaFill(Media.create({ url, webContent: {} }))).toBeUndefined()
+  expect(importMediaFill(MediaElement.create({ url, webContent: {} }))).toBeUndefined()
 })
 
 const picture = Uint8Array.of(1)

@@ -1,18 +1,18 @@
 import { Carried, message } from './codec.ts'
 import { ActionType, BlendMode, EndBehavior, LayerType } from './enumerations.ts'
 import { repeated, type MessageOf } from './fields.ts'
-import { Effect, Media } from './media.ts'
-import { Color, UUID } from './shared.ts'
-import { PresentationSlide } from './slides.ts'
+import { Effect, MediaElement } from './media.ts'
+import { Color, Uuid } from './shared.ts'
+import { SlidePresentation } from './slides.ts'
 
 const Action_Label = message({ text: [2, 'string'], color: [3, Color] })
 
-const Action_Slide = message({ presentation: [2, PresentationSlide], prop: [3, Carried] })
+const Action_Slide = message({ presentation: [2, SlidePresentation], prop: [3, Carried] })
 
 const Action_PlaylistItem = message({
-  playlistUuid: [1, UUID],
+  playlistUuid: [1, Uuid],
   playlistName: [2, 'string'],
-  itemUuid: [3, UUID],
+  itemUuid: [3, Uuid],
   itemName: [4, 'string'],
   selectPlaylist: [5, 'bool'],
   alwaysRetrigger: [6, 'bool'],
@@ -37,10 +37,10 @@ const MediaActionVideo = message({
 
 const Action_Media = message({
   transitionDuration: [1, 'double'],
-  selectedEffectPresetUuid: [2, UUID],
+  selectedEffectPresetUuid: [2, Uuid],
   transition: [3, Carried],
   effects: [4, Effect, repeated],
-  element: [5, Media],
+  element: [5, MediaElement],
   image: [6, Carried],
   video: [7, MediaActionVideo],
   audio: [8, Carried],
@@ -62,7 +62,7 @@ const Action_Communication = message({
 })
 
 export const Action = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   name: [2, 'string'],
   label: [3, Action_Label],
   delayTime: [4, 'double'],

@@ -1,12 +1,12 @@
 import { Carried, message } from './codec.ts'
 import { repeated } from './fields.ts'
-import { Color, URL, UUID } from './shared.ts'
+import { Color, Url, Uuid } from './shared.ts'
 
 const TextType = message({ text: [1, 'string'] })
 
-const RssType = message({ url: [1, URL], content: [2, 'int32'] })
+const RssType = message({ url: [1, Url], content: [2, 'int32'] })
 
-const FileFeed = message({ url: [1, URL] })
+const FileFeed = message({ url: [1, Url] })
 
 const Ticker = message({
   textType: [1, TextType],
@@ -18,10 +18,10 @@ const Ticker = message({
   textDelimiter: [7, 'string'],
 })
 
-const RssFeed = message({ url: [1, URL], content: [2, 'int32'], textDelimiter: [3, 'string'] })
+const RssFeed = message({ url: [1, Url], content: [2, 'int32'], textDelimiter: [3, 'string'] })
 
 const AlternateText = message({
-  otherElementUuid: [1, UUID],
+  otherElementUuid: [1, Uuid],
   otherElementName: [2, 'string'],
   textTransformOptions: [3, 'uint32'],
   textTransform: [4, 'int32'],
@@ -40,7 +40,7 @@ const TimerFormat = message({
 })
 
 const TimerText = message({
-  timerUuid: [1, UUID],
+  timerUuid: [1, Uuid],
   timerName: [2, 'string'],
   timerFormat: [3, TimerFormat],
   timerFormatString: [4, 'string'],

@@ -1,7 +1,7 @@
 import { Carried, message } from './codec.ts'
 import { EndBehavior, FieldType, MediaScaleBehavior, NativeRotationType, ScaleAlignment } from './enumerations.ts'
 import { repeated, type MessageOf } from './fields.ts'
-import { Bounds, Margins, Size, URL, UUID } from './shared.ts'
+import { Bounds, Margins, Size, Url, Uuid } from './shared.ts'
 
 const EffectVariable = message({
   name: [1, 'string'],
@@ -14,7 +14,7 @@ const EffectVariable = message({
 })
 
 export const Effect = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   enabled: [2, 'bool'],
   name: [3, 'string'],
   renderId: [4, 'string'],
@@ -34,7 +34,7 @@ const Drawing = message({
   customImageAspectLocked: [8, 'bool'],
   alphaInverted: [9, 'bool'],
   nativeRotation: [10, NativeRotationType],
-  selectedEffectPresetUuid: [11, UUID],
+  selectedEffectPresetUuid: [11, Uuid],
   effects: [12, Effect, repeated],
   cropEnable: [13, 'bool'],
   cropInsets: [14, Margins],
@@ -67,9 +67,9 @@ const MediaImage = message({ drawing: [1, Drawing] })
 
 const MediaVideo = message({ drawing: [1, Drawing], transport: [3, PlaybackProperties], video: [4, VideoProperties] })
 
-export const Media = message({
-  uuid: [1, UUID],
-  url: [2, URL],
+export const MediaElement = message({
+  uuid: [1, Uuid],
+  url: [2, Url],
   metadata: [3, Carried],
   audio: [4, Carried],
   image: [5, MediaImage],
@@ -77,4 +77,4 @@ export const Media = message({
   liveVideo: [7, Carried],
   webContent: [8, Carried],
 })
-export type Media = MessageOf<typeof Media>
+export type MediaElement = MessageOf<typeof MediaElement>

@@ -9,19 +9,19 @@ import {
   Presentation_ContentDestination,
 } from './enumerations.ts'
 import { optional, repeated, type MessageOf } from './fields.ts'
-import { Color, Gradient, Range, Timestamp, URL, UUID } from './shared.ts'
+import { Color, Gradient, Range, Timestamp, Url, Uuid } from './shared.ts'
 
 const TriggerTime = message({ time: [1, 'double'] })
 
 const PendingImport = message({ key: [1, 'string'], value: [2, Carried] })
 
 export const Cue = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   name: [2, 'string'],
   completionTargetType: [3, CompletionTargetType],
-  completionTargetUuid: [4, UUID],
+  completionTargetUuid: [4, Uuid],
   completionActionType: [5, CompletionActionType],
-  completionActionUuid: [6, UUID],
+  completionActionUuid: [6, Uuid],
   triggerTime: [7, TriggerTime],
   hotKey: [8, Carried],
   actions: [10, Action, repeated],
@@ -32,27 +32,27 @@ export const Cue = message({
 export type Cue = MessageOf<typeof Cue>
 
 export const Group = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   name: [2, 'string'],
   color: [3, Color],
   hotKey: [4, Carried, { schemaName: 'hotKey' }],
-  applicationGroupIdentifier: [5, UUID],
+  applicationGroupIdentifier: [5, Uuid],
   applicationGroupName: [6, 'string'],
 })
 export type Group = MessageOf<typeof Group>
 
-export const Presentation_CueGroup = message({ group: [1, Group], cueIdentifiers: [2, UUID, repeated] })
-export type Presentation_CueGroup = MessageOf<typeof Presentation_CueGroup>
+export const CueGroup = message({ group: [1, Group], cueIdentifiers: [2, Uuid, repeated] })
+export type CueGroup = MessageOf<typeof CueGroup>
 
 const Presentation_Arrangement = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   name: [2, 'string'],
-  groupIdentifiers: [3, UUID, repeated],
+  groupIdentifiers: [3, Uuid, repeated],
 })
 
 const Background = message({ color: [1, Color], gradient: [2, Gradient], isEnabled: [3, 'bool'] })
 
-export const CCLI = message({
+export const Ccli = message({
   author: [1, 'string'],
   artistCredits: [2, 'string'],
   songTitle: [3, 'string'],
@@ -63,7 +63,7 @@ export const CCLI = message({
   album: [8, 'string'],
   artwork: [9, 'bytes'],
 })
-export type CCLI = MessageOf<typeof CCLI>
+export type Ccli = MessageOf<typeof Ccli>
 
 const BibleReference = message({
   bookIndex: [1, 'uint32'],
@@ -78,7 +78,7 @@ const BibleReference = message({
 
 const SocialMedia = message({ term: [1, 'string'], time: [2, Timestamp] })
 
-const TimelineCue = message({ triggerTime: [1, 'double'], cueId: [2, UUID], action: [4, Action], name: [3, 'string'] })
+const TimelineCue = message({ triggerTime: [1, 'double'], cueId: [2, Uuid], action: [4, Action], name: [3, 'string'] })
 
 const Timeline = message({
   cues: [1, TimelineCue, repeated],
@@ -110,19 +110,19 @@ const Music = message({
 
 export const Presentation = message({
   applicationInfo: [1, Carried],
-  uuid: [2, UUID],
+  uuid: [2, Uuid],
   name: [3, 'string'],
   lastDateUsed: [4, Timestamp],
   lastModifiedDate: [5, Timestamp],
   category: [6, 'string'],
   notes: [7, 'string'],
   background: [8, Background],
-  chordChart: [9, URL],
-  selectedArrangement: [10, UUID],
+  chordChart: [9, Url],
+  selectedArrangement: [10, Uuid],
   arrangements: [11, Presentation_Arrangement, repeated],
-  cueGroups: [12, Presentation_CueGroup, repeated],
+  cueGroups: [12, CueGroup, repeated],
   cues: [13, Cue, repeated],
-  ccli: [14, CCLI],
+  ccli: [14, Ccli],
   bibleReference: [15, BibleReference],
   socialMedia: [16, SocialMedia],
   timeline: [17, Timeline],
@@ -136,4 +136,4 @@ export const Presentation = message({
 export type Presentation = MessageOf<typeof Presentation>
 
 /** For searching a library: reads no slides. */
-export const PresentationIdentity = message({ uuid: [2, UUID] })
+export const PresentationIdentity = message({ uuid: [2, Uuid] })

@@ -2,22 +2,22 @@ import { Carried, message } from './codec.ts'
 import { GradientType, UrlRoot } from './enumerations.ts'
 import { optional, repeated, type MessageOf } from './fields.ts'
 
-export const UUID = message({ string: [1, 'string'] })
-export type UUID = MessageOf<typeof UUID>
+export const Uuid = message({ string: [1, 'string'] })
+export type Uuid = MessageOf<typeof Uuid>
 
 export const Color = message({ red: [1, 'float'], green: [2, 'float'], blue: [3, 'float'], alpha: [4, 'float'] })
 export type Color = MessageOf<typeof Color>
 
 const URL_Local = message({ root: [1, UrlRoot], path: [2, 'string'] })
 
-export const URL = message({
+export const Url = message({
   absoluteString: [1, 'string', optional],
   relativePath: [2, 'string', optional],
   platform: [3, 'int32'],
   local: [4, URL_Local],
   external: [5, Carried],
 })
-export type URL = MessageOf<typeof URL>
+export type Url = MessageOf<typeof Url>
 
 export const Point = message({ x: [1, 'double'], y: [2, 'double'] })
 

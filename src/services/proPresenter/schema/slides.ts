@@ -2,8 +2,8 @@ import { Carried, message } from './codec.ts'
 import { Slide_Element_DataLink } from './dataLinks.ts'
 import { FlipMode, ShapeType } from './enumerations.ts'
 import { repeated, type MessageOf } from './fields.ts'
-import { Media } from './media.ts'
-import { Bounds, Color, Gradient, Point, Shadow, Size, URL, UUID } from './shared.ts'
+import { MediaElement } from './media.ts'
+import { Bounds, Color, Gradient, Point, Shadow, Size, Url, Uuid } from './shared.ts'
 import { Graphics_Text, Graphics_Text_Attributes, TextLineMask } from './text.ts'
 
 const BezierPoint = message({ point: [1, Point], q0: [2, Point], q1: [3, Point], curved: [4, 'bool'] })
@@ -23,19 +23,19 @@ const Shape = message({
 
 const Path = message({ closed: [1, 'bool'], points: [2, BezierPoint, repeated], shape: [3, Shape] })
 
-export const Graphics_Fill = message({
+export const ElementFill = message({
   color: [1, Color],
   gradient: [2, Gradient],
-  media: [3, Media],
+  media: [3, MediaElement],
   enable: [4, 'bool'],
   backgroundEffect: [8, Carried],
 })
-export type Graphics_Fill = MessageOf<typeof Graphics_Fill>
+export type ElementFill = MessageOf<typeof ElementFill>
 
-const Stroke = message({ style: [1, 'int32'], width: [2, 'double'], color: [3, Color], enable: [5, 'bool'] })
+const ElementStroke = message({ style: [1, 'int32'], width: [2, 'double'], color: [3, Color], enable: [5, 'bool'] })
 
 export const Graphics_Element = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   name: [2, 'string'],
   bounds: [3, Bounds],
   rotation: [4, 'double'],
@@ -43,8 +43,8 @@ export const Graphics_Element = message({
   locked: [6, 'bool'],
   aspectRatioLocked: [7, 'bool'],
   path: [8, Path],
-  fill: [9, Graphics_Fill],
-  stroke: [10, Stroke],
+  fill: [9, ElementFill],
+  stroke: [10, ElementStroke],
   shadow: [11, Shadow],
   feather: [12, Carried],
   text: [13, Graphics_Text],
@@ -55,15 +55,15 @@ export const Graphics_Element = message({
 export type Graphics_Element = MessageOf<typeof Graphics_Element>
 
 const Build = message({
-  uuid: [1, UUID],
-  elementUUID: [2, UUID, { schemaName: 'elementUUID' }],
+  uuid: [1, Uuid],
+  elementUUID: [2, Uuid, { schemaName: 'elementUUID' }],
   start: [3, 'int32'],
   delayTime: [4, 'double', { schemaName: 'delayTime' }],
   transition: [5, Carried],
 })
 
 const ChildBuild = message({
-  uuid: [1, UUID],
+  uuid: [1, Uuid],
   start: [2, 'int32'],
   delayTime: [3, 'double', { schemaName: 'delayTime' }],
   index: [4, 'uint32'],
@@ -80,7 +80,7 @@ const TextScroller = message({
   fadeRight: [8, 'double'],
 })
 
-export const Slide_Element = message({
+export const SlideElement = message({
   element: [1, Graphics_Element],
   buildIn: [2, Build],
   buildOut: [3, Build],
@@ -91,26 +91,26 @@ export const Slide_Element = message({
   revealFromIndex: [8, 'uint32'],
   textScroller: [9, TextScroller],
 })
-export type Slide_Element = MessageOf<typeof Slide_Element>
+export type SlideElement = MessageOf<typeof SlideElement>
 
-export const Slide = message({
-  elements: [1, Slide_Element, repeated],
-  elementBuildOrder: [2, UUID, repeated],
+export const BaseSlide = message({
+  elements: [1, SlideElement, repeated],
+  elementBuildOrder: [2, Uuid, repeated],
   guidelines: [3, Carried, repeated],
   drawsBackgroundColor: [4, 'bool'],
   backgroundColor: [5, Color],
   size: [6, Size],
-  uuid: [7, UUID],
+  uuid: [7, Uuid],
 })
-export type Slide = MessageOf<typeof Slide>
+export type BaseSlide = MessageOf<typeof BaseSlide>
 
 const Notes = message({ rtfData: [1, 'bytes'], attributes: [2, Graphics_Text_Attributes] })
 
-export const PresentationSlide = message({
-  baseSlide: [1, Slide],
+export const SlidePresentation = message({
+  baseSlide: [1, BaseSlide],
   notes: [2, Notes],
   templateGuidelines: [3, Carried, repeated],
-  chordChart: [4, URL],
+  chordChart: [4, Url],
   transition: [5, Carried],
 })
-export type PresentationSlide = MessageOf<typeof PresentationSlide>
+export type SlidePresentation = MessageOf<typeof SlidePresentation>

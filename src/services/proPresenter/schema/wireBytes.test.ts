@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
 import { effectDirectionFromJSON, keyCodeFromJSON, keyCodeToJSON, shapeTypeFromJSON } from './enumMappings.ts'
 import { Presentation } from './presentation.ts'
-import { PresentationSlide } from './slides.ts'
+import { SlidePresentation } from './slides.ts'
 
 // Worked out by hand: a tag is the field's number times 8, plus 2 before a length. Writer and reader share their tables,
 // so only bytes that come from neither can show a wrong number.
@@ -29,8 +29,8 @@ it('reads and writes a slide’s element with its bounds and its text', () => {
       elements: [{ element: { bounds: {}, text: { rtfData: Uint8Array.of(0x7b), verticalAlignment: 1 } } }],
     },
   }
-  expect(PresentationSlide.decode(bytes)).toMatchObject(slide)
-  expect(PresentationSlide.encode(PresentationSlide.create(slide)).finish()).toEqual(bytes)
+  expect(SlidePresentation.decode(bytes)).toMatchObject(slide)
+  expect(SlidePresentation.encode(SlidePresentation.create(slide)).finish()).toEqual(bytes)
 })
 
 /** What stands in a file at the end of a path of field numbers. */

@@ -2,9 +2,9 @@ import { parseHexColor } from '../colors.ts'
 import { CocoaRtfBuilder } from '../rtf/CocoaRtfBuilder.ts'
 import { ActionType, MusicKey, MusicScale } from '../schema/enumerations.ts'
 import type { Draft } from '../schema/fields.ts'
-import { Cue, Presentation, Presentation_CueGroup, type MusicKeyScale } from '../schema/presentation.ts'
-import type { UUID } from '../schema/shared.ts'
-import type { Slide } from '../schema/slides.ts'
+import { Cue, Presentation, CueGroup, type MusicKeyScale } from '../schema/presentation.ts'
+import type { Uuid } from '../schema/shared.ts'
+import type { BaseSlide } from '../schema/slides.ts'
 import type { ProPresenterBuildInput, ProPresenterSlideData, ProPresenterSlideInput } from './buildInput.ts'
 import { backgroundMediaAction, freshUuid, pictureElement } from './elements.ts'
 import { textElement } from './textElement.ts'
@@ -18,7 +18,7 @@ function parseMusicKey(name: string): MusicKeyScale | undefined {
   return { musicKey: MusicKey[member], musicScale: minor ? MusicScale.MUSIC_SCALE_MINOR : MusicScale.MUSIC_SCALE_MAJOR }
 }
 
-function buildBaseSlide(data: ProPresenterSlideData): Draft<Slide> {
+function buildBaseSlide(data: ProPresenterSlideData): Draft<BaseSlide> {
   const { width, height, textLayers = [], imageLayers = [] } = data
   const elements = [...textLayers.map((layer) => textElement(layer, data)), ...imageLayers.map(pictureElement)]
   const backgroundColor = parseHexColor(data.backgroundColor)
@@ -46,13 +46,13 @@ export function buildCue({ slideData, name, notes }: ProPresenterSlideInput): Cu
 }
 
 function buildCueGroups({ slides, grouping, groupColors = {} }: ProPresenterBuildInput, cues: Cue[]) {
-  const groups: Presentation_CueGroup[] = []
+  const groups: CueGroup[] = []
   for (const [at, { sectionName: name = '' }] of slides.entries()) {
     const open = grouping === 'contiguous-runs' ? groups.slice(-1) : groups
     let joined = name ? open.find(({ group }) => group!.name === name) : undefined
     if (!joined) {
       const color = Object.hasOwn(groupColors, name) ? parseHexColor(groupColors[name]) : null
-      joined = Presentation_CueGroup.create({ group: { uuid: freshUuid(), name, color } })
+      joined = CueGroup.create({ group: { uuid: freshUuid(), name, color } })
       groups.push(joined)
     }
     joined.cueIdentifiers.push(cues[at]!.uuid!)
@@ -60,7 +60,7 @@ function buildCueGroups({ slides, grouping, groupColors = {} }: ProPresenterBuil
   return groups
 }
 
-function groupsInOrder(sectionNames: readonly string[], cueGroups: Presentation_CueGroup[]): UUID[] {
+function groupsInOrder(sectionNames: readonly string[], cueGroups: CueGroup[]): Uuid[] {
   const named = cueGroups.flatMap(({ group }) =>
     group?.name ? { name: group.name.toLowerCase(), uuid: group.uuid! } : [],
   )

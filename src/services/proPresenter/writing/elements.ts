@@ -3,12 +3,12 @@ import { parseHexColor } from '../colors.ts'
 import { Action } from '../schema/actions.ts'
 import { ActionType, GradientType, LayerType, MediaScaleBehavior, ShapeType, UrlRoot } from '../schema/enumerations.ts'
 import type { Draft } from '../schema/fields.ts'
-import type { Media } from '../schema/media.ts'
-import type { Gradient, URL as Url, UUID } from '../schema/shared.ts'
-import type { Graphics_Element, Graphics_Fill } from '../schema/slides.ts'
+import type { MediaElement } from '../schema/media.ts'
+import type { Gradient, Url, Uuid } from '../schema/shared.ts'
+import type { Graphics_Element, ElementFill } from '../schema/slides.ts'
 import type { Box, MediaAddress, ProPresenterImageLayer, ProPresenterTextLayer, TextGradient } from './buildInput.ts'
 
-export const freshUuid = (): UUID => ({ string: crypto.randomUUID().toUpperCase() })
+export const freshUuid = (): Uuid => ({ string: crypto.randomUUID().toUpperCase() })
 
 /** ProPresenter for Windows keeps plain paths. */
 const fileAddress = (path: string) =>
@@ -20,7 +20,7 @@ function urlOf({ bundlePath, absolutePath, documentsRelativePath: path, dataUrl 
   return { absoluteString: fileAddress(absolutePath), local: path ? { root: UrlRoot.ROOT_USER_DOCUMENTS, path } : null }
 }
 
-function pictureMedia(address: MediaAddress, { width, height }: Size, scaleBehavior: number): Draft<Media> {
+function pictureMedia(address: MediaAddress, { width, height }: Size, scaleBehavior: number): Draft<MediaElement> {
   const naturalSize = width > 0 && height > 0 ? { width, height } : null
   return { url: urlOf(address), image: { drawing: { scaleBehavior, naturalSize } } }
 }
@@ -39,7 +39,7 @@ export function gradientOf({ type, angle, colorStops }: TextGradient): Draft<Gra
 }
 
 /** The box behind a text. */
-export function toProPresenterFill(fill: ProPresenterTextLayer['backgroundFill']): Draft<Graphics_Fill> | undefined {
+export function toProPresenterFill(fill: ProPresenterTextLayer['backgroundFill']): Draft<ElementFill> | undefined {
   if (fill?.type === 'color' && fill.color) return { enable: true, color: parseHexColor(fill.color, fill.opacity) }
   if (fill?.type === 'gradient' && fill.gradient?.colorStops.length && fill.gradient.enabled !== false)
     return { enable: true, gradient: gradientOf(fill.gradient) }

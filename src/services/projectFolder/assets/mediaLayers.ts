@@ -116,6 +116,7 @@ export function createMediaLayer(options: { media: PlaceableMedia; canvasSize: S
 }
 
 export const isBackgroundLayer = (layer: Pick<Layer, 'tier'>): boolean => layer.tier === 'background'
+export const findBackgroundLayer = (layers: readonly Layer[]): Layer | undefined => layers.find(isBackgroundLayer)
 function paintIdentity({ type, video, image, color, colorRef, gradient }: Fill): string {
   const mediaOf = ({ assetRef, assetHash, src }: MediaSource = {}) =>
     assetRef
@@ -142,7 +143,7 @@ export function backgroundIdentityKey(layer: Layer | null | undefined): string |
 }
 /** In place of the background that is there, with its id and depth; else on its own. */
 export function withBackgroundLayer(layers: readonly Layer[], background: Layer): Layer[] {
-  const old = layers.find(isBackgroundLayer)
+  const old = findBackgroundLayer(layers)
   if (!old) return [...layers, background]
   return layers.map((layer) => (layer === old ? { ...background, id: old.id, zIndex: old.zIndex } : layer))
 }

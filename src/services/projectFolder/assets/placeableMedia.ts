@@ -16,9 +16,9 @@ export interface PlaceableMedia {
 }
 
 /** Under this type the editor's own lists put an item into drag data. */
-export const MEDIA_DRAG_TYPE = 'application/x-hesk-media'
+export const mediaDragType = 'application/x-hesk-media'
 /** The same for a whole slide of another project. */
-export const SLIDE_REF_DRAG_TYPE = 'application/x-hesk-slide-ref'
+export const slideRefDragType = 'application/x-hesk-slide-ref'
 /** A theme's template, which begins a new slide. */
 export const TEMPLATE_REF_DRAG_TYPE = 'application/x-hesk-template-ref'
 /** The same for the reference to a swatch. */

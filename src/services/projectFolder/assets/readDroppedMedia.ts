@@ -9,7 +9,7 @@ import { convertUnsupportedImage, imageConversionErrorMessage } from './convertI
 import { resolveLibraryAssetRef } from './libraryAssets.ts'
 import { withVideo } from './mediaPictures.ts'
 import { formatToConvert, getMimeTypeFromFilename, mediaKindOfType } from './mediaTypes.ts'
-import { MEDIA_DRAG_TYPE, type PlaceableMedia } from './placeableMedia.ts'
+import { mediaDragType, type PlaceableMedia } from './placeableMedia.ts'
 
 /** What the program's own lists of media put on a drag. */
 export interface MediaDragItem extends Pick<PlaceableMedia, 'kind' | 'assetHash' | 'name' | 'library'> {
@@ -31,7 +31,7 @@ export interface DroppedMedia {
 }
 
 export function takeDropped(data: Pick<DataTransfer, 'getData' | 'files'>): Dropped {
-  const text = data.getData(MEDIA_DRAG_TYPE)
+  const text = data.getData(mediaDragType)
   if (!text) return { item: null, files: Array.from(data.files ?? []) }
   try {
     return { item: JSON.parse(text) as MediaDragItem, files: [] }

@@ -57,7 +57,7 @@ export function RecordToFileDialog({
       <NotedSwitch
         label="Record with the session"
         note="Starts recording when you go live and finalizes the file when the session ends. Turn off to arm and stop this recording by hand instead."
-        isOn={opts.recordWithSession !== false}
+        checked={opts.recordWithSession !== false}
         onChange={(recordWithSession) => fields.change({ recordWithSession })}
       />
     </DialogFrame>

@@ -23,7 +23,7 @@ export function RecordDestinationSettings({ destination }: KindProps) {
       <NotedSwitch
         label="Record with the session"
         note="Starts on Go Live, finalizes on End. Off = arm and stop this recording by hand."
-        isOn={fields.opts.recordWithSession !== false}
+        checked={fields.opts.recordWithSession !== false}
         onChange={(recordWithSession) => fields.change({ recordWithSession })}
       />
       <CodecField {...fields} />

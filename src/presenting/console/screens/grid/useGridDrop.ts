@@ -8,7 +8,7 @@ import { getCurrentProjectService } from '../../../../services/projectFolder/pro
 import { ovcApplyMediaToSlide, ovcReorderSlides } from '../../deck/deckEdits.ts'
 import { insertAt, mediaSlide } from '../../deck/newSlides.ts'
 import { canEditDeck } from '../../deck/writeBack.ts'
-import { SLIDE_REF_DRAG_TYPE } from '../../../../services/projectFolder/assets/placeableMedia.ts'
+import { slideRefDragType } from '../../../../services/projectFolder/assets/placeableMedia.ts'
 import type { TemplateRef } from '../../../../services/themes/themeRecords.ts'
 
 const { getState } = useEditorStore
@@ -32,11 +32,11 @@ function placeUnder({ currentTarget, clientX, clientY }: DragEvent, takesTiles: 
 }
 
 const isSlideOverTile = (event: DragEvent) =>
-  event.dataTransfer.types.includes(SLIDE_REF_DRAG_TYPE) && 'onto' in placeUnder(event, true)
+  event.dataTransfer.types.includes(slideRefDragType) && 'onto' in placeUnder(event, true)
 
 async function dropMedia(event: DragEvent, place: DropPlace): Promise<void> {
   // What the drop was about is gone after the first wait.
-  const slideRef = event.dataTransfer.getData(SLIDE_REF_DRAG_TYPE)
+  const slideRef = event.dataTransfer.getData(slideRefDragType)
   const dropped = takeDropped(event.dataTransfer)
   const placement = event.shiftKey ? 'foreground' : 'background'
   const { ovcActivePresentationProjectPath: projectPath, ovcActivePresentationFileId: fileId, ...state } = getState()

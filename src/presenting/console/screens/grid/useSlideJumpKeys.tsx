@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isInDialog, isTyping, onKeys } from '../../../../ui/keys/keyRouter.ts'
+import { isInDialog, isEditableTarget, onKeys } from '../../../../ui/keys/keyRouter.ts'
 import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { ovcRunClear } from '../../air/clears.ts'
 import { decideJumpKey, type JumpDeck } from '../../deck/jumpKeys.ts'
@@ -14,7 +14,7 @@ export function useSlideJumpKeys(deck: JumpDeck | (() => JumpDeck), jump: (slide
   const [buffer, setBuffer] = useState('')
   const onKey = useEffectEvent((event: KeyboardEvent): boolean => {
     const { key, target, repeat, ctrlKey, metaKey, altKey, shiftKey } = event
-    const isElsewhere = isTyping(target) || isInDialog(target) || (target as Element).closest?.('[role=menu]')
+    const isElsewhere = isEditableTarget(target) || isInDialog(target) || (target as Element).closest?.('[role=menu]')
     if (repeat || ctrlKey || metaKey || altKey || shiftKey || isElsewhere) return false
     if (key === 'Escape') setBuffer('')
     if (key === 'Enter' ? !buffer : !/^[a-z\d]$/i.test(key) || consolePorts.showControl.isHotkey(key)) return false

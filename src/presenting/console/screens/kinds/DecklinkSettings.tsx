@@ -56,7 +56,7 @@ function Switches({ destination, device }: KindProps & { device: DecklinkDevice 
     <NotedSwitch
       label={label}
       note={`${note} Re-arm to apply.`}
-      isOn={opts[name] === true}
+      checked={opts[name] === true}
       onChange={(isOn) => change({ [name]: isOn })}
     />
   )
@@ -65,7 +65,7 @@ function Switches({ destination, device }: KindProps & { device: DecklinkDevice 
       <NotedSwitch
         label="Key + Fill"
         note={device && !device.supportsExternalKeying ? 'This device has no external keyer' : keyNote}
-        isOn={isKeyed}
+        checked={isKeyed}
         disabled={!device?.supportsExternalKeying}
         onChange={(isOn) => change({ keying: isOn ? 'external' : 'none' })}
       />

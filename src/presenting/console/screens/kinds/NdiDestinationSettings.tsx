@@ -76,7 +76,7 @@ export function NdiDestinationSettings({ destination }: KindProps) {
       <NotedSwitch
         label="Transparent background"
         note={`${alpha ? 'Sends alpha — receivers key the text over their own video.' : 'Sends an opaque picture.'} Re-arm to apply.`}
-        isOn={alpha}
+        checked={alpha}
         onChange={(isOn) => fields.change({ alpha: isOn })}
       />
       <WebcamHint />

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import type { OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { Hint } from '../../../../ui/fields/fieldLayout.tsx'
-import { SwitchField } from '../../../../ui/fields/SwitchField.tsx'
+import { InspectorCheckbox } from '../../../../ui/fields/InspectorCheckbox.tsx'
 import { findDestination, ovcUpdateDestination } from '../../outputs/destinations.ts'
 
 export interface KindProps {
@@ -20,9 +20,9 @@ export const fieldsOf = <Options extends object>({ id, opts }: OutputDestination
 export const isMac = (): boolean => globalThis.desktopAPI?.permissions.platform === 'darwin'
 export const thisComputer = (): string => (isMac() ? 'Mac' : 'computer')
 
-export const NotedSwitch = ({ note, ...field }: ComponentProps<typeof SwitchField> & { note: string }) => (
+export const NotedSwitch = ({ note, ...field }: ComponentProps<typeof InspectorCheckbox> & { note: string }) => (
   <div>
-    <SwitchField {...field} />
+    <InspectorCheckbox {...field} />
     <Hint>{note}</Hint>
   </div>
 )

@@ -61,7 +61,7 @@ export function ScreenDisplaySettings({ destination }: KindProps) {
       <NotedSwitch
         label="Fullscreen"
         note={`${fullscreen ? 'Covers the whole display.' : 'Opens a movable window on that display instead.'} Re-arm to apply.`}
-        isOn={fullscreen}
+        checked={fullscreen}
         onChange={(isOn) => change({ fullscreen: isOn })}
       />
     </>

@@ -21,7 +21,7 @@ import {
 } from '../../services/orvane/client/index.ts'
 import { isPublicUrl } from '../../services/orvane/delivery/context.ts'
 import { withoutLocalAddresses } from '../../services/orvane/delivery/localAddresses.ts'
-import { flattenChordDisplay } from '../../services/orvane/snapshot/chordText.ts'
+import { flattenChordDisplays } from '../../services/orvane/snapshot/chordText.ts'
 import { composeLiveSnapshot } from '../../services/orvane/snapshot/compose.ts'
 import { DEFAULT_SCREEN_FORMAT_ID, type SnapshotVariant } from '../../services/orvane/snapshot/records.ts'
 import { allLayersOf, jsonBytes } from '../../services/orvane/snapshot/variants.ts'
@@ -54,18 +54,14 @@ async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan)
   const { formatId, themeId } = target
   const canvasSize = { width: state.width, height: state.height }
   const overlays = (state.overlayLayers ?? []).map((layer): Layer => ({ ...layer, tier: 'overlay' }))
-  const { slide, file } = buildClearedDeck(
-    formatId,
-    canvasSize,
-    [...state.layers, ...overlays].map(flattenChordDisplay),
-  )
+  const { slide, file } = buildClearedDeck(formatId, canvasSize, flattenChordDisplays([...state.layers, ...overlays]))
   const slideId = plan.picture.slide?.id ?? slide.id
   if (state.backgroundEnabled && state.backgroundColor)
     pickVariantEntry(slide)![1].backgroundColor = state.backgroundColor
   const presentation = { ...file, availableFormats: target.format ? [{ ...target.format, ...canvasSize }] : [] }
   const screenFormatIds = [formatId]
   const raw = composeLiveSnapshot({
-    presentation,
+    activePresentation: presentation,
     phoneFormatId: '',
     runtimeScreenFormatIds: screenFormatIds,
     values: {},
@@ -143,7 +139,7 @@ async function keepInStep(id: string): Promise<void> {
     const screen = listArmedScreens().find((one) => one.id === id)
     if (!screen || !isSessionLive()) break
     await pushScreenSetToDevice(screen, () => own.isOvertaken).catch((error: unknown) => {
-      logFailure(`screen theme not sent to ${screen.label}`)(error)
+      logFailure(`[ov] screen theme not sent to ${screen.label}`)(error)
       const { themeId, formatId } = renderTargetOf(screen)
       noteStatus(id, { ok: false, error: errorText(error), themeId, formatId, slideId: '', substitutedFonts: [] })
     })
@@ -163,7 +159,7 @@ export function retryScreenSets(): void {
 /** What the service has for a screen beside the session's slides; null when it has nothing, or can't be asked. */
 export async function ovcReadDeviceScreenSet(deviceId: string): Promise<object | null> {
   if (!(await ovEnsureToken({ isQuiet: true }))) return null
-  const failed = logFailure(`could not read the screen set for ${deviceId}`)
+  const failed = logFailure(`[ov] could not read the screen set for ${deviceId}`)
   return (await getDeviceScreenSet(serviceAccess(), deviceId).catch(failed)) ?? null
 }
 

@@ -6,12 +6,12 @@ interface Props {
   /** Where the label says the state and not what is switched. */
   name?: string
   title?: string
-  isOn: boolean
+  checked: boolean
   disabled?: boolean
   onChange: (isOn: boolean) => void
 }
 
-export const SwitchField = ({ label, name, title, isOn, disabled, onChange }: Props) => (
+export const InspectorCheckbox = ({ label, name, title, checked, disabled, onChange }: Props) => (
   <FormControlLabel
     label={label}
     title={title}
@@ -22,7 +22,7 @@ export const SwitchField = ({ label, name, title, isOn, disabled, onChange }: Pr
     control={
       <Switch
         size="small"
-        checked={isOn}
+        checked={checked}
         {...(name && { slotProps: { input: { role: 'switch', 'aria-label': name } } })}
         onChange={(_event, isNowOn) => onChange(isNowOn)}
       />

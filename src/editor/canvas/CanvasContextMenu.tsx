@@ -28,7 +28,7 @@ interface Props {
 }
 
 /** What can be done with the chosen layers, by the same commands as in the menus. */
-export function LayerContextMenu({ place, onClose }: Props) {
+export function CanvasContextMenu({ place, onClose }: Props) {
   if (!place) return null
   const state = useEditorStore.getState()
   const offered = groups

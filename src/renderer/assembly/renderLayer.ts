@@ -15,7 +15,7 @@ import {
   buildOverlayFilters,
 } from '../styles/layerStyles.ts'
 import { blendLayer } from './blendLayer.ts'
-import { placeNode } from './commonProperties.ts'
+import { applyCommonProperties } from './commonProperties.ts'
 import { applyFreeDistort } from './freeDistort.ts'
 import { hoistMaskedContent } from './hoistMaskedContent.ts'
 
@@ -46,16 +46,16 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
     return null
   }
   if (lacksEffects([layer])) await loadEffects()
-  const result = await renderer.build(ctx, layer)
-  if (!result) {
+  const renderResult = await renderer.build(ctx, layer)
+  if (!renderResult) {
     const { type, name } = layer
     const kind = type[0]!.toUpperCase() + type.slice(1)
     console.warn(`[RenderEngine] ${kind} layer "${name}" returned null - ${type} property:`, layer[type])
     return null
   }
-  const { node } = result
+  const { node } = renderResult
   const sized = atEffectiveSize(ctx, layer)
-  placeNode(ctx, node, sized)
+  applyCommonProperties(ctx, node, sized)
   const overlays = overlaysItself(layer) ? [] : buildOverlayFilters(ctx, layer)
   const overlaid = overlays.length ? aboveShadows(node) : node
   await applyMasks(ctx, node, layer)
@@ -69,12 +69,12 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
   applyEffectRows(ctx, layer, node, parentMask)
   // Blended last: what is bent is first drawn apart, where there is nothing to blend with.
   const bent = applyFreeDistort(ctx, node, sized)
-  blendLayer(bent === node ? result : { node: bent, contentElement: bent }, toRendererBlendMode(layer.blendMode))
+  blendLayer(bent === node ? renderResult : { node: bent, contentElement: bent }, toRendererBlendMode(layer.blendMode))
   return bent
 }
 
 /** A layer that can't be drawn is left out: one damaged layer must not cost the slide. */
-export async function buildLayer(ctx: BuildContext, layer: Layer): Promise<Container | null> {
+export async function renderLayer(ctx: BuildContext, layer: Layer): Promise<Container | null> {
   if (!layer.visible || layer.type === 'adjustment') return null
   try {
     return await build(ctx, layer)
