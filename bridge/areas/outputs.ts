@@ -123,6 +123,19 @@ export interface OutputStats extends Partial<Record<CaptureFigure | CardCount | 
   sinkOpen?: boolean
   sinkReason?: string
 }
+export interface OutputRecoveryEvent {
+  destinationId: string
+  phase: 'lost' | 'recovered' | 'failed'
+  /** Empty with "recovered". */
+  reason: string
+}
+export interface OutputDisplayState {
+  destinationId: string
+  displayName: string
+  covering: boolean
+  disconnected?: boolean
+  refusedEditorDisplay?: boolean
+}
 export interface OutputTraceReport {
   destinationId?: string
   trace: unknown
@@ -210,18 +223,8 @@ export const outputsArea = {
       subscription<(msg: { slotKey: string; payload: OutputSlidePayload }) => void>('orvane:mosaicSlidePayload'),
     onCardTick: subscription<() => void>('orvane:cardTick'),
     onPopoutClosed: subscription<(info: { destinationId: string }) => void>('orvane:popoutClosed'),
-    onOutputRecovery:
-      subscription<(info: { destinationId: string; phase: string; reason: string }) => void>('orvane:outputRecovery'),
-    onOutputDisplayState:
-      subscription<
-        (info: {
-          destinationId: string
-          displayName: string
-          covering: boolean
-          disconnected?: boolean
-          refusedEditorDisplay?: boolean
-        }) => void
-      >('orvane:outputDisplayState'),
+    onOutputRecovery: subscription<(info: OutputRecoveryEvent) => void>('orvane:outputRecovery'),
+    onOutputDisplayState: subscription<(info: OutputDisplayState) => void>('orvane:outputDisplayState'),
     onOutputStats: subscription<(payload: OutputStats) => void>('orvane:outputStats'),
     reportTrace: message<(report: OutputTraceReport) => void>('orvane:outputTrace'),
     onOutputTrace: subscription<(report: OutputTraceReport) => void>('orvane:outputTrace'),

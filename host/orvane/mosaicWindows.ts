@@ -20,8 +20,8 @@ interface MosaicMember {
   slotKey: string
   holders: number
   sinks: Set<PaintSink>
-  closedCallbacks: Set<() => void>
-  recoveryCallbacks: Set<(notice: RecoveryNotice) => void>
+  closedCbs: Set<() => void>
+  recoveryCbs: Set<(notice: RecoveryNotice) => void>
 }
 /** A window with the members that it was opened for, in the order of their slots. */
 interface Strip {
@@ -108,7 +108,7 @@ class MosaicPool {
       const known = this.members.find((member) => member.renderKey === renderKey)
       if (known) return this.makeSlotHandle(known)
       const slotKey = mosaicSlotKey(this.poolKey, renderKey)
-      const sets = { sinks: new Set<never>(), closedCallbacks: new Set<never>(), recoveryCallbacks: new Set<never>() }
+      const sets = { sinks: new Set<never>(), closedCbs: new Set<never>(), recoveryCbs: new Set<never>() }
       const member: MosaicMember = { renderKey, slotKey, holders: 0, ...sets }
       await this.rehome([...this.members, member])
       return this.makeSlotHandle(member)
@@ -138,8 +138,7 @@ class MosaicPool {
     next.window.addSink((frame) => fanout(next, frame))
     next.window.onClosed(() => this.poolWindowDied())
     next.window.onRecovery((notice) => {
-      for (const { recoveryCallbacks } of members)
-        callEach(recoveryCallbacks, notice, '[mosaicWindow] recovery handler threw:')
+      for (const { recoveryCbs } of members) callEach(recoveryCbs, notice, '[mosaicWindow] recovery handler threw:')
     })
   }
 
@@ -171,8 +170,8 @@ class MosaicPool {
     this.strip = null
     this.endIfEmpty()
     for (const member of members) {
-      const callbacks = Array.from(member.closedCallbacks)
-      for (const set of [member.closedCallbacks, member.recoveryCallbacks, member.sinks]) set.clear()
+      const callbacks = Array.from(member.closedCbs)
+      for (const set of [member.closedCbs, member.recoveryCbs, member.sinks]) set.clear()
       callEach(callbacks, undefined, '[mosaicWindow] close handler threw:')
     }
   }

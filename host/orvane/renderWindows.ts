@@ -44,8 +44,8 @@ export interface RenderWindowRequest {
 interface Held {
   holders: number
   sinks: Set<PaintSink>
-  closedCallbacks: Set<() => void>
-  recoveryCallbacks: Set<(notice: RecoveryNotice) => void>
+  closedCbs: Set<() => void>
+  recoveryCbs: Set<(notice: RecoveryNotice) => void>
 }
 interface RenderWindowEntry extends Held {
   key: string
@@ -67,9 +67,9 @@ function followClosing(entry: RenderWindowEntry): void {
   entry.win.on('closed', () => {
     if (live.get(entry.key) === entry) live.delete(entry.key)
     entry.capture?.end()
-    const callbacks = Array.from(entry.closedCallbacks)
-    entry.closedCallbacks.clear()
-    entry.recoveryCallbacks.clear()
+    const callbacks = Array.from(entry.closedCbs)
+    entry.closedCbs.clear()
+    entry.recoveryCbs.clear()
     callEach(callbacks, undefined, '[renderWindow] close handler threw:')
   })
 }
@@ -99,10 +99,9 @@ async function leaveBlack(win: Win): Promise<void> {
 }
 
 /** A page that goes on dying is left down, for the operator to decide: reloading it for ever would only flicker. */
-function recoverPage(entry: RenderWindowEntry): void {
+function installCrashRecovery(entry: RenderWindowEntry): void {
   const { key, win } = entry
-  const tell = (notice: RecoveryNotice) =>
-    callEach(entry.recoveryCallbacks, notice, '[renderWindow] recovery handler threw:')
+  const tell = (notice: RecoveryNotice) => callEach(entry.recoveryCbs, notice, '[renderWindow] recovery handler threw:')
   const recover = (reason: string) => {
     if (!isCurrent(entry)) return
     const now = Date.now()
@@ -146,13 +145,13 @@ async function makeEntry(request: RenderWindowRequest): Promise<RenderWindowEntr
     capture,
     holders: 0,
     sinks: capture?.sinks ?? new Set(),
-    closedCallbacks: new Set(),
-    recoveryCallbacks: new Set(),
+    closedCbs: new Set(),
+    recoveryCbs: new Set(),
     recoveries: null,
   }
   live.set(key, entry)
   followClosing(entry)
-  recoverPage(entry)
+  installCrashRecovery(entry)
   try {
     await capture?.installCapture(win)
     await load(win)
@@ -179,8 +178,8 @@ export function createHolding(held: Held, onLastRelease: () => void) {
   }
   return {
     addSink: (sink: PaintSink) => join(held.sinks, sink),
-    onClosed: (callback: () => void) => void join<void>(held.closedCallbacks, callback),
-    onRecovery: (callback: (notice: RecoveryNotice) => void) => void join(held.recoveryCallbacks, callback),
+    onClosed: (callback: () => void) => void join<void>(held.closedCbs, callback),
+    onRecovery: (callback: (notice: RecoveryNotice) => void) => void join(held.recoveryCbs, callback),
     release(): void {
       if (isReleased) return
       isReleased = true

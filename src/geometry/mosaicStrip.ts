@@ -1,5 +1,5 @@
 /** What GPUs take as one picture. */
-const MOSAIC_TEXTURE_LIMIT = 16_384
+const MAX_MOSAIC_DIMENSION = 16_384
 
 export interface MosaicSlot {
   index: number
@@ -20,7 +20,7 @@ export interface MosaicStrip {
 export function planMosaicStrip(count: number, width: number, height: number): MosaicStrip {
   if (!Number.isInteger(count) || count < 1) throw new Error(`mosaic needs at least one output (got ${count})`)
   if (!(width >= 1 && height >= 1)) throw new Error(`mosaic slot size must be positive (got ${width}x${height})`)
-  const [strip, limit] = [height * count, MOSAIC_TEXTURE_LIMIT]
+  const [strip, limit] = [height * count, MAX_MOSAIC_DIMENSION]
   if (strip > limit || width > limit) {
     const fits = `${count} outputs at ${width}x${height} do not fit in one strip`
     throw new Error(`mosaic ${width}x${strip} exceeds the ${limit}px texture limit — ${fits}`)

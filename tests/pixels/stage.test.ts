@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { frameBounds, getLayerFrame } from '../../src/editor/canvas/stage.ts'
+import { rotatedLayerBounds, getLayerFrame } from '../../src/editor/canvas/stage.ts'
 import { createFrameLayer, createShapeLayer } from '../../src/layers/factories.ts'
 import type { Layer } from '../../src/layers/layer.ts'
 import { renderPng, testEngine, type Picture } from './picture.ts'
@@ -52,7 +52,7 @@ it.each<[string, Layer[]]>([
   ['in a group', [box({ id: 'g', type: 'group', x: 0, y: 0 }), box({ parentId: 'g' })]],
 ])('handles lie where a layer is drawn that is %s', async (_name, layers) => {
   const drawn = inkBox(await renderPng(layers, size, { backgroundColor: '#000000' }))
-  const { x, y, width, height } = frameBounds(getLayerFrame(layers.at(-1)!, layers))
+  const { x, y, width, height } = rotatedLayerBounds(getLayerFrame(layers.at(-1)!, layers))
   for (const [index, value] of [x, y, width, height].entries()) expect(Math.abs(value - drawn[index]!)).toBeLessThan(2)
 })
 

@@ -87,7 +87,15 @@ function GameOptions({ api }: { api: HostApi }) {
   )
 }
 
-function SettingsDialog({ game, known, onClose }: { game: GameRequest; known: CrowdGame; onClose: () => void }) {
+function CrowdGameSettingsDialog({
+  game,
+  known,
+  onClose,
+}: {
+  game: GameRequest
+  known: CrowdGame
+  onClose: () => void
+}) {
   const [settings, setSettings] = useState(() => normalizeGameSettings(known.fields, game.settings))
   const save = () => {
     ovcSetSlideGame(game.slideId, { gameId: game.gameId, settings }).catch(
@@ -232,7 +240,9 @@ export function CrowdGameControls() {
           <div data-testid="crowd-game-note">{problem ? <Problem>{problem}</Problem> : <Quiet>{cgNote}</Quiet>}</div>
         )}
       </Box>
-      {isEditing && game && known && <SettingsDialog game={game} known={known} onClose={() => setEditing(false)} />}
+      {isEditing && game && known && (
+        <CrowdGameSettingsDialog game={game} known={known} onClose={() => setEditing(false)} />
+      )}
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { defaultThemeMode } from '../../fills/swatches.ts'
 import type { Swatch, SwatchRef } from '../../fills/swatchRef.ts'
-import { changedFields } from '../../hooks/editorStore/write.ts'
+import { diffLayerPatch } from '../../hooks/editorStore/write.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -43,7 +43,7 @@ export async function applySwatch(swatch: Swatch, brandId?: string): Promise<voi
         applyLibraryItemToLayer(layer, swatch, { ...(mediaSrc && { mediaSrc }), ...(brandId && { brandId }) }),
         swatch,
       )
-      const changes = Object.entries(changedFields(layer, next)).filter(
+      const changes = Object.entries(diffLayerPatch(layer, next)).filter(
         ([name, value]) => !jsonValuesEqual(value, layer[name as keyof Layer]),
       )
       return changes.length ? { id: layer.id, changes: Object.fromEntries(changes) } : []

@@ -137,7 +137,7 @@ const upright = ({ x, y, width, height }: Rect): LayerFrame => ({
 })
 
 /** The upright box around a frame. */
-export function frameBounds({ left, top, width, height, rotation, originX, originY }: LayerFrame): Rect {
+export function rotatedLayerBounds({ left, top, width, height, rotation, originX, originY }: LayerFrame): Rect {
   const angle = (rotation * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   const turn: Matrix = [
@@ -156,7 +156,7 @@ function groupFrame(group: Layer, layers: readonly Layer[], { tree }: Placement)
   if (isInteractiveQuestionGroup(group)) return null
   const members = tree.childrenOf(group.id).filter((child) => child.visible && child.type !== 'adjustment')
   if (!members.length) return null
-  return upright(unionOfRects(members.map((member) => frameBounds(getLayerFrame(member, layers)))))
+  return upright(unionOfRects(members.map((member) => rotatedLayerBounds(getLayerFrame(member, layers)))))
 }
 
 export function getLayerFrame(layer: Layer, layers: readonly Layer[]): LayerFrame {

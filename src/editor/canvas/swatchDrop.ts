@@ -2,7 +2,7 @@ import type { Point } from '../../fills/fill.ts'
 import { findSwatch } from '../../fills/resolveValue.ts'
 import type { Swatch, SwatchRef } from '../../fills/swatchRef.ts'
 import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
-import { changedFields } from '../../hooks/editorStore/write.ts'
+import { diffLayerPatch } from '../../hooks/editorStore/write.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import { buildNewLayerFromAsset } from '../../layers/fromSwatch.ts'
@@ -100,7 +100,7 @@ export async function dropSwatch(text: string, dropPoint: Point, isAltHeld: bool
     return toastService.info(target ? `That swatch can't be put on “${target.name}”.` : outcome.reason)
   }
   if (outcome.kind === 'apply') {
-    getState().updateLayer(outcome.targetLayerId, changedFields(target!, outcome.nextLayer))
+    getState().updateLayer(outcome.targetLayerId, diffLayerPatch(target!, outcome.nextLayer))
     return getState().pushHistory(true)
   }
   const picture = isBehind ? getLayerFills(outcome.layer).find(({ type }) => type === 'image')?.image : undefined

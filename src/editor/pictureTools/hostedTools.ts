@@ -1,6 +1,7 @@
 import type { ImageEditAnswer } from '../../../bridge/areas/media.ts'
 import { renderSlideToBlob } from '../../exports/index.ts'
 import type { Point } from '../../fills/fill.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import type { SeparatedPart } from '../../hooks/editorStore/conversionSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getLayerImageFill } from '../../layers/imagePlacement.ts'
@@ -148,6 +149,31 @@ const grownTo = ({ width, height }: Size, ratio: number): Size => ({
   height: Math.max(height, Math.round(width / ratio)),
 })
 
+/** Where the picture stands in the larger one. */
+const anchorPlacement = (size: Size, target: Size, anchor: Point): Rect => ({
+  ...size,
+  x: Math.round((target.width - size.width) * anchor.x),
+  y: Math.round((target.height - size.height) * anchor.y),
+})
+
+/** What is sent is no larger than the service takes. */
+function scaledExpandRequest(target: Size, place: Rect): { canvas: Size; placement: Rect } {
+  const { scale, ...canvas } = fitWithinMaxSide(target)
+  const scaled = (pixels: number) => Math.round(pixels * scale)
+  const [width, height] = [scaled(place.width) || 1, scaled(place.height) || 1]
+  return { canvas, placement: { x: scaled(place.x), y: scaled(place.y), width, height } }
+}
+
+/** The picture keeps its own pixels; what lies around it is made up. */
+async function generativeExpand(picture: HTMLImageElement, target: Size, place: Rect): Promise<Blob> {
+  const request = scaledExpandRequest(target, place)
+  const imagePng = await pngBytesOf(drawn(picture, request.placement))
+  const pen = await drawnAnswer(await requireAi().briaExpand({ imagePng, ...request }), target)
+  pen.clearRect(place.x, place.y, place.width, place.height)
+  pen.drawImage(picture, place.x, place.y)
+  return pen.canvas.convertToBlob()
+}
+
 /** `wanted` is a size, or a width for each unit of height. `anchor` is where the old picture stays, from 0 to 1. */
 export async function runGenerativeExpand(layer: Layer, wanted: Size | number, anchor: Point): Promise<void> {
   const [stillThere, picture] = [watchPicture(layer), await loadPicture(getLayerImageFill(layer)!.src)]
@@ -160,23 +186,11 @@ export async function runGenerativeExpand(layer: Layer, wanted: Size | number, a
     throw new Error('That is more than can be drawn. Choose a smaller size.')
   if (!getCurrentProjectService()) throw new Error('No project is open to save the generated image into')
   if (!(await hasUploadConsent())) return
-  const [left, top] = [Math.round(roomX * anchor.x), Math.round(roomY * anchor.y)]
-  const { scale, ...canvas } = fitWithinMaxSide(target)
-  const scaled = (pixels: number) => Math.round(pixels * scale)
-  const placement = {
-    x: scaled(left),
-    y: scaled(top),
-    width: scaled(size.width) || 1,
-    height: scaled(size.height) || 1,
-  }
-  const imagePng = await pngBytesOf(drawn(picture, placement))
-  const pen = await drawnAnswer(await requireAi().briaExpand({ imagePng, canvas, placement }), target)
-  pen.clearRect(left, top, size.width, size.height)
-  pen.drawImage(picture, left, top)
-  const png = await pen.canvas.convertToBlob()
+  const place = anchorPlacement(size, target, anchor)
+  const png = await generativeExpand(picture, target, place)
   stillThere()
   const stored = await importGeneratedImage(png, 'expand')
-  const grow = { left, top, right: roomX - left, bottom: roomY - top }
+  const grow = { left: place.x, top: place.y, right: roomX - place.x, bottom: roomY - place.y }
   if (
     !getState().replaceLayerImagePixels(stillThere().id, {
       ...stored,

@@ -1,6 +1,7 @@
 import type { PromptPoint, RgbaMask } from '../../../bridge/areas/media.ts'
 import type { Point } from '../../fills/fill.ts'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getLayerImageFill } from '../../layers/imagePlacement.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -18,8 +19,8 @@ import {
   type MaskMergeTarget,
 } from '../canvas/areas/maskMerge.ts'
 import { pixelSelectionStore } from '../canvas/areas/pixelSelection.ts'
-import { pictureOf, rasterizeSelectionInImage, type Ground } from '../canvas/areas/rasterize.ts'
-import { coverageBounds, type AreaMode } from '../canvas/areas/shapes.ts'
+import { pictureOf, rasterizeSelectionInImage, type Ground, type Picture } from '../canvas/areas/rasterize.ts'
+import { coverageBounds, type AreaMode, type Coverage } from '../canvas/areas/shapes.ts'
 import {
   channelOf,
   coverageAtSize,
@@ -114,17 +115,23 @@ async function decodeWandMask(src: string, points: PromptPoint[]): Promise<RgbaM
   })
 }
 
+/** As shares of the picture's sides; null beside it. */
+function canvasPointToImageUV(picture: Picture, at: Point): Point | null {
+  const pixel = picture.canvasPointToImagePixel(at)
+  const [x, y] = pixel ? [pixel.x / picture.width, pixel.y / picture.height] : [-1, -1]
+  return Math.min(x, y) < 0 || Math.max(x, y) > 1 ? null : { x, y }
+}
+
 export const clickWand = (layer: Layer, at: Point, mode: AreaMode): Promise<void> =>
   whileWorking('Finding the object…', async () => {
     const [stillThere, picture] = [watchPicture(layer), await pictureOf(groundOf(layer))]
     if (!picture) throw new Error('The wand needs a picture — select an image layer or a layer with an image fill.')
     const { src } = getLayerImageFill(layer)!
-    const pixel = picture.canvasPointToImagePixel(at)
-    const [x, y] = pixel ? [pixel.x / picture.width, pixel.y / picture.height] : [-1, -1]
+    const place = canvasPointToImageUV(picture, at)
     // After an undo or a stroke of the brush the earlier clicks are no longer what the mask shows.
     const before = mode !== 'replace' && wand?.src === src && wand.masks === layer.masks ? wand : null
-    if (Math.min(x, y) < 0 || Math.max(x, y) > 1 || (mode === 'subtract' && !before?.points.length)) return
-    const points = [...(before?.points ?? []), { x, y, label: mode === 'subtract' ? 0 : 1 }]
+    if (!place || (mode === 'subtract' && !before?.points.length)) return
+    const points = [...(before?.points ?? []), { ...place, label: mode === 'subtract' ? 0 : 1 }]
     const found = await coverageOf(await decodeWandMask(src, points), picture)
     if (!coverageBounds(found)) return toastService.info('Nothing was found there.')
     const { id } = stillThere()
@@ -153,18 +160,24 @@ const combining: Record<AreaMode, (before: number, found: number) => number> = {
 }
 let hasToldOfColors = false
 
-/** The stroke's points and radius are in pixels of the picture. Answers what is found around it, and where that lies. */
-async function smartSelectRegion(picture: HTMLImageElement, points: Point[], radius: number) {
+/** The part of the picture that is looked at: the stroke, with enough around it to tell things apart. */
+function strokeCropBox(points: readonly Point[], radius: number, size: Size): Rect {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
   const [left, top, right, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
   const margin = radius + Math.max(radius + Math.max(right - left, bottom - top) / 2, 3 * radius, 64)
   const [x, y] = [left, top].map((side) => Math.max(0, Math.floor(side - margin))) as [number, number]
-  const crop = {
+  return {
     x,
     y,
-    width: Math.min(picture.naturalWidth, Math.ceil(right + margin)) - x,
-    height: Math.min(picture.naturalHeight, Math.ceil(bottom + margin)) - y,
+    width: Math.min(size.width, Math.ceil(right + margin)) - x,
+    height: Math.min(size.height, Math.ceil(bottom + margin)) - y,
   }
+}
+
+/** The stroke's points and radius are in pixels of the picture. Answers what is found around it, and where that lies. */
+async function smartSelectRegion(picture: HTMLImageElement, points: Point[], radius: number) {
+  const crop = strokeCropBox(points, radius, sizeOfPicture(picture))
+  const { x, y } = crop
   const { width, height, scale } = fitWithinMaxSide(crop)
   const pen = Object.assign(new OffscreenCanvas(width, height).getContext('2d')!, {
     lineWidth: 2 * radius,
@@ -173,7 +186,7 @@ async function smartSelectRegion(picture: HTMLImageElement, points: Point[], rad
   })
   pen.setTransform(scale, 0, 0, scale, -x * scale, -y * scale)
   // A dot needs a length to be drawn.
-  pen.moveTo(xs[0]! - 0.01, ys[0]!)
+  pen.moveTo(points[0]!.x - 0.01, points[0]!.y)
   for (const point of points) pen.lineTo(point.x, point.y)
   pen.stroke()
   const stroke = channelOf(rgbaOf(pen), 3)
@@ -195,6 +208,13 @@ async function smartSelectRegion(picture: HTMLImageElement, points: Point[], rad
   }
 }
 
+/** `found` lies at `place` in the picture. */
+const combineSelectionAlpha = (base: Coverage, found: Coverage, place: Rect, mode: AreaMode): Uint8Array =>
+  base.alpha.map((before, at) => {
+    const [x, y] = [(at % base.width) - place.x, Math.floor(at / base.width) - place.y]
+    return combining[mode](before, x >= 0 && x < place.width ? (found.alpha[y * place.width + x] ?? 0) : 0)
+  })
+
 async function smartSelectOnLayer(layer: Layer, points: readonly Point[], mode: AreaMode): Promise<void> {
   const [stillThere, picture] = [watchPicture(layer), await pictureOf(groundOf(layer))]
   if (!picture) throw new Error('Select an image layer to use Smart Select.')
@@ -213,10 +233,7 @@ async function smartSelectOnLayer(layer: Layer, points: readonly Point[], mode: 
   // Without its soft edge, which would else grow with every stroke.
   const own = selection?.layerId === layer.id ? selection : { layerId: layer.id, ops: [] }
   const raster = (await rasterizeSelectionInImage({ ...own, feather: 0, expand: 0 }, groundOf(stillThere())))!
-  const alpha = raster.alpha.map((before, at) => {
-    const [x, y] = [(at % raster.width) - crop.x, Math.floor(at / raster.width) - crop.y]
-    return combining[mode](before, x >= 0 && x < crop.width ? (found.alpha[y * crop.width + x] ?? 0) : 0)
-  })
+  const alpha = combineSelectionAlpha(raster, found, crop, mode)
   pixelSelectionStore.setSelection({ layerId: layer.id, ops: [], raster: { ...raster, alpha }, feather, expand })
 }
 

@@ -19,10 +19,10 @@ const destinationOf = ({ destination }: FormDefinition) =>
 /** Picks one of the workspace's phone forms, or has a new one made. */
 export function FormSource({
   selectedFormId,
-  onPick,
+  onPickForm,
 }: {
   selectedFormId: string | null
-  onPick: (formId: string) => void
+  onPickForm: (formId: string) => void
 }) {
   const forms = useFormsRegistry()?.forms
   /** Those that were there when the panel opened; null while it is closed. */
@@ -30,7 +30,7 @@ export function FormSource({
   if (!forms) return <CircularProgress size={20} aria-label="Reading the forms" />
   const closePanel = () => {
     const [newest] = forms.filter(({ id }) => !before?.includes(id)).toSorted((a, b) => b.createdAt - a.createdAt)
-    if (newest) onPick(newest.id)
+    if (newest) onPickForm(newest.id)
     setBefore(null)
   }
   return (
@@ -46,7 +46,7 @@ export function FormSource({
           key={form.id}
           selected={form.id === selectedFormId}
           aria-pressed={form.id === selectedFormId}
-          onClick={() => onPick(form.id)}
+          onClick={() => onPickForm(form.id)}
           sx={{ border: 1, borderColor: 'divider', borderRadius: 1 }}
         >
           <ListItemText primary={form.name || 'Untitled form'} secondary={counted(form.fields.length, 'field')} />

@@ -52,7 +52,7 @@ export interface QuickCreateDialogProps extends InitialDetails {
 function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
   const kind = sourceKindOf(form.submission.role)
   if (form.kindState?.kind === 'form')
-    return <FormSource selectedFormId={form.kindState.formId} onPick={(formId) => form.setKindState({ formId })} />
+    return <FormSource selectedFormId={form.kindState.formId} onPickForm={(formId) => form.setKindState({ formId })} />
   if (form.kindState) return <QuestionFields form={form} />
   if (form.submission.role === 'game') return <GamePicker form={form} />
   if (kind === 'song') return <SongSource form={form} />

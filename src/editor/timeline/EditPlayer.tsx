@@ -11,7 +11,7 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import { useEffect, useRef, type ReactNode } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import type { EditProgram } from '../../hooks/timeline/editProgram.ts'
+import type { EditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import { formatTimecode } from '../../motion/timeline/editing.ts'
@@ -109,7 +109,7 @@ function EditTransport() {
 }
 
 /** The picture at the playhead, on the engine that the canvas has otherwise. */
-export function EditPlayer({ program }: { program: EditProgram }) {
+export function EditPlayer({ program }: { program: EditorTimelineProgram }) {
   const { width, height } = program.blocks[0]?.variant.canvasSize ?? program.file?.defaultSize ?? DEFAULT_CANVAS_SIZE
   const { engine, error } = useEditorRenderEngine({ width, height })
   const frame = useRef<HTMLDivElement>(null)

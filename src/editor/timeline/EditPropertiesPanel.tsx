@@ -6,7 +6,7 @@ import Tabs from '@mui/material/Tabs'
 import Typography from '@mui/material/Typography'
 import { Suspense, useEffect, useState, type ReactNode } from 'react'
 import type { Fill } from '../../fills/fill.ts'
-import type { EditBlock, EditProgram } from '../../hooks/timeline/editProgram.ts'
+import type { TimelineBlock, EditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -59,7 +59,7 @@ const Facts = ({ rows }: { rows: Record<string, string | number | false> }) =>
         </Box>
       ),
   )
-const LengthNote = ({ block }: { block: EditBlock }) => (
+const LengthNote = ({ block }: { block: TimelineBlock }) => (
   <Hint>{`Length set by ${lengthSources[block.spans[0]!.lengthFrom]}.`}</Hint>
 )
 
@@ -75,7 +75,7 @@ function ClipSettings({ layer, fill }: { layer: Layer; fill: Fill }) {
   )
 }
 
-function ClipBlockProperties({ block }: { block: EditBlock }) {
+function ClipBlockProperties({ block }: { block: TimelineBlock }) {
   const { layerId, fillId, key, startTime, endTime, rate } = block.clip!
   const layer = useEditorStore(({ layers, activeSlideId }) =>
     activeSlideId === block.slideId ? layers.find(({ id }) => id === layerId) : undefined,
@@ -114,7 +114,7 @@ function ClipBlockProperties({ block }: { block: EditBlock }) {
   )
 }
 
-function SlideBlockProperties({ block }: { block: EditBlock }) {
+function SlideBlockProperties({ block }: { block: TimelineBlock }) {
   const { name, startMs, endMs, transition, spans } = block
   return (
     <Part title="Slide">
@@ -148,8 +148,8 @@ function CutProperties({
   before,
   into: { name, startMs, transition, slideId },
 }: {
-  before: EditBlock
-  into: EditBlock
+  before: TimelineBlock
+  into: TimelineBlock
 }) {
   return (
     <Part title="Cut">
@@ -169,7 +169,7 @@ function CutProperties({
   )
 }
 
-function TimelineProperties({ program: { blocks, endMs, notes } }: { program: EditProgram }) {
+function TimelineProperties({ program: { blocks, endMs, notes } }: { program: EditorTimelineProgram }) {
   const loops = useEditorStore(({ edLoop }) => edLoop)
   return (
     <Part title="Timeline">
@@ -198,7 +198,7 @@ const add = (item: MediaDragItem) =>
     toastService.error('That could not be added to the timeline.'),
   )
 
-export function EditPropertiesPanel({ program }: { program: EditProgram }) {
+export function EditPropertiesPanel({ program }: { program: EditorTimelineProgram }) {
   const selection = useEditorStore(({ tlSelection }) => tlSelection)
   const [tab, setTab] = useState(program.blocks.length ? 'properties' : 'media')
   const [block, next] = selection ? program.blocks.slice(selection.index) : []

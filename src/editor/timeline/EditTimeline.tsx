@@ -6,7 +6,7 @@ import Typography from '@mui/material/Typography'
 import { useEffect, useRef, useState, type DragEvent, type PointerEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useShallow } from 'zustand/react/shallow'
-import type { EditBlock, EditProgram } from '../../hooks/timeline/editProgram.ts'
+import type { TimelineBlock, EditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { editTiming, formatTimecode, snapTime } from '../../motion/timeline/editing.ts'
 import { useSlideStill } from '../../previews/useSlideStill.ts'
@@ -63,7 +63,7 @@ function Ruler({ endMs, scale }: { endMs: number; scale: number }) {
   ))
 }
 
-type Grip = (event: PointerEvent<HTMLElement>, block: EditBlock, grip: 'in' | 'out' | 'roll') => void
+type Grip = (event: PointerEvent<HTMLElement>, block: TimelineBlock, grip: 'in' | 'out' | 'roll') => void
 const blockLook = {
   position: 'absolute',
   top: 4,
@@ -93,7 +93,7 @@ function Block({
   isSelected,
   onGrip,
 }: {
-  block: EditBlock
+  block: TimelineBlock
   scale: number
   isSelected: boolean
   onGrip: Grip | null
@@ -188,7 +188,7 @@ const rollLook = {
 const lineLook = { position: 'absolute', top: 0, bottom: 0, left: 0, width: '1px', pointerEvents: 'none' }
 
 /** The blocks on their time axis. */
-export function EditTimeline({ program: { blocks, endMs } }: { program: EditProgram }) {
+export function EditTimeline({ program: { blocks, endMs } }: { program: EditorTimelineProgram }) {
   const [tool, zoom, selection, range] = useEditorStore(
     useShallow((state) => [state.tlTool, state.tlZoom, state.tlSelection, state.tlInOut] as const),
   )

@@ -4,7 +4,11 @@ import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useEffect, useMemo, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { buildEditorTimelineProgram, programFields, type EditProgram } from '../../hooks/timeline/editProgram.ts'
+import {
+  buildEditorTimelineProgram,
+  programFields,
+  type EditorTimelineProgram,
+} from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { counted, formatLength } from '../../services/app/amountTexts.ts'
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
@@ -23,7 +27,7 @@ import { tlSelect, tlSetInOut } from './timelineActions.ts'
 const { getState, setState } = useEditorStore
 const dock = { key: 'hesk-timeline-dock-height', usual: 170, least: 110, rulerPx: 24 }
 
-function useEditProgram(): EditProgram {
+function useEditProgram(): EditorTimelineProgram {
   const inputs = useEditorStore(
     useShallow((state) => Object.fromEntries(programFields.map((field) => [field, state[field]]))),
   )
@@ -59,7 +63,7 @@ function DockGrip({ height, onChange }: { height: number; onChange: (height: num
   )
 }
 
-function EditTopBar({ program: { file, blocks, endMs } }: { program: EditProgram }) {
+function EditTopBar({ program: { file, blocks, endMs } }: { program: EditorTimelineProgram }) {
   return (
     <Box
       data-testid="edit-top-bar"

@@ -1,5 +1,9 @@
 import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
-import { buildEditorTimelineProgram, type EditBlock, type EditProgram } from '../../hooks/timeline/editProgram.ts'
+import {
+  buildEditorTimelineProgram,
+  type TimelineBlock,
+  type EditorTimelineProgram,
+} from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { mapLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -34,7 +38,12 @@ const forPlayer = (layer: Layer): Layer =>
 interface PlayerState extends SlideRenderState {
   wordsFromMs: number
 }
-function buildEditSlideState({ file }: EditProgram, block: EditBlock | undefined, ms: number, size: Size): PlayerState {
+function buildEditSlideState(
+  { file }: EditorTimelineProgram,
+  block: TimelineBlock | undefined,
+  ms: number,
+  size: Size,
+): PlayerState {
   const { layers = [], backgroundColor = '#000000', canvasSize = size } = block?.variant ?? {}
   const { buildStep, startMs = 0 } = block?.spans.findLast((span) => span.startMs <= ms) ?? {}
   const presentationDefault = file?.presentationSettings?.['defaultTextBuild'] as TextBuildRecord | undefined

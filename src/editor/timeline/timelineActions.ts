@@ -25,7 +25,7 @@ import {
   rippleTrimTimeline,
   rollTimelineCut,
   setTimelineCutTransition,
-  type TimelineDoc,
+  type TimelineEditResult,
 } from '../../motion/timeline/timelineEdits.ts'
 import { createMediaLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
@@ -37,7 +37,7 @@ import { edSeek } from './editPlayback.ts'
 
 const { getState, setState } = useEditorStore
 
-function apply(fileId: string, before: TimelineDoc, { slides, timeline }: TimelineDoc): void {
+function apply(fileId: string, before: TimelineEditResult, { slides, timeline }: TimelineEditResult): void {
   const isKnown = (id: string) => before.slides.some((slide) => slide.id === id)
   for (const slide of slides.filter((one) => isKnown(one.id) && !before.slides.includes(one))) {
     getState().updateSlide(slide.id, { variants: slide.variants, layers: slide.layers })
@@ -65,7 +65,7 @@ function apply(fileId: string, before: TimelineDoc, { slides, timeline }: Timeli
 }
 
 /** One step for undo. False when there was nothing to do. */
-function edit(label: string, change: (doc: TimelineDoc) => TimelineDoc | null): boolean {
+function edit(label: string, change: (doc: TimelineEditResult) => TimelineEditResult | null): boolean {
   if (getState().activeSlideId) getState().saveCurrentLayersToVariant()
   const doc = readTimelineDoc(getState())
   const result = doc && change(doc)
@@ -112,7 +112,11 @@ export const tlSetCutTransition = (cut: number, transition: { type: string; dura
   )
 
 /** In the formats and languages of the presentation's first slide, and on its backgrounds. */
-function createTimelineSlide({ slides }: TimelineDoc, name: string, layersFor: (size: Size) => Layer[]): StoreSlide {
+function createTimelineSlide(
+  { slides }: TimelineEditResult,
+  name: string,
+  layersFor: (size: Size) => Layer[],
+): StoreSlide {
   const state = getState()
   const { languageCode, formatId } = activePlace(state)
   const model = slides.find(({ tier }) => tier !== 'overlay')

@@ -20,7 +20,7 @@ export interface TimelineTransport
 /** Where a take can be saved. */
 export interface TimingTarget {
   fileId: string
-  storeFileId: string | null
+  openFileId: string | null
   filePath: string | null
   itemId: string | null
   playlistId: string | null

@@ -25,7 +25,7 @@ import { endLayerStep } from './layerSlice.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { withFileMutation } from './withFileMutation.ts'
-import { changedFields, writeLayers, writeLayersQuietly } from './write.ts'
+import { diffLayerPatch, writeLayers, writeLayersQuietly } from './write.ts'
 
 export interface MediaPlacement {
   media: PlaceableMedia
@@ -136,7 +136,7 @@ function placeMediaLayers(
 function swapSlidePicture(get: EditorGet, slideId: string, media: PlaceableMedia): void {
   const swap = (layers: readonly Layer[]) => {
     const target = layers.find((layer) => getLayerMediaSource(layer))
-    const patch = target && changedFields(target, replaceLayerMedia(target, media))
+    const patch = target && diffLayerPatch(target, replaceLayerMedia(target, media))
     return patch && Object.keys(patch).length ? { target, patch } : null
   }
   if (slideId === get().activeSlideId) {

@@ -41,7 +41,7 @@ export function applyLayerChange(layers: Layer[], change: LayerChange): Layer[] 
   }
 }
 
-export const changedFields = (from: Layer, to: Layer): Partial<Layer> =>
+export const diffLayerPatch = (from: Layer, to: Layer): Partial<Layer> =>
   Object.fromEntries(
     Object.keys({ ...from, ...to })
       .filter((key) => from[key as keyof Layer] !== to[key as keyof Layer])
@@ -64,7 +64,7 @@ export function writeLayerDiffToCollabDocument(
       const previous = old.get(layer.id)
       if (!previous) cdoc.insertLayer(addr, layer, index)
       else if (previous !== layer) {
-        const patch = changedFields(previous, layer)
+        const patch = diffLayerPatch(previous, layer)
         if (Object.keys(patch).length) cdoc.updateLayerProps(addr, layer.id, patch)
       }
     })

@@ -11,7 +11,7 @@ import {
   type MediaDragItem,
 } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { changedFields } from '../editorStore/write.ts'
+import { diffLayerPatch } from '../editorStore/write.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { hydrateRemoteClip } from './remoteClipHydration.ts'
 
@@ -36,7 +36,7 @@ const named = (layer: Layer, { name }: PlaceableMedia) =>
 export function applyMediaToSelectedLayers(media: PlaceableMedia): string[] {
   const changes = selectedLayers()
     .filter((layer) => takes(layer, media))
-    .map((layer) => ({ id: layer.id, patch: changedFields(layer, named(replaceLayerMedia(layer, media), media)) }))
+    .map((layer) => ({ id: layer.id, patch: diffLayerPatch(layer, named(replaceLayerMedia(layer, media), media)) }))
     .filter(({ patch }) => Object.keys(patch).length > 0)
   for (const { id, patch } of changes) getState().updateLayer(id, patch)
   if (changes.length) getState().pushHistory()

@@ -7,11 +7,11 @@ import { resolveSlideTransition, type TransitionRecord } from '../../motion/reso
 import { resolvePresentationTimeline } from '../../motion/timeline/resolveTimeline.ts'
 import { clipLengthOfLayers, clipOfLayers, type SlideClip } from '../../motion/timeline/slideClip.ts'
 import { continuesShowing, type TimelineSpan } from '../../motion/timeline/spans.ts'
-import type { TimelineDoc } from '../../motion/timeline/timelineEdits.ts'
+import type { TimelineEditResult } from '../../motion/timeline/timelineEdits.ts'
 import { activePlace } from '../editorStore/canvasSize.ts'
 import type { EditorState } from '../editorStore/state.ts'
 
-export interface EditBlock {
+export interface TimelineBlock {
   index: number
   slideId: string
   name: string
@@ -24,9 +24,9 @@ export interface EditBlock {
   /** Null for a cut. */
   transition: ResolvedTransition | null
 }
-export interface EditProgram {
+export interface EditorTimelineProgram {
   file: StoreFile | null
-  blocks: EditBlock[]
+  blocks: TimelineBlock[]
   endMs: number
   notes: string[]
 }
@@ -66,7 +66,7 @@ function resolve(state: EditorState) {
 }
 
 /** The open presentation with its timing written out as cues, wherever that timing came from. */
-export function readTimelineDoc(state: EditorState): TimelineDoc | null {
+export function readTimelineDoc(state: EditorState): TimelineEditResult | null {
   const { file, slides, timing } = resolve(state) ?? {}
   if (!file || !slides || !timing) return null
   const ids = timing.spans.map(({ cueId }) => cueId)
@@ -83,12 +83,12 @@ export function readTimelineDoc(state: EditorState): TimelineDoc | null {
   }
 }
 
-export function buildEditorTimelineProgram(state: EditorState): EditProgram {
+export function buildEditorTimelineProgram(state: EditorState): EditorTimelineProgram {
   const resolved = resolve(state)
   if (!resolved) return { file: null, blocks: [], endMs: 0, notes: [] }
   const { file, slides, variants, timing } = resolved
   const presentationDefault = file.presentationSettings?.['defaultTransition'] as TransitionRecord | undefined
-  const blocks: EditBlock[] = []
+  const blocks: TimelineBlock[] = []
   for (const [at, span] of timing.spans.entries()) {
     const { slideId, startMs, endMs } = span
     const before = blocks.at(-1)

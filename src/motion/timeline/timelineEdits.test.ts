@@ -12,7 +12,7 @@ import {
   removeTimelineClip,
   rippleTrimTimeline,
   rollTimelineCut,
-  type TimelineDoc,
+  type TimelineEditResult,
 } from './timelineEdits.ts'
 
 const video = { src: 'a.mp4', playbackMode: 'once', startTime: 1, endTime: 5 } as const
@@ -22,7 +22,7 @@ function slide(id: string, hasClip: boolean): StoreSlide {
   const variants = { 'en.hd.main': createMainVariant('en', 'hd', layers, { width: 16, height: 9 }) }
   return { id, name: id, order: 0, createdAt: 0, primaryLanguage: 'en', primaryFormatId: 'hd', layers, variants }
 }
-const doc: TimelineDoc = {
+const doc: TimelineEditResult = {
   slides: [slide('a', true), slide('b', true), slide('c', false)],
   timeline: {
     cues: ['a', 'b', 'c'].map((slideId, at) => ({ id: slideId, slideId, atMs: at * 4000 })),
@@ -30,7 +30,7 @@ const doc: TimelineDoc = {
     endMs: 12_000,
   },
 }
-const points = ({ slides }: TimelineDoc) =>
+const points = ({ slides }: TimelineEditResult) =>
   slides.map(({ layers }) => clipOfLayers(layers)).flatMap((clip) => (clip ? `${clip.startTime}-${clip.endTime}` : []))
 
 it('splits a clip into two slides, and a slide without one into two cues', () => {

@@ -7,7 +7,7 @@ import { clipOfLayers, withClipPoints } from './slideClip.ts'
 import { continuesShowing } from './spans.ts'
 
 /** Each edit answers another one, or null when it would change nothing. New slides are those of new ids. */
-export interface TimelineDoc {
+export interface TimelineEditResult {
   slides: readonly StoreSlide[]
   timeline: PresentationTimeline
 }
@@ -35,7 +35,7 @@ export const cutPointsOf = (timeline: PresentationTimeline): number[] => [
   timeline.endMs,
 ]
 
-const slideOf = ({ slides }: TimelineDoc, clip: TimelineClip | undefined) =>
+const slideOf = ({ slides }: TimelineEditResult, clip: TimelineClip | undefined) =>
   slides.find(({ id }) => id === clip?.slideId)
 const replacing = (slides: readonly StoreSlide[], ...changed: StoreSlide[]) =>
   slides.map((slide) => changed.find(({ id }) => id === slide.id) ?? slide)
@@ -68,7 +68,7 @@ function withTransition(slide: StoreSlide, transition: StoreVariant['transition'
   return { ...slide, variants: Object.fromEntries(variants) }
 }
 
-export function bladeTimeline(doc: TimelineDoc, time: number): TimelineDoc | null {
+export function bladeTimeline(doc: TimelineEditResult, time: number): TimelineEditResult | null {
   const [atMs, { timeline, slides }] = [Math.round(time), doc]
   const clip = clipsOfTimeline(timeline).find(
     ({ startMs, endMs }) => atMs >= startMs + minSpanMs && atMs <= endMs - minSpanMs,
@@ -93,11 +93,11 @@ export function bladeTimeline(doc: TimelineDoc, time: number): TimelineDoc | nul
 
 /** A positive change makes "out" longer and "in" shorter. */
 export function rippleTrimTimeline(
-  doc: TimelineDoc,
+  doc: TimelineEditResult,
   index: number,
   edge: 'in' | 'out',
   change: number,
-): TimelineDoc | null {
+): TimelineEditResult | null {
   const clip = clipsOfTimeline(doc.timeline)[index]
   const slide = slideOf(doc, clip)
   if (!clip || !slide) return null
@@ -124,7 +124,7 @@ export function rippleTrimTimeline(
     : null
 }
 
-function aroundCut(doc: TimelineDoc, cut: number) {
+function aroundCut(doc: TimelineEditResult, cut: number) {
   const [a, b] = clipsOfTimeline(doc.timeline).slice(cut, cut + 2)
   const [before, after] = [slideOf(doc, a), slideOf(doc, b)]
   return a && b && before && after ? { a, b, before, after } : null
@@ -134,7 +134,7 @@ const withCue = (timeline: PresentationTimeline, cue: TimelineCue) => ({
   cues: timeline.cues.map((one) => (one.id === cue.id ? cue : one)),
 })
 
-export function rollTimelineCut(doc: TimelineDoc, cut: number, change: number): TimelineDoc | null {
+export function rollTimelineCut(doc: TimelineEditResult, cut: number, change: number): TimelineEditResult | null {
   const around = aroundCut(doc, cut)
   if (!around) return null
   const { a, b, before, after } = around
@@ -153,10 +153,10 @@ export function rollTimelineCut(doc: TimelineDoc, cut: number, change: number): 
 }
 
 export function setTimelineCutTransition(
-  doc: TimelineDoc,
+  doc: TimelineEditResult,
   cut: number,
   transition: { type: string; durationMs?: number } | null,
-): TimelineDoc | null {
+): TimelineEditResult | null {
   const around = aroundCut(doc, cut)
   if (!around || around.before === around.after) return null
   const { b, after } = around
@@ -171,11 +171,11 @@ export function setTimelineCutTransition(
 
 /** At the cut nearest to the time, the earlier of two; in the deck before the slide that stood there. */
 export function insertSlideIntoTimeline(
-  doc: TimelineDoc,
+  doc: TimelineEditResult,
   slide: StoreSlide,
   time: number,
   length: number,
-): TimelineDoc {
+): TimelineEditResult {
   const timeline = doc.timeline.cues.length ? doc.timeline : { ...doc.timeline, endMs: 0 }
   const atMs = snapTime(time, cutPointsOf(timeline), Infinity)
   const next = timeline.cues.find((cue) => cue.atMs === atMs)
@@ -192,7 +192,7 @@ export function insertSlideIntoTimeline(
 }
 
 /** What follows closes the gap. Its slide leaves too, unless another clip shows it. */
-export function removeTimelineClip({ slides, timeline }: TimelineDoc, index: number): TimelineDoc | null {
+export function removeTimelineClip({ slides, timeline }: TimelineEditResult, index: number): TimelineEditResult | null {
   const clip = clipsOfTimeline(timeline)[index]
   if (!clip) return null
   const cues = timeline.cues

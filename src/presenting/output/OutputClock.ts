@@ -11,7 +11,7 @@ const clamp = (value: number, limit: number) => Math.min(limit, Math.max(-limit,
  * frames: the card would show every unevenness of the page's clock.
  */
 export class OutputClock {
-  private readonly baseFrameSec: number
+  private readonly frameDurationSec: number
   private frameSec: number
   /** Null while no card drives it. */
   private cardSec: number | null = null
@@ -19,7 +19,7 @@ export class OutputClock {
   private offsetSec = 0
 
   constructor(frameSec: number) {
-    this.baseFrameSec = this.frameSec = frameSec
+    this.frameDurationSec = this.frameSec = frameSec
   }
   get timeSec(): number {
     return this.cardSec ?? this.showSec + this.offsetSec
@@ -42,7 +42,7 @@ export class OutputClock {
     const errorSec = showSec - this.cardSec
     const isFar = Math.abs(errorSec) > limits.stepBeyondSec
     if (isFar) this.cardSec = showSec
-    this.frameSec = this.baseFrameSec * (1 + (isFar ? 0 : clamp(errorSec / limits.slewHorizonSec, limits.slew)))
+    this.frameSec = this.frameDurationSec * (1 + (isFar ? 0 : clamp(errorSec / limits.slewHorizonSec, limits.slew)))
     return isFar ? 'stepped' : 'slewed'
   }
 }

@@ -2,7 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { mapLayerFills } from '../../layers/fillLists.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import { createFrameStream } from '../../services/liveInputs/frameStream.ts'
-import { liveInputOpeners } from '../../services/liveInputs/openers.ts'
+import { liveInputOpeners, type Opener } from '../../services/liveInputs/openers.ts'
 import { createRenderStates } from './renderStates.ts'
 
 const feed = { fps: 30, longestEdge: 1280 }
@@ -23,7 +23,7 @@ const withoutFeeds = (layer: Layer): Layer =>
     return { ...fill, video: { ...poster, source: { kind: 'live-input', ref: { swatchId: 'none' } } } }
   })
 
-liveInputOpeners['renderer'] = async (rendererId, { report }) => {
+const openRendererFrameSource: Opener = async (rendererId, { report }) => {
   const { createLiveRenderer } = await import('./liveRenderer.ts')
   const [states, frames] = [createRenderStates(), createFrameStream()]
   let shown: string | undefined
@@ -66,3 +66,4 @@ liveInputOpeners['renderer'] = async (rendererId, { report }) => {
     },
   }
 }
+liveInputOpeners['renderer'] = openRendererFrameSource

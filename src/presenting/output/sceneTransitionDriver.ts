@@ -21,8 +21,8 @@ export interface RenderHooks {
 interface ManualOperation {
   previous: { signature: string | null; layers: Layers }
   isCommitted: boolean
-  progress: number
-  settle: { toEnd: boolean; velocity: number; resolve: () => void } | null
+  pendingT: number
+  pendingSettle: { toEnd: boolean; velocity: number; resolve: () => void } | null
   isCancelling: boolean
 }
 type ManualTransition = Pick<ResolvedTransition, 'preset' | 'durationMs' | 'direction' | 'recedeDim'>
@@ -150,8 +150,8 @@ class SceneTransitionDriver {
     const operation: ManualOperation = {
       previous: this.current,
       isCommitted: false,
-      progress: 0,
-      settle: null,
+      pendingT: 0,
+      pendingSettle: null,
       isCancelling: false,
     }
     this.manual = operation
@@ -160,8 +160,8 @@ class SceneTransitionDriver {
       if (this.manual !== operation) return
       this.controller?.commitClock(capture)
       operation.isCommitted = true
-      this.controller?.setManualProgress(operation.progress)
-      const { settle } = operation
+      this.controller?.setManualProgress(operation.pendingT)
+      const { pendingSettle: settle } = operation
       if (settle) void this.settle(settle.toEnd, settle.velocity).then(settle.resolve)
       this.changes++
     })
@@ -169,9 +169,9 @@ class SceneTransitionDriver {
 
   setProgress(progress: number): void {
     const operation = this.manual
-    if (!operation || operation.settle || operation.isCancelling) return
+    if (!operation || operation.pendingSettle || operation.isCancelling) return
     if (operation.isCommitted) this.controller?.setManualProgress(progress)
-    else operation.progress = Math.min(1, Math.max(0, progress))
+    else operation.pendingT = Math.min(1, Math.max(0, progress))
   }
 
   /** Lets go of the picture: it springs to the new layers, or back to those before. */
@@ -179,8 +179,8 @@ class SceneTransitionDriver {
     const operation = this.manual
     if (!operation || operation.isCancelling) return
     if (!operation.isCommitted) {
-      if (operation.settle) return
-      return new Promise((resolve) => (operation.settle = { toEnd, velocity, resolve }))
+      if (operation.pendingSettle) return
+      return new Promise((resolve) => (operation.pendingSettle = { toEnd, velocity, resolve }))
     }
     if (toEnd) {
       this.manual = null
@@ -230,7 +230,7 @@ class SceneTransitionDriver {
 
   /** Whoever waits for a hand to let go must not wait for ever. */
   private dropManual(): void {
-    this.manual?.settle?.resolve()
+    this.manual?.pendingSettle?.resolve()
     this.manual = null
     this.isCapturing = false
   }

@@ -10,11 +10,14 @@ const noting = (follow: (note: TimelineNote) => void) => (note: TimelineNote) =>
   follow(note)
 }
 
+const tlNoteActivation = noting(followActivation)
+const tlNoteBuildStep = noting(followBuildStep)
+
 /** From now on recording and timed playback hear what the operator does. */
 export function joinTimeline(): void {
   consolePorts.timeline = {
-    noteActivation: noting(followActivation),
-    noteBuildStep: noting(followBuildStep),
+    noteActivation: tlNoteActivation,
+    noteBuildStep: tlNoteBuildStep,
     noteClear: tlNoteClear,
     noteClearCommand: tlNoteClearCommand,
     isPlaying: () => useEditorStore.getState().tlTransport?.playing ?? false,

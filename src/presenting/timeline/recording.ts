@@ -34,7 +34,7 @@ function targetOf(file: HeskFile, itemId: string | null): TimingTarget {
   const arrangement = findArrangement(file.arrangements, item?.ref.arrangement)
   return {
     fileId: file.id,
-    storeFileId: isLoaded ? state.ovcActivePresentationFileId : null,
+    openFileId: isLoaded ? state.ovcActivePresentationFileId : null,
     filePath: isLoaded ? state.ovcActivePresentationFilePath : null,
     itemId: item?.id ?? null,
     playlistId: item && runningPlaylist(state)!.id,

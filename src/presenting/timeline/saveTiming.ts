@@ -42,7 +42,7 @@ async function mergeIntoConsole(fileId: string, change: (file: HeskFile) => Hesk
 }
 
 /** Written once: through the editor when that holds the file, so that no autosave undoes it. */
-const storeAtHome: Store = async ({ fileId, storeFileId, filePath, arrangement }, timeline) => {
+const writeDeckTimeline: Store = async ({ fileId, openFileId: storeFileId, filePath, arrangement }, timeline) => {
   let found: { prior: Timing } | null = null
   const change = <File extends Partial<HeskFile>>(file: File): File | null => {
     const home = arrangement ? findArrangement(file.arrangements, arrangement) : file
@@ -70,7 +70,7 @@ export async function tlSaveRecording(place: TimingPlace): Promise<boolean> {
   if (!timeline || !recorded) return false
   const target = place === 'deck' ? { ...recorded, arrangement: null } : recorded
   const store = (timing: Timing) =>
-    (place === 'week' ? storeForWeek : storeAtHome)(target, timing).catch((error: unknown) => {
+    (place === 'week' ? storeForWeek : writeDeckTimeline)(target, timing).catch((error: unknown) => {
       console.error('[timeline] deck timing write failed:', target.filePath, error)
       return null
     })

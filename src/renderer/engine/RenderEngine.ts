@@ -21,7 +21,7 @@ import { setProbeText } from '../transitions/probe.ts'
 import { renderDetachedToBlob, renderToResolution } from './detachedRender.ts'
 import { exportToBlob, exportToDataURL } from './exports.ts'
 import { destroyEngine, initEngine, resizeEngine, setRenderResolution } from './lifecycle.ts'
-import { alphaAtPoint, colorAtPoint, layerBounds, sampleLayerHistograms, type Histograms } from './pixelQueries.ts'
+import { alphaAtPoint, colorAtPoint, layerBounds, sampleLayerHistograms, type LayerHistograms } from './pixelQueries.ts'
 import { present } from './present.ts'
 import { createRecoveryState } from './recovery.ts'
 import { render } from './renderPass.ts'
@@ -122,7 +122,7 @@ export class RenderEngine {
   alphaAtPoint = (layerId: string, x: number, y: number, radius?: number): number =>
     alphaAtPoint(this, layerId, x, y, radius)
   colorAtPoint = (x: number, y: number): string | null => colorAtPoint(this, x, y)
-  sampleLayerHistograms = (layerId: string, maxSamples?: number): Histograms =>
+  sampleLayerHistograms = (layerId: string, maxSamples?: number): LayerHistograms =>
     sampleLayerHistograms(this, layerId, maxSamples)
   layerBounds = (layerId: string): Rectangle | null => layerBounds(this, layerId)
   previewMaskStroke = (layerId: string, stroke: MaskStroke, bounds: Size): boolean =>

@@ -38,7 +38,7 @@ export function colorAtPoint({ app, contextLost }: RenderEngine, x: number, y: n
   return blue === undefined ? null : `#${hexByte(red!)}${hexByte(green!)}${hexByte(blue)}`
 }
 
-export interface Histograms {
+export interface LayerHistograms {
   luminance: number[]
   red: number[]
   green: number[]
@@ -47,7 +47,7 @@ export interface Histograms {
   samples: number
 }
 const bins = () => Array.from({ length: 256 }, () => 0)
-const emptyHistograms = (): Histograms => ({
+const emptyHistograms = (): LayerHistograms => ({
   luminance: bins(),
   red: bins(),
   green: bins(),
@@ -59,7 +59,7 @@ const emptyHistograms = (): Histograms => ({
 export function buildHistograms(
   source: { pixels: ArrayLike<number>; width: number; height: number; premultiplied: boolean },
   { maxSamples }: { maxSamples: number },
-): Histograms {
+): LayerHistograms {
   const result = emptyHistograms()
   const count = source.width * source.height
   const step = Math.max(1, Math.floor(count / maxSamples))
@@ -81,7 +81,7 @@ export function buildHistograms(
 }
 
 /** Of a layer as it is before its own filters; of an adjustment layer, what it adjusts. */
-export function sampleLayerHistograms(engine: RenderEngine, layerId: string, maxSamples = 65_536): Histograms {
+export function sampleLayerHistograms(engine: RenderEngine, layerId: string, maxSamples = 65_536): LayerHistograms {
   const { displayCache, adjustments } = engine.scene()
   const node = displayCache.get(layerId)?.node ?? adjustments.scopes.get(layerId)
   if (!node || !engine.app || engine.contextLost) return emptyHistograms()

@@ -33,7 +33,7 @@ export class LoadFailures {
   }
 
   /** Answers when to try again. */
-  remember(fillId: string, src: string, error: unknown): number | null {
+  rememberFailure(fillId: string, src: string, error: unknown): number | null {
     const before = this.failures.get(fillId)
     const attempts = before?.src === src ? before.attempts + 1 : 1
     this.forget(fillId)

@@ -52,9 +52,9 @@ export class VideoManager implements VideoPort {
   private readonly wanted = new Map<string, string>()
   private readonly failures = new LoadFailures((fillId) => this.tellFrame([fillId]))
   private readonly pinned = new Map<symbol, ReadonlySet<string>>()
-  private readonly onGlass = new Map<symbol, ReadonlySet<string>>()
-  private readonly frameListeners = new Set<(fillId: string) => void>()
-  private readonly endedListeners = new Set<(fillId: string) => void>()
+  private readonly onGlassByOwner = new Map<symbol, ReadonlySet<string>>()
+  private readonly frameCallbacks = new Set<(fillId: string) => void>()
+  private readonly endedCallbacks = new Set<(fillId: string) => void>()
   private restingClips: Clip[] = []
   private frameRevision = 0
   private sweepTimer: ReturnType<typeof setTimeout> | undefined
@@ -113,7 +113,7 @@ export class VideoManager implements VideoPort {
     if (shared) return this.join(fillId, shared, startTime)
     installPlayheadTrace((element) => this.diagnosticElements().find((one) => one.element === element)?.fillId ?? null)
     const element = await loadVideoElement(fillId, source, startTime).catch((error: unknown) => {
-      const retryInMs = this.failures.remember(fillId, source, error)
+      const retryInMs = this.failures.rememberFailure(fillId, source, error)
       throw new VideoLoadError(`Failed to load video: ${source}`, fillId, source, false, retryInMs)
     })
     this.failures.forget(fillId)
@@ -161,7 +161,7 @@ export class VideoManager implements VideoPort {
 
   private tellFrame(fillIds: Iterable<string>): void {
     this.frameRevision++
-    for (const fillId of fillIds) for (const listener of this.frameListeners) listener(fillId)
+    for (const fillId of fillIds) for (const listener of this.frameCallbacks) listener(fillId)
   }
 
   /** Clips that nobody sees or hears stop costing power; what is heard, and streams, go on. */
@@ -240,7 +240,7 @@ export class VideoManager implements VideoPort {
   }
   private installMode(fillId: string, fill: PlayedFill, mode: PlaybackMode): void {
     installPlaybackMode(fill, mode, () => {
-      for (const listener of this.endedListeners) listener(fillId)
+      for (const listener of this.endedCallbacks) listener(fillId)
     })
   }
   setVolume(fillId: string, volume: number, muted: boolean): void {
@@ -306,10 +306,10 @@ export class VideoManager implements VideoPort {
     this.sweep()
   }
   setOnGlassFills(owner: symbol, fillIds: ReadonlySet<string>): void {
-    if (fillIds.size) this.onGlass.set(owner, fillIds)
-    else this.onGlass.delete(owner)
+    if (fillIds.size) this.onGlassByOwner.set(owner, fillIds)
+    else this.onGlassByOwner.delete(owner)
     for (const clip of this.clips) {
-      const isOnGlass = isInAny(this.onGlass, clip)
+      const isOnGlass = isInAny(this.onGlassByOwner, clip)
       if (isOnGlass === clip.isOnGlass) continue
       clip.isOnGlass = isOnGlass
       if (isOnGlass) clip.sound.comeBack()
@@ -322,7 +322,7 @@ export class VideoManager implements VideoPort {
   private sweep = (): void => {
     clearTimeout(this.sweepTimer)
     const isUsed = (clip: Clip) =>
-      clip.shareKey === null || clip.isOnGlass || isInAny(this.onGlass, clip) || isInAny(this.pinned, clip)
+      clip.shareKey === null || clip.isOnGlass || isInAny(this.onGlassByOwner, clip) || isInAny(this.pinned, clip)
     const idle = [...this.clips].filter((clip) => !isUsed(clip)).sort((one, other) => one.usedAt - other.usedAt)
     const surplus = idle.slice(0, Math.max(0, idle.length - RESIDENT_CLIPS))
     const since = Date.now() - videoTiming.graceMs
@@ -331,19 +331,19 @@ export class VideoManager implements VideoPort {
   }
 
   onFrameUpdate(listener: (fillId: string) => void): () => void {
-    this.frameListeners.add(listener)
-    return () => void this.frameListeners.delete(listener)
+    this.frameCallbacks.add(listener)
+    return () => void this.frameCallbacks.delete(listener)
   }
   /** Once for each run of a clip that doesn't repeat. */
   onEnded(listener: (fillId: string) => void): () => void {
-    this.endedListeners.add(listener)
-    return () => void this.endedListeners.delete(listener)
+    this.endedCallbacks.add(listener)
+    return () => void this.endedCallbacks.delete(listener)
   }
 
   dispose(): void {
     for (const { sound } of this.clips) sound.set(0, true)
     for (const fillId of this.fills.keys()) this.teardownEntry(fillId)
-    for (const registry of [this.pinned, this.onGlass, this.frameListeners, this.endedListeners, this.wanted])
+    for (const registry of [this.pinned, this.onGlassByOwner, this.frameCallbacks, this.endedCallbacks, this.wanted])
       registry.clear()
     this.failures.clear()
     clearTimeout(this.sweepTimer)

@@ -15,7 +15,7 @@ function readList(text: string | null): string[] {
   }
 }
 
-export function windowRoleForHash(hash: string): WindowRole {
+export function windowRoleFromAddress(hash: string): WindowRole {
   const query = new URLSearchParams(hash.split('?')[1])
   const as = (role: WindowRole['role'], renderKeys: string[] = []) => ({ role, destinationId: null, renderKeys })
   if (hash.startsWith('#orvane-mosaic')) return as('osr', readList(query.get('slots')))
@@ -26,4 +26,4 @@ export function windowRoleForHash(hash: string): WindowRole {
   if (hash.startsWith('#guest-hub')) return as('guest-hub')
   return as(/^#(render-worker|recording-replay)/.test(hash) ? 'osr' : 'main')
 }
-export const currentWindowRole = (): WindowRole => windowRoleForHash(globalThis.location?.hash ?? '')
+export const currentWindowRole = (): WindowRole => windowRoleFromAddress(globalThis.location?.hash ?? '')

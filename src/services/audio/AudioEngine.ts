@@ -84,7 +84,8 @@ export class AudioEngine {
       ...Array.from(this.taps.values(), (tap) => (tap.sourceId === sourceId ? readPeak(tap.analyser) : -Infinity)),
     )
   mixChannelPeaksDbfs = (): number[] =>
-    this.programBus?.meters.map(readPeak) ?? Array.from({ length: this.plan.mixChannelCount ?? 0 }, () => -Infinity)
+    this.programBus?.channelAnalysers.map(readPeak) ??
+    Array.from({ length: this.plan.mixChannelCount ?? 0 }, () => -Infinity)
   health = (): SinkHealth[] => Array.from(this.sinks.values(), ({ sink }) => sink.health())
   wireSinkIds = (): string[] => this.plan.sinks.filter(({ roomAudible }) => !roomAudible).map(({ id }) => id)
   /** What goes where, and how loud, whether or not it passes through the mix. */
@@ -229,7 +230,7 @@ export class AudioEngine {
     )
     if (!bus) return feeds
     const pairs = plan.outputFromMix!.map(([from, channel]): ChannelPair => [Math.min(from, bus.size - 1), channel])
-    return [...feeds, { from: bus.output, to, level, pairs }]
+    return [...feeds, { from: bus.postMerge, to, level, pairs }]
   }
   private patchMixMinus({ excludeSourceId, mixPair, output: to }: MixMinus): Patch[] {
     const sides = ([from, channel]: ChannelPair) =>

@@ -2,15 +2,15 @@ import type { ChannelPair } from '../../../bridge/audioPlans.ts'
 
 /** Short enough to act at once, long enough not to click. */
 const smoothingSec = 0.015
-const samples = new Float32Array(2048)
+const peakBuffer = new Float32Array(2048)
 
 export const createMeter = (context: BaseAudioContext): AnalyserNode =>
-  new AnalyserNode(context, { fftSize: samples.length })
+  new AnalyserNode(context, { fftSize: peakBuffer.length })
 /** In dBFS; minus infinity for silence. */
 export function readPeak(meter: AnalyserNode): number {
-  meter.getFloatTimeDomainData(samples)
+  meter.getFloatTimeDomainData(peakBuffer)
   let peak = 0
-  for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
+  for (const sample of peakBuffer) peak = Math.max(peak, Math.abs(sample))
   return 20 * Math.log10(peak)
 }
 export const rampTo = ({ gain, context }: GainNode, level: number): void =>
@@ -78,8 +78,8 @@ export class PatchBay {
 /** The channels of the mix, each with its mute and its meter. */
 export class Bus {
   readonly input: GainNode
-  readonly output: ChannelMergerNode
-  readonly meters: AnalyserNode[] = []
+  readonly postMerge: ChannelMergerNode
+  readonly channelAnalysers: AnalyserNode[] = []
   private readonly muteGains: GainNode[] = []
 
   constructor(
@@ -88,13 +88,13 @@ export class Bus {
     { mutes, hasMeters = false }: { mutes: boolean[]; hasMeters?: boolean },
   ) {
     this.input = createJunction(context, size)
-    this.output = new ChannelMergerNode(context, { numberOfInputs: size })
-    const splitter = this.input.connect(new ChannelSplitterNode(context, { numberOfOutputs: size }))
+    this.postMerge = new ChannelMergerNode(context, { numberOfInputs: size })
+    const preSplit = this.input.connect(new ChannelSplitterNode(context, { numberOfOutputs: size }))
     for (let channel = 0; channel < size; channel++) {
       const mute = new GainNode(context, { gain: mutes[channel] ? 0 : 1 })
-      splitter.connect(mute, channel).connect(this.output, 0, channel)
+      preSplit.connect(mute, channel).connect(this.postMerge, 0, channel)
       this.muteGains.push(mute)
-      if (hasMeters) this.meters.push(mute.connect(createMeter(context)) as AnalyserNode)
+      if (hasMeters) this.channelAnalysers.push(mute.connect(createMeter(context)) as AnalyserNode)
     }
   }
   setMuted(channel: number, isMuted: boolean): void {

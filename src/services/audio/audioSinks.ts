@@ -28,22 +28,22 @@ export function createDeviceSink(context: AudioContext, sinkId: string): Sink {
   const { stream } = analyser.connect(context.createMediaStreamDestination()) as MediaStreamAudioDestinationNode
   const element: HTMLAudioElement = Object.assign(new Audio(), { srcObject: stream, hidden: true })
   document.body.append(element)
-  let wanted: string | null | undefined
-  let [fellBack, hasWarned] = [false, false]
+  let appliedDeviceId: string | null | undefined
+  let [fellBack, warnedFallback] = [false, false]
   let applying = Promise.resolve()
 
   async function moveToDevice(): Promise<void> {
     try {
       // Asked for the one it has, the browser says yes without looking.
-      const devices = wanted ? await navigator.mediaDevices.enumerateDevices() : []
-      if (wanted && !devices.some(({ deviceId }) => deviceId === wanted)) throw new Error('gone')
-      await element.setSinkId(wanted ?? '')
+      const devices = appliedDeviceId ? await navigator.mediaDevices.enumerateDevices() : []
+      if (appliedDeviceId && !devices.some(({ deviceId }) => deviceId === appliedDeviceId)) throw new Error('gone')
+      await element.setSinkId(appliedDeviceId ?? '')
       fellBack = false
     } catch {
-      fellBack = Boolean(wanted)
-      if (fellBack && !hasWarned)
+      fellBack = Boolean(appliedDeviceId)
+      if (fellBack && !warnedFallback)
         console.warn(`[audio] output device for "${sinkId}" is gone — using the system default`)
-      hasWarned ||= fellBack
+      warnedFallback ||= fellBack
       await element.setSinkId('').catch(() => {})
     }
     // Not before: its first moment would come out of the wrong speakers.
@@ -55,11 +55,11 @@ export function createDeviceSink(context: AudioContext, sinkId: string): Sink {
   return {
     analyser,
     follow({ deviceId }) {
-      if (deviceId === wanted) return
-      wanted = deviceId
+      if (deviceId === appliedDeviceId) return
+      appliedDeviceId = deviceId
       applyDevice()
     },
-    health: () => ({ sinkId, requestedDeviceId: wanted ?? null, fellBackToSystemDefault: fellBack }),
+    health: () => ({ sinkId, requestedDeviceId: appliedDeviceId ?? null, fellBackToSystemDefault: fellBack }),
     destroy() {
       navigator.mediaDevices.removeEventListener('devicechange', applyDevice)
       analyser.disconnect()
@@ -72,11 +72,11 @@ export function createDeviceSink(context: AudioContext, sinkId: string): Sink {
 /** Sends its sound to the host, which mixes it into the output of the same id. Idle, it sends nothing. */
 export function createWireSink(context: AudioContext, sinkId: string): Sink {
   const analyser = createMeter(context)
-  const state = { isLoaded: false, isActive: false, isGone: false, error: '', wireBlocksPosted: 0 }
+  const state = { isLoaded: false, wireActive: false, isGone: false, wireError: '', wireBlocksPosted: 0 }
   let stopCapture: (() => void) | null = null
 
   function syncWireActive(): void {
-    if (!state.isLoaded || state.isGone || !state.isActive) {
+    if (!state.isLoaded || state.isGone || !state.wireActive) {
       stopCapture?.()
       stopCapture = null
       return
@@ -91,15 +91,15 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       syncWireActive()
     })
     .catch((error: Error) => {
-      state.error = error.message
+      state.wireError = error.message
       console.warn(`[audio] "${sinkId}" cannot carry audio — ${error.message}`)
     })
-    .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.error || null))
+    .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.wireError || null))
 
   return {
     analyser,
     follow(_plan, isActive) {
-      state.isActive = isActive
+      state.wireActive = isActive
       syncWireActive()
     },
     health: () => ({
@@ -107,7 +107,7 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       requestedDeviceId: null,
       fellBackToSystemDefault: false,
       wireBlocksPosted: state.wireBlocksPosted,
-      ...(state.error && { wireUnavailable: state.error }),
+      ...(state.wireError && { wireUnavailable: state.wireError }),
     }),
     destroy() {
       state.isGone = true

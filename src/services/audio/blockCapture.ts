@@ -42,7 +42,7 @@ export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock,
   const { context } = source
   const { sampleRate } = context
   const { channels } = wireAudio
-  const noSamples = Math.round((sampleRate * wireAudio.blockMs) / 1000)
+  const wireBlockSamples = Math.round((sampleRate * wireAudio.blockMs) / 1000)
   const node = new AudioWorkletNode(context, 'hesk-block-capture', {
     numberOfInputs: 1,
     numberOfOutputs: 1,
@@ -50,7 +50,7 @@ export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock,
     channelCount: channels,
     channelCountMode: 'explicit',
     channelInterpretation: 'speakers',
-    processorOptions: { blockSamples: noSamples, channels },
+    processorOptions: { blockSamples: wireBlockSamples, channels },
   })
   const { port1: out, port2: blocks } = new MessageChannel()
   const road = openSideRoad()
@@ -59,14 +59,14 @@ export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock,
     blocks.onmessage = ({ data: block }: MessageEvent<AudioBlock & { data: ArrayBuffer }>) =>
       onBlock?.({ ...block, data: new Uint8Array(block.data) })
   // A node that leads nowhere is not asked for sound.
-  const silence = new GainNode(context, { gain: 0 })
-  source.connect(node).connect(silence).connect(context.destination)
+  const keepAlive = new GainNode(context, { gain: 0 })
+  source.connect(node).connect(keepAlive).connect(context.destination)
   node.port.postMessage({ active: true, out }, [out])
   if (onCount) node.port.onmessage = ({ data }: MessageEvent<number>) => onCount(data)
   return () => {
     node.port.postMessage({ active: false })
     source.disconnect(node)
     node.disconnect()
-    silence.disconnect()
+    keepAlive.disconnect()
   }
 }

@@ -10,7 +10,8 @@ export interface MediaDeviceList {
   audioLabelsAvailable: boolean
   videoLabelsAvailable: boolean
 }
-export type MediaPermission = 'absent' | 'granted' | 'denied'
+type MediaPermission = 'absent' | 'granted' | 'denied'
+export type MediaPermissionState = Record<'audio' | 'video', MediaPermission>
 
 export async function enumerateMediaDevices(): Promise<MediaDeviceList> {
   let all: MediaDeviceInfo[] = []
@@ -43,7 +44,7 @@ async function ask(kind: 'audio' | 'video', devices: readonly MediaDevice[]): Pr
 }
 
 /** One after the other: the system shows one question at a time. */
-export async function probeMediaPermissions(): Promise<Record<'audio' | 'video', MediaPermission>> {
+export async function probeMediaPermissions(): Promise<MediaPermissionState> {
   const { audioInputs, videoInputs } = await enumerateMediaDevices()
   return { audio: await ask('audio', audioInputs), video: await ask('video', videoInputs) }
 }

@@ -98,19 +98,18 @@ async function mergeSelectionIntoMaskBitmap(base: string | number, placed: strin
   return toPngUrl(pen.canvas)
 }
 
-/** The mask's picture once marked pixels of the layer's picture show or hide. Alone in a mask, they are all that does. */
+/** Alone in a mask, marked pixels are all that shows, or all that hides. */
+const maskBaseForMode = (base: string | number, isEmpty: boolean, mode: MergeMode): string | number =>
+  isEmpty ? (mode === 'reveal' ? 0 : 255) : base
+
+/** The mask's picture once marked pixels of the layer's picture show or hide. */
 export async function buildWandMaskBitmap(
   { placement, base, emptyContribution }: Pick<MaskMergeTarget, 'placement' | 'base' | 'emptyContribution'>,
   marked: Coverage,
   mode: MergeMode,
 ): Promise<string> {
   const placed = await renderCutoutMask(await alphaToGreyPng(marked), marked, placement)
-  return mergeSelectionIntoMaskBitmap(
-    emptyContribution ? (mode === 'reveal' ? 0 : 255) : base,
-    placed,
-    placement.frame,
-    mode,
-  )
+  return mergeSelectionIntoMaskBitmap(maskBaseForMode(base, emptyContribution, mode), placed, placement.frame, mode)
 }
 
 /** Into the project's media. Without a project the picture stays in the mask itself. */

@@ -22,7 +22,7 @@ const empty = (size: Size): Coverage => {
   return { alpha: new Uint8Array(width * height), width, height }
 }
 
-interface Picture extends Size {
+export interface Picture extends Size {
   /** From the slide to the picture's own pixels. */
   canvasPointToImagePixel: (point: Point) => Point | null
 }

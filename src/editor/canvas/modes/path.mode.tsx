@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import { serializePathData, type NodeRef, type PathNode } from '../../../geometry/editablePath.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { dragOverlay } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { chosenNode, deleteChosenNode, handleId, pathOfLayer, startPathDrag, toggleNode } from './pathDrag.ts'
@@ -88,7 +88,10 @@ function PathNodes({ layerId }: { layerId: string | null }) {
   if (!layer || !path) return null
   const outline = serializePathData(path)
   return (
-    <svg data-path-nodes="" style={{ position: 'absolute', overflow: 'visible', ...boxStyle(layer, layers, zoom) }}>
+    <svg
+      data-path-nodes=""
+      style={{ position: 'absolute', overflow: 'visible', ...layerFramePlacement(layer, layers, zoom) }}
+    >
       <path d={outline} transform={`scale(${zoom})`} fill="none" stroke={blue} vectorEffect="non-scaling-stroke" />
       {path.subpaths.flatMap(({ nodes }, sub) =>
         nodes.map((node, index) => (

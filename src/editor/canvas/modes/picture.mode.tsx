@@ -6,7 +6,7 @@ import { appliedTransformPatch, type FillMaskEditingState } from '../../../hooks
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getLayerFills } from '../../../layers/fillLists.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { dragOverlay, type OverlayPatch } from '../dragOverlay.ts'
 import type { EditMode } from '../editModes.ts'
 import { resizeHandles, turnCursor } from '../overlays/handleLooks.ts'
@@ -74,7 +74,7 @@ function FillTransformOverlay() {
     top: `calc(${y * 100}% - ${size / 2}px)`,
   })
   return (
-    <div data-picture-placement="" style={{ position: 'absolute', ...boxStyle(layer, layers, zoom) }}>
+    <div data-picture-placement="" style={{ position: 'absolute', ...layerFramePlacement(layer, layers, zoom) }}>
       <div style={{ position: 'absolute', inset: 0, outline: `1px solid ${blue}` }} />
       <div style={{ position: 'absolute', ...place }}>
         <Medium layer={layer} editing={editing} />

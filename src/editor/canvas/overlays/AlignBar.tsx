@@ -17,7 +17,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { listOutermost } from '../../../layers/layerTree.ts'
 import { alignSelectedLayers, distributeSelectedLayers, type AlignTarget } from '../align.ts'
-import { frameBounds, getLayerFrame, placeLayers } from '../stage.ts'
+import { rotatedLayerBounds, getLayerFrame, placeLayers } from '../stage.ts'
 
 interface ButtonProps {
   title: string
@@ -75,7 +75,7 @@ function placeOf(state: EditorState): { x: number; y: number; count: number } | 
   if (selectedLayerIds.length < 2 || isDragging || transformInProgress) return null
   const chosen = listOutermost(placeLayers(layers).tree, selectedLayerIds)
   if (chosen.length < 2) return null
-  const { x, y, width } = unionOfRects(chosen.map((layer) => frameBounds(getLayerFrame(layer, layers))))
+  const { x, y, width } = unionOfRects(chosen.map((layer) => rotatedLayerBounds(getLayerFrame(layer, layers))))
   return { x: (x + width / 2) * zoom, y: y * zoom, count: chosen.length }
 }
 

@@ -8,7 +8,7 @@ import type { BrushSource } from '../../../layers/mask.ts'
 import { createCanvas } from '../../../renderer/canvas2d/blur.ts'
 import { paintLuminanceMaskStroke } from '../../../renderer/masks/brush.ts'
 import { strokeTransform, type MaskArea } from '../../../renderer/masks/maskPictures.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { maskStrokeOverlay, withPendingMaskStroke } from '../maskStrokeOverlay.ts'
 
 const rubylith = { color: [232, 32, 64], opacity: 0.55 }
@@ -62,7 +62,7 @@ function Tint({ layer }: { layer: Layer }) {
       cancelAnimationFrame(request)
     }
   }, [layer, activeMaskId, isGroup, design])
-  const place = isGroup ? { inset: 0, width: '100%', height: '100%' } : boxStyle(layer, layers, zoom)
+  const place = isGroup ? { inset: 0, width: '100%', height: '100%' } : layerFramePlacement(layer, layers, zoom)
   return <canvas ref={canvas} data-mask-overlay-preview="" style={{ position: 'absolute', ...place }} />
 }
 

@@ -9,7 +9,7 @@ import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInpu
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
-import { frameBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
+import { rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
 
 const snapThreshold = 8
 
@@ -47,7 +47,7 @@ function readMoving(state: EditorState): Moving | null {
   return {
     layers: moved,
     placement,
-    bounds: unionOfRects(moved.map((layer) => frameBounds(getLayerFrame(layer, layers)))),
+    bounds: unionOfRects(moved.map((layer) => rotatedLayerBounds(getLayerFrame(layer, layers)))),
     others: layers.filter(isOther).map((layer) => layerBox(layer)),
     targets: snapTargets(state),
   }

@@ -7,7 +7,7 @@ import { editModes, type EditMode } from '../editModes.ts'
 import * as gesture from '../gesture.ts'
 import type { HandlePress } from '../handleDrag.ts'
 import { pressCornerRadius, pressShapeHandle } from '../shapeHandles/shapeDrags.ts'
-import { frameBounds, getLayerFrame, placeLayers } from '../stage.ts'
+import { rotatedLayerBounds, getLayerFrame, placeLayers } from '../stage.ts'
 import { startMove } from './moveDrag.ts'
 import { startTransform } from './transformDrag.ts'
 
@@ -65,7 +65,7 @@ function layersTouched(layers: readonly Layer[], rect: Rect): string[] {
       !layer.locked &&
       !isBackgroundLayer(layer) &&
       !['group', 'adjustment'].includes(layer.type) &&
-      overlap(frameBounds(getLayerFrame(layer, layers)), rect),
+      overlap(rotatedLayerBounds(getLayerFrame(layer, layers)), rect),
   )
   return [...new Set(touched.map((layer) => chosenFor(layer, layers).id))]
 }

@@ -18,7 +18,7 @@ import type { TextRecord } from '../../../layers/layer.ts'
 import { caretIndexAtPoint, selectionRects } from '../../../renderer/text/caret.ts'
 import type { TextLayer } from '../../../renderer/text/textLayout.ts'
 import type { TextStyle } from '../../../text/textValue.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { pointInBox, clientToDesign } from '../stage.ts'
 import {
   caretAt,
@@ -188,7 +188,7 @@ export function CaretEditor({ layer }: { layer: TextLayer }) {
       data-text-edit-richtext=""
       onMouseDown={(event) => dragCaret(event, layer.id, move)}
       onDoubleClick={(event) => move(wordAround(words, indexUnder(layer.id, event.currentTarget, event)))}
-      style={boxStyle(layer, layers, zoom)}
+      style={layerFramePlacement(layer, layers, zoom)}
       sx={looks}
     >
       {selectionRects(layout, start, end).map(({ x, top, width, height }) => (

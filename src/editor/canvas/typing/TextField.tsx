@@ -5,7 +5,7 @@ import { layoutTextLayer } from '../../../renderer/text/layoutTextLayer.ts'
 import { getTextLayerCssStyle } from '../../../renderer/text/textCss.ts'
 import { getEffectiveFontSize, textBoxInsets, type TextLayer } from '../../../renderer/text/textLayout.ts'
 import { ensureFontReady } from '../../../services/fonts/fontReadiness.ts'
-import { boxStyle } from '../boxStyle.ts'
+import { layerFramePlacement } from '../layerFramePlacement.ts'
 import { endEdit, endUnlessKept, formatSelection, noteSelection, readLanguages, writeWords } from './textBox.ts'
 import { isEditable, shownWords } from './writeText.ts'
 
@@ -17,7 +17,7 @@ function fieldStyle(layer: TextLayer, layers: Layer[], words: string, zoom: numb
   // The picture leaves out the free space above the first line, which a page element always has.
   const start = inset.top + glyphOffset.y
   const lift = Math.min(0, start)
-  const { height, ...box } = boxStyle(layer, layers, zoom, lift)
+  const { height, ...box } = layerFramePlacement(layer, layers, zoom, lift)
   return {
     ...look,
     ...box,

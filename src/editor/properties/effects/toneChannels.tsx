@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { ToneChannel } from '../../../fills/toneTables.ts'
 import { isHistogramEmpty, normalizeHistogram } from '../../../renderer/engine/histogram.ts'
-import type { Histograms } from '../../../renderer/engine/pixelQueries.ts'
+import type { LayerHistograms } from '../../../renderer/engine/pixelQueries.ts'
 import { getSharedEngine } from '../../../renderer/engine/registry.ts'
 import type { EditorProps } from './ParamControls.tsx'
 
@@ -19,8 +19,8 @@ export const plotLook = { display: 'block', width: '100%', background: '#141414'
 const sampleEveryMs = 1500
 
 /** The last sample of the layer that showed anything: a picture may still be loading, and a clip changes. */
-export function useLayerHistograms(layerId: string | undefined): Histograms | undefined {
-  const [held, setHeld] = useState<{ layerId: string; histograms: Histograms } | null>(null)
+export function useLayerHistograms(layerId: string | undefined): LayerHistograms | undefined {
+  const [held, setHeld] = useState<{ layerId: string; histograms: LayerHistograms } | null>(null)
   useEffect(() => {
     if (!layerId) return undefined
     const sample = () => {
@@ -36,7 +36,7 @@ export function useLayerHistograms(layerId: string | undefined): Histograms | un
   }, [layerId])
   return held?.layerId === layerId ? held?.histograms : undefined
 }
-export const binsOf = (histograms: Histograms | undefined, channel: ToneChannel): number[] | undefined =>
+export const binsOf = (histograms: LayerHistograms | undefined, channel: ToneChannel): number[] | undefined =>
   histograms?.[channel === 'composite' ? 'luminance' : channel]
 
 /** For a plot of 255 by 255. */

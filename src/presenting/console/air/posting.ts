@@ -143,7 +143,11 @@ async function publishProgram(plan: RenderPlan, stateFor: StateFor): Promise<voi
 }
 
 /** What the console's small pictures show, and what it tells about each format. */
-async function publishFeeds(plan: RenderPlan, stateFor: StateFor, isCurrent: () => boolean): Promise<void> {
+async function fillRenderSourceFeedStates(
+  plan: RenderPlan,
+  stateFor: StateFor,
+  isCurrent: () => boolean,
+): Promise<void> {
   const made = await Promise.all(
     [...plan.targetBySource].map(async ([id, target]) => [id, await stateFor(target)] as const),
   )
@@ -176,7 +180,7 @@ export async function postPicture(picture: Picture, options: PostOptions = {}): 
   if (!destinationId && isOfProgram(picture)) await publishProgram(plan, stateFor)
   await posted
   tellAudience((audience) => audience.pictureChanged())
-  if (!destinationId) await publishFeeds(plan, stateFor, isCurrent)
+  if (!destinationId) await fillRenderSourceFeedStates(plan, stateFor, isCurrent)
   ensureThemeSwatchTablesFor([...plan.themeIds])
     .then(
       (hasCome) => hasCome && isCurrent() && postPicture(picture, { ...options, onlyChanged: true, isTraced: false }),

@@ -14,7 +14,7 @@ export function sendProgramFrames(): () => void {
   let [isReading, isOwed, dueAt, sentAt] = [false, true, 0, 0]
 
   /** Right after a paint. The pixels are waited for, packed and sent beside this page's own work. */
-  async function take(canvas: HTMLCanvasElement): Promise<void> {
+  async function captureProgramFrame(canvas: HTMLCanvasElement): Promise<void> {
     const startedAt = performance.now()
     isOwed = isReading || startedAt < dueAt
     const gl = canvas.getContext('webgl2')
@@ -30,7 +30,9 @@ export function sendProgramFrames(): () => void {
     if (isRead) openSideRoad()?.send({ picture, channel }, [pixels])
   }
   const takeQuietly = (canvas: HTMLCanvasElement) =>
-    void take(canvas).catch((error: unknown) => console.warn('[programFeed] A picture was left out:', error))
+    void captureProgramFrame(canvas).catch((error: unknown) =>
+      console.warn('[programFeed] A picture was left out:', error),
+    )
 
   const stopMirror = mirrorLiveOutput(takeQuietly)
   const timer = setInterval(() => {

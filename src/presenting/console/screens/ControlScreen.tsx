@@ -22,7 +22,7 @@ import { ConsoleColumns } from './ConsoleColumns.tsx'
 import { useControlMirror } from '../external/controlMirror.ts'
 import { useRemoteShow } from '../external/remoteShow.ts'
 import { EmptyPresentationSlot } from './grid/EmptyPresentationSlot.tsx'
-import { SlideGrid } from './grid/SlideGrid.tsx'
+import { OrvaneSlideGrid } from './grid/OrvaneSlideGrid.tsx'
 import { centred } from './controls.tsx'
 import { ProPresenterItemGrid } from './grid/ProPresenterItemGrid.tsx'
 import { savedPlaylistItemTitle } from '../../../services/playlists/libraryFiles.ts'
@@ -110,7 +110,7 @@ function Deck() {
         {deck && <OrvanePresentationBar deck={deck} />}
         {/* Another presentation begins at its top. */}
         <Box key={deck?.id} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
-          {deck?.slides.length ? <SlideGrid deck={deck} /> : <WithoutDeck isReady={isReady} />}
+          {deck?.slides.length ? <OrvaneSlideGrid deck={deck} /> : <WithoutDeck isReady={isReady} />}
         </Box>
       </Box>
       {isComing && (

@@ -67,7 +67,7 @@ export class BuildStepEngine {
     for (const [id, revealed] of this.band) {
       const fromGroup = before.get(id)
       if (fromGroup === undefined || revealed === fromGroup) continue
-      this.rest(id)
+      this.cancelToRest(id)
       if (isForward) this.startLayer(id, build, { fromGroup })
     }
   }
@@ -75,7 +75,7 @@ export class BuildStepEngine {
   rebase(ids: readonly string[]): string[] {
     const before = this.band
     this.band = new Map(ids.map((id) => [id, this.stage.targetsOf(id)?.reveal?.revealed]))
-    for (const id of before.keys()) if (!this.band.has(id)) this.rest(id)
+    for (const id of before.keys()) if (!this.band.has(id)) this.cancelToRest(id)
     return ids.filter((id) => !before.has(id))
   }
 
@@ -99,7 +99,7 @@ export class BuildStepEngine {
     this.step(key, entry, this.now())
     this.revision++
   }
-  private rest(key: string): void {
+  private cancelToRest(key: string): void {
     if (!this.entries.delete(key)) return
     this.stage.reset(key)
     this.stage.settle(key, 1)
@@ -171,11 +171,13 @@ export class BuildStepEngine {
     }
     return hasBegun
   }
-  private stepRetire(generation: number, { endAt, isCapped }: Retire, time: number): void {
-    if (time < endAt) return
-    const alpha = isCapped ? 1 - (time - endAt) / buildTiming.retireFadeMs : 0
-    if (alpha > 0) this.stage.fadeRetired(generation, alpha)
-    else this.endRetire(generation)
+  private stepRetires(time: number): void {
+    for (const [generation, { endAt, isCapped }] of this.retires) {
+      if (time < endAt) continue
+      const alpha = isCapped ? 1 - (time - endAt) / buildTiming.retireFadeMs : 0
+      if (alpha > 0) this.stage.fadeRetired(generation, alpha)
+      else this.endRetire(generation)
+    }
   }
   private endRetire(generation: number): void {
     for (const key of this.retires.get(generation)!.keys) this.entries.delete(key)
@@ -197,7 +199,7 @@ export class BuildStepEngine {
     const isKnown = targets && (targets.epoch === entry.epoch || this.follow(entry, targets))
     if (isKnown && entry.isDone) return false
     const isOn = isKnown && (entry.kind === 'out' ? this.stepOut(key, entry, time) : this.stepIn(key, entry, time))
-    if (!isOn) this.rest(key)
+    if (!isOn) this.cancelToRest(key)
     return true
   }
   /** These two answer whether the entry goes on. */
@@ -222,7 +224,7 @@ export class BuildStepEngine {
   tick(time: number): number {
     let hasChanged = this.retires.size > 0
     for (const [key, entry] of this.entries) if (this.step(key, entry, time)) hasChanged = true
-    for (const [generation, retire] of this.retires) this.stepRetire(generation, retire, time)
+    this.stepRetires(time)
     return hasChanged ? ++this.revision : this.revision
   }
 

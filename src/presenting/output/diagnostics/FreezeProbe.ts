@@ -16,7 +16,7 @@ export class FreezeProbe {
   private stopLanes: (() => void) | null = null
   private cue: { label: string; startedAt: number | null } | null = null
   private worst = noGaps()
-  private paints = 0
+  private paintCount = 0
   private paintedAt: number | null = null
   private video: { time: number; movedAt: number } | null = null
 
@@ -68,7 +68,7 @@ export class FreezeProbe {
     if (this.cue && now - (this.cue.startedAt ??= now) > CUE_WINDOW_MS) this.closeCue()
     const { paintMs, videoMs, rafMs, taskMs } = this.worst
     return [
-      `f${String(++this.paints).padStart(6, '0')}  vid ${videoTime?.toFixed(2) ?? '--'}`,
+      `f${String(++this.paintCount).padStart(6, '0')}  vid ${videoTime?.toFixed(2) ?? '--'}`,
       `worst since cue  paint ${paintMs}ms  vid ${videoMs}ms  raf ${rafMs}ms  task ${taskMs}ms`,
     ].join('\n')
   }
@@ -78,6 +78,6 @@ export class FreezeProbe {
     this.stopLanes?.()
     this.stopLanes = this.paintedAt = this.video = null
     this.worst = noGaps()
-    this.paints = 0
+    this.paintCount = 0
   }
 }

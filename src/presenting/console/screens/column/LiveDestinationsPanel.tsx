@@ -21,7 +21,7 @@ import { ovcSetDestinationFormat } from '../../outputs/routing.ts'
 import { tellAudience } from '../../ports.ts'
 import { useStateStill } from '../../program/useStateStill.ts'
 import { caption, focusRing, IconAction, oneLine, useChoiceMenu, type Entry } from '../controls.tsx'
-import { AddOutputButton } from '../outputs/AddOutputButton.tsx'
+import { AddDestinationControl } from '../outputs/AddDestinationControl.tsx'
 import { DestinationChips } from '../outputs/destinationFields.tsx'
 import { useThemeName } from '../outputs/screenChoices.ts'
 import { useDestinations } from '../outputs/useRenderSourceRows.ts'
@@ -163,7 +163,7 @@ export function LiveDestinationsPanel() {
         ))}
       </Box>
       {!destinations.length && <Box sx={{ ...caption, mb: 0.5 }}>No destinations yet</Box>}
-      <AddOutputButton />
+      <AddDestinationControl />
     </>
   )
 }

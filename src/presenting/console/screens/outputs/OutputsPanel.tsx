@@ -16,7 +16,7 @@ import { ovcAddOrvanePair, ovcAddRenderSource, ovcSetDestinationRenderSource } f
 import { canStart } from '../../outputs/senders.ts'
 import { ovcSetWorkspaceUi } from '../../outputs/workspace.ts'
 import { caption, IconAction, useChoiceMenu, type Entry } from '../controls.tsx'
-import { AddOutputButton } from './AddOutputButton.tsx'
+import { AddDestinationControl } from './AddDestinationControl.tsx'
 import { BusSwitcher } from './BusSwitcher.tsx'
 import { RoutingList } from './RoutingList.tsx'
 
@@ -73,7 +73,7 @@ function Toolbar({ view }: { view: View }) {
           Add Orvane
         </Button>
       )}
-      {view === 'diagram' && <AddOutputButton />}
+      {view === 'diagram' && <AddDestinationControl />}
       <ToggleButtonGroup
         exclusive
         size="small"

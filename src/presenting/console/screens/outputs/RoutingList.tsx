@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
 import { AudioSourcesGroup } from '../audio/AudioSourcesGroup.tsx'
-import { AddOutputButton } from './AddOutputButton.tsx'
+import { AddDestinationControl } from './AddDestinationControl.tsx'
 import { BusSwitcher } from './BusSwitcher.tsx'
 import { OutputRow } from './OutputRow.tsx'
 import { RendererHeading } from './RendererHeading.tsx'
@@ -24,7 +24,7 @@ function RendererSection({ row, focusedId }: { row: RendererRow; focusedId: stri
         ))}
       </Box>
       <Box sx={{ p: 0.5, borderTop: '1px solid var(--border-subtle)' }}>
-        <AddOutputButton renderSourceId={row.rendererId} name={row.label} />
+        <AddDestinationControl renderSourceId={row.rendererId} name={row.label} />
       </Box>
     </Box>
   )

@@ -3,7 +3,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { drawnMatrix, placeLayers } from './stage.ts'
 
 /** An element that lies exactly over a layer's box, turned and mirrored as it is. It may begin above the box. */
-export function boxStyle(layer: Layer, layers: readonly Layer[], zoom: number, lift = 0) {
+export function layerFramePlacement(layer: Layer, layers: readonly Layer[], zoom: number, lift = 0) {
   const placement = placeLayers(layers)
   const laid = placement.laidOut(layer)
   const holder = placement.holderMatrix(layer)

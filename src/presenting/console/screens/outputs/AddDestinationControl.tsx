@@ -83,7 +83,7 @@ function AddOutputMenu({ anchor, onPick, onClose }: MenuProps) {
 }
 
 /** The new output is off until it is switched on. Without a renderer it shows the program. */
-export function AddOutputButton({ renderSourceId, name }: { renderSourceId?: string; name?: string }) {
+export function AddDestinationControl({ renderSourceId, name }: { renderSourceId?: string; name?: string }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [asksForRecording, setAsksForRecording] = useState(false)
   const pick: MenuProps['onPick'] = (kind, seed) => (kind === 'record' ? setAsksForRecording(true) : add(kind, seed))

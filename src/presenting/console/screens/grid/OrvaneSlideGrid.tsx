@@ -119,7 +119,7 @@ const addLook = {
 }
 
 /** The presentation in its order of play. */
-export function SlideGrid({ deck }: { deck: HeskFile }) {
+export function OrvaneSlideGrid({ deck }: { deck: HeskFile }) {
   const order = useEditorStore((state) => state.ovcCurrentPresentationSlides)
   const fileId = useEditorStore((state) => state.ovcActivePresentationFileId) ?? ''
   const formatId = useEditorStore((state) => state.ovcActiveFormatId)
