@@ -27,6 +27,7 @@ export function SwitchThemeDialog({ fileId, onClose }: { fileId?: string | undef
   return (
     <ThemeChooserDialog
       open
+      isForSlides
       selectedProjectId={activeThemeId}
       onPick={(id) => void switchTheme(id, fileId)}
       onClose={onClose}

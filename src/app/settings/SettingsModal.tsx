@@ -121,7 +121,7 @@ export function SettingsModal({ section, onClose }: Props) {
     void listSections().then(setSections)
   }, [projectPath])
   return (
-    <DialogFrame title="Settings" isBare onClose={onClose} maxWidth={false} paperSx={{ width: 900, height: 640, m: 3 }}>
+    <DialogFrame title="Settings" isBare onClose={onClose} maxWidth={false} paperSx={{ width: 900, height: 740, m: 3 }}>
       <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
         {sections ? <Content sections={sections} section={section} onClose={onClose} /> : <Waiting />}
       </Box>
