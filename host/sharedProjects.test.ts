@@ -56,7 +56,7 @@ it('registers a folder of projects, and forgets it with its rights', { timeout: 
   expect([removed.length, state.projects.length]).toEqual([1, 1])
   expect(await sharedProjects.forget(state.projects[0]!.id)).toMatchObject({ ok: true, state: { projects: [] } })
   expect(readFileSync(host.at('data/allowed-paths.json'), 'utf8')).toBe(JSON.stringify([host.at('nas')], null, 2))
-  await vi.waitFor(() => expect(pushed).toHaveBeenCalled(), { timeout: 10_000 })
+  await vi.waitFor(() => expect(pushed).toHaveBeenCalled())
 })
 
 it('registers a folder once, however often it is asked at the same time', async () => {

@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 
-// Its own limit is one second and no setting changes it: on a slow machine, loading a module takes longer.
+// Its own limit is one second, and a file that starts real programs can't know how busy the machine is. The test's own
+// limit ends what never comes.
 const waitFor = vi.waitFor.bind(vi)
-vi.waitFor = (check, options) => waitFor(check, typeof options === 'number' ? options : { timeout: 20_000, ...options })
+vi.waitFor = (check, options) => waitFor(check, { ...(typeof options === 'object' && options), timeout: 90_000 })

@@ -13,6 +13,7 @@ import { createGameFrameHub, GAME_CAPTURE_FPS } from './gameFrames.ts'
 import {
   createGameVideoGovernor,
   createGameVideoStore,
+  gameCaptureDisabled,
   gameDirectCaptureAvailable,
   GAME_VIDEO_WINDOW_MS,
   gameWindowContentSize,
@@ -55,7 +56,7 @@ class CrowdGameWindow {
     await this.close()
     const { shell, pageAddress } = this.host
     const { gameId, gameUrl, raster: requested } = asked
-    const isCaptured = isCrowdGameId(gameId) && process.env.HESK_DISABLE_GAME_CAPTURE !== '1'
+    const isCaptured = isCrowdGameId(gameId) && !gameCaptureDisabled(process.env)
     const source = isCaptured ? gameActivationSource(gameId, ++this.activations) : null
     const video = await this.video.get()
     const directMode = source && gameDirectCaptureAvailable(process.platform, process.env) ? video.mode : null

@@ -8,17 +8,22 @@ export interface Raster {
 }
 export const GAME_VIDEO_LONG_EDGE = { '1080p': 1920, '720p': 1280 }
 export const GAME_VIDEO_WINDOW_MS = 10_000
+const GAME_RASTER_MIN_LONG_EDGE = 960
+const GAME_RASTER_MAX_LONG_EDGE = 1280
+const GAME_VIDEO_DEFAULT: GameVideo = { mode: '1080p', lowered: false }
 const GAME_VIDEO_MIN_FRAMES = 150
 const GAME_VIDEO_GAP_BUDGET = 0.05
 
+/** Then games play in their own window alone. */
+export const gameCaptureDisabled = (env: NodeJS.ProcessEnv): boolean => env.HESK_DISABLE_GAME_CAPTURE === '1'
 export const gameDirectCaptureAvailable = (platform: string, env: NodeJS.ProcessEnv): boolean =>
   platform === 'darwin' && env.HESK_DISABLE_GAME_DIRECT_CAPTURE !== '1'
 
 /** Always 16:9 or 9:16. */
-export function normalizeGameRaster(raw: Partial<Raster> | undefined, limit = GAME_VIDEO_LONG_EDGE['720p']): Raster {
+export function normalizeGameRaster(raw: Partial<Raster> | undefined, limit = GAME_RASTER_MAX_LONG_EDGE): Raster {
   const usable = (side = 0, otherwise = 0) => (Number.isFinite(side) && side > 0 ? side : otherwise)
   const [width, height] = [usable(raw?.width, 1920), usable(raw?.height, 1080)]
-  const long = Math.round(Math.min(limit, Math.max(960, width, height)))
+  const long = Math.round(Math.min(limit, Math.max(GAME_RASTER_MIN_LONG_EDGE, width, height)))
   const short = Math.round((long * 9) / 16)
   return width >= height ? { width: long, height: short } : { width: short, height: long }
 }
@@ -35,9 +40,7 @@ export function createGameVideoStore(path: string) {
     const stored = await readFile(path, 'utf8')
       .then((text) => JSON.parse(text) as Partial<GameVideo> | null)
       .catch(() => null)
-    return stored?.mode === '720p'
-      ? { mode: '720p', lowered: stored.lowered === true }
-      : { mode: '1080p', lowered: false }
+    return stored?.mode === '720p' ? { mode: '720p', lowered: stored.lowered === true } : GAME_VIDEO_DEFAULT
   }
   return {
     get: (): Promise<GameVideo> => (known ??= read()),

@@ -34,8 +34,8 @@ export function createNdiReceiveService(load: LoadNdi, finder: Pick<NdiFinder, '
     await receiver.destroy()
   }
   async function keepReceiving(name: string, sink: FrameSink, stop: AbortSignal): Promise<void> {
-    for (let attempt = 0; !stop.aborted; attempt++) {
-      const backoffMs = RECEIVER_RESTART_BACKOFF_MS[attempt] ?? RECEIVER_RESTART_BACKOFF_MS.at(-1)!
+    for (let restartAttempt = 0; !stop.aborted; restartAttempt++) {
+      const backoffMs = RECEIVER_RESTART_BACKOFF_MS[restartAttempt] ?? RECEIVER_RESTART_BACKOFF_MS.at(-1)!
       await receive(name, sink, stop, backoffMs).catch(() => {
         sink.state('no-frames')
         return pause(backoffMs)

@@ -6,7 +6,7 @@ import type {
 } from '../../bridge/areas/media.ts'
 import { placeOutput, runFfmpeg } from './ffmpegRunner.ts'
 import { foldFilm } from './foldFilm.ts'
-import { findEncoder } from './encoders.ts'
+import { findEncoder } from './ffmpegEncoders.ts'
 import { buildQuickExportClipSegmentArgs, buildQuickExportStillSegmentArgs } from './quickExportArguments.ts'
 
 const longestPauseMs = 60_000

@@ -94,7 +94,7 @@ it('leaves nothing behind when a job fails or the program ends, and never touche
   await expect(waveform(source, work('d.png'), 10, 10, 'red;amovie=x')).rejects.toThrow('is no colour')
   await expect(still(source, work('late.jpg'), 9)).rejects.toThrow('ffmpeg still failed:')
   const endless = transcodeRendition({ ...job, width: 4000, height: 4000, fps: 1000 }).catch(String)
-  await vi.waitFor(() => expect(readdirSync(work(''))).toHaveLength(2), { timeout: 20_000 })
+  await vi.waitFor(() => expect(readdirSync(work(''))).toHaveLength(2))
   await host.shutDown()
   expect(await endless).toContain('it was ended')
   expect(readdirSync(work(''))).toEqual(['source.mov'])

@@ -38,7 +38,7 @@ async function setUp() {
     services.push(service)
     const entry = async () => (await service.listInstances())[0]!
     const until = (wanted: object) => expect.poll(entry, patiently).toMatchObject(wanted)
-    const send = (text: string) => vi.waitFor(() => service.executeAction('desk', 'send', { text }), patiently)
+    const send = (text: string) => vi.waitFor(() => service.executeAction('desk', 'send', { text }))
     const ownProcess = async () =>
       JSON.parse((await entry()).variableValues['process'] as string) as { id: number; names: string[] }
     return { service, entry, until, send, ownProcess }

@@ -13,7 +13,6 @@ import { registerGuestHubHandlers } from './guestHubHandlers.ts'
 
 const { guests, liveInputs } = desktopApi
 const { guest } = liveInputs
-const patience = { timeout: 20_000 }
 const tick = () => new Promise((resolve) => setTimeout(resolve, 5))
 afterEach(() => vi.unstubAllEnvs())
 
@@ -66,7 +65,7 @@ it('shows a guest to the operator alone until they are let in', async () => {
   await tick()
   const inputKey = 'guest:ABCD/1'
   paint()
-  await vi.waitFor(() => expect(hear(operator, guest.onFrame)).toHaveLength(1), patience)
+  await vi.waitFor(() => expect(hear(operator, guest.onFrame)).toHaveLength(1))
   expect(hear(operator, guest.onFrame)[0]).toMatchObject({
     inputKey,
     seq: 1,
@@ -78,7 +77,7 @@ it('shows a guest to the operator alone until they are let in', async () => {
 
   // Also when the picture stands still.
   say(operator, guests.setAdmitted, 'ABCD', 1, 1000)
-  await vi.waitFor(() => expect(hear(room, guest.onFrame)).toHaveLength(1), patience)
+  await vi.waitFor(() => expect(hear(room, guest.onFrame)).toHaveLength(1))
   say(operator, guests.setCaptureHold, true)
   say(hub!, guests.reportHubState, 'connecting', true)
   await tick()

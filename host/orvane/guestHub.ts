@@ -166,16 +166,16 @@ export class GuestHub {
     const slot = this.find(sessionCode, number)
     if (!slot) return
     this.setState(slot, 'dropped')
-    await this.end(slot)
+    await this.destroySlot(slot)
   }
-  private async end(slot: GuestSlotEntry): Promise<void> {
+  private async destroySlot(slot: GuestSlotEntry): Promise<void> {
     this.slots.delete(slot.key)
     slot.stopCapture?.()
     await slot.win?.close(true)
     this.updateProgramNeed()
   }
   closeAll = async (): Promise<void> => {
-    await Promise.all(Array.from(this.slots.values(), (slot) => this.end(slot)))
+    await Promise.all(Array.from(this.slots.values(), (slot) => this.destroySlot(slot)))
   }
 
   configForWebContents = (win: Win): GuestSlotConfig | null => this.ofWindow(win)?.config ?? null

@@ -50,7 +50,7 @@ async function startApi(answer: (job: Job, win: MemoryWin) => object | null) {
   const ask = async (member: { channel: string }, ...values: unknown[]) => {
     const before = editor.posted.length
     editor.deliver(encodeFrame({ kind: 'request', id: 1, channel: member.channel, values }))
-    await vi.waitFor(() => expect(editor.posted.length).toBeGreaterThan(before), { timeout: 20_000 })
+    await vi.waitFor(() => expect(editor.posted.length).toBeGreaterThan(before))
     return (decodeFrame(editor.posted.at(-1)!) as unknown as { value: Status }).value
   }
   const status = await ask(renderApi.start, firstPort)

@@ -7,22 +7,24 @@ export type ClipEdit = Pick<
 > & { flipX?: boolean; flipY?: boolean }
 
 /** Anything smaller comes from rounding. */
-const least = { trimSec: 0.02, rateChange: 0.001, fadeSec: 0.02 }
+const TV_BAKE_TRIM_EPSILON_SEC = 0.02
+const TV_BAKE_RATE_EPSILON = 0.001
+const shortestFadeSec = 0.02
 
 const above = (value: unknown, limit: number): number => (typeof value === 'number' && value > limit ? value : 0)
 /** A loop has no beginning and no end to fade at. */
-const fadeOf = ({ playbackMode }: ClipEdit, seconds: unknown) =>
-  playbackMode === 'loop' || playbackMode === 'bounce' ? 0 : above(seconds, least.fadeSec)
+const fadeSeconds = ({ playbackMode }: ClipEdit, seconds: unknown) =>
+  playbackMode === 'loop' || playbackMode === 'bounce' ? 0 : above(seconds, shortestFadeSec)
 
-export const tvBakeStartSeconds = (edit: ClipEdit): number => above(edit.startTime, least.trimSec)
+export const tvBakeStartSeconds = (edit: ClipEdit): number => above(edit.startTime, TV_BAKE_TRIM_EPSILON_SEC)
 export const tvBakeIsSped = (edit: ClipEdit): boolean =>
-  Math.abs((above(edit.playbackRate, 0) || 1) - 1) > least.rateChange
+  Math.abs((above(edit.playbackRate, 0) || 1) - 1) > TV_BAKE_RATE_EPSILON
 export const tvBakeRate = (edit: ClipEdit): number => (tvBakeIsSped(edit) ? edit.playbackRate! : 1)
 export const tvBakeIsTrimmed = (edit: ClipEdit): boolean =>
   tvBakeStartSeconds(edit) > 0 || typeof edit.endTime === 'number'
 export const tvBakeIsFlipped = (edit: ClipEdit): boolean => edit.flipX === true || edit.flipY === true
-export const tvBakeFadeIn = (edit: ClipEdit): number => fadeOf(edit, edit.fadeIn)
-export const tvBakeFadeOut = (edit: ClipEdit): number => fadeOf(edit, edit.fadeOut)
+export const tvBakeFadeIn = (edit: ClipEdit): number => fadeSeconds(edit, edit.fadeIn)
+export const tvBakeFadeOut = (edit: ClipEdit): number => fadeSeconds(edit, edit.fadeOut)
 export const tvBakeIsFaded = (edit: ClipEdit): boolean => tvBakeFadeIn(edit) > 0 || tvBakeFadeOut(edit) > 0
 export const needsTvBake = (edit: ClipEdit): boolean =>
   tvBakeIsTrimmed(edit) || tvBakeIsSped(edit) || tvBakeIsFlipped(edit) || tvBakeIsFaded(edit)

@@ -15,7 +15,7 @@ interface Settlement {
   status: 'ok' | 'error' | 'denied' | 'expired'
   error?: string
 }
-interface Attribution {
+interface RemoteCommandAttribution {
   peerId: number
   peerName: string
   label: string
@@ -24,7 +24,7 @@ interface Attribution {
   ts: number
 }
 /** The newest press that came from another window. */
-export const useRemoteAttribution = create<{ last: Attribution | null }>(() => ({ last: null }))
+export const useRemoteAttribution = create<{ last: RemoteCommandAttribution | null }>(() => ({ last: null }))
 
 export function decideRemoteCommand(
   { command, args, ts }: ControlCommandEntry,
@@ -44,10 +44,10 @@ export function decideRemoteCommand(
 async function dispatch(
   spec: RemoteCommandSpec,
   args: unknown,
-  peer: Pick<Attribution, 'peerId' | 'peerName'>,
+  peer: Pick<RemoteCommandAttribution, 'peerId' | 'peerName'>,
 ): Promise<Settlement> {
   const state = useEditorStore.getState()
-  const tell = (outcome: Attribution['outcome']) =>
+  const tell = (outcome: RemoteCommandAttribution['outcome']) =>
     useRemoteAttribution.setState({ last: { ...peer, label: spec.label, outcome, ts: Date.now() } })
   try {
     if (spec.requiresBackend && !isBackendConnected(state))

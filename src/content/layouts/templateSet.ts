@@ -111,6 +111,21 @@ export function buildStageOnlySlides(set: TemplateSet): HeskSlide[] {
   ]
 }
 
+const buildQuestionResultsSlide = (set: TemplateSet): HeskSlide =>
+  buildSlide(
+    set,
+    { name: 'Question Results', order: 9000, designRole: questionResultsRole },
+    withStageExtras(buildPollResultsLayout),
+  )
+const buildQuestionOverlaySlide = (set: TemplateSet): HeskSlide =>
+  buildSlide(
+    set,
+    { name: 'Question', order: 9999, designRole: 'question', tier: 'overlay' },
+    buildQuestionOverlayLayout,
+  )
+const buildNameplateSlide = (set: TemplateSet): HeskSlide =>
+  buildSlide(set, { name: 'Nameplate', order: 9998, designRole: 'title', tier: 'overlay' }, buildNameplateLayout)
+
 /** One template for each design role, then those of the stage, the results of a question and the overlays. */
 export function buildStyleTemplateSlides(set: TemplateSet): HeskSlide[] {
   if (!set.formats.length) return []
@@ -118,17 +133,9 @@ export function buildStyleTemplateSlides(set: TemplateSet): HeskSlide[] {
   return [
     ...templateRoles.map((role, order) => buildRoleSlide(set, role, order)),
     ...(stageFormats.length ? buildStageOnlySlides({ ...set, formats: stageFormats }) : []),
-    buildSlide(
-      set,
-      { name: 'Question Results', order: 9000, designRole: questionResultsRole },
-      withStageExtras(buildPollResultsLayout),
-    ),
-    buildSlide(
-      set,
-      { name: 'Question', order: 9999, designRole: 'question', tier: 'overlay' },
-      buildQuestionOverlayLayout,
-    ),
-    buildSlide(set, { name: 'Nameplate', order: 9998, designRole: 'title', tier: 'overlay' }, buildNameplateLayout),
+    buildQuestionResultsSlide(set),
+    buildQuestionOverlaySlide(set),
+    buildNameplateSlide(set),
   ]
 }
 

@@ -131,10 +131,10 @@ function planQuickExportCut(
 /** What each slide becomes in the film, and what is said to the person before it is made. */
 export async function planQuickExport(
   slides: readonly FilmSlide[],
-  output: Size & { fps: number },
+  outputSize: Size & { fps: number },
   files: ClipFiles,
 ): Promise<QuickExportPlan> {
-  const plan: QuickExportPlan = { ...output, blocks: [], cuts: [], warnings: [], durationSec: 0 }
+  const plan: QuickExportPlan = { ...outputSize, blocks: [], cuts: [], warnings: [], durationSec: 0 }
   for (const one of slides) {
     const { block, warning } = await planQuickExportBlock(one, files)
     const before = plan.blocks.at(-1)

@@ -61,11 +61,11 @@ it('keeps the preview when the download fails, and swaps it on a retry while ano
   openSlides(['one', 'two'].map((id) => slideOf(id, { 'en.hd.main': [] })))
   const library = { projectId: 'p', packSlug: 'easter', relPath: full }
   await addMediaToOpenSlide({ kind: 'video', name: 'Waves', src: urlOf(preview), library }, 'layer', null)
-  await vi.waitFor(() => expect(notes.at(-1)!.message).toContain(`Couldn't download "Waves"`), { timeout: 20_000 })
+  await vi.waitFor(() => expect(notes.at(-1)!.message).toContain(`Couldn't download "Waves"`))
   await getState().setActiveSlide('two')
   const shown = () => getLayerFills(getState().slides[0]!.variants['en.hd.main']!.layers[0]!)[0]!.video!.src
   expect(shown()).toBe(urlOf(preview))
   service.answers[`${remote}/${full}`] = Buffer.from('film')
   notes.at(-1)!.action!.onClick()
-  await vi.waitFor(() => expect(shown()).toBe(urlOf(full)), { timeout: 20_000 })
+  await vi.waitFor(() => expect(shown()).toBe(urlOf(full)))
 })

@@ -19,6 +19,15 @@ const kinds = [
   { value: 'audio', label: 'Audio' },
 ]
 
+const EditAudioRow = ({ name, duration }: { name: string; duration: number | undefined }) => (
+  <Box data-testid="edit-media-audio-row" sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
+    <AudiotrackIcon fontSize="small" />
+    <Typography noWrap sx={{ flex: 1 }}>
+      {name}
+    </Typography>
+    {duration ? formatLength(duration) : null}
+  </Box>
+)
 function AudioRows({ query, isAlone }: { query: string; isAlone: boolean }) {
   const named = (useProjectAssets() ?? [])
     .filter(({ mimeType }) => mimeType?.startsWith('audio/'))
@@ -30,15 +39,7 @@ function AudioRows({ query, isAlone }: { query: string; isAlone: boolean }) {
         <EmptyNote title={query.trim() ? 'No media matches your search.' : 'No sound files in this project yet.'} />
       )
     )
-  return found.map(({ hash, name, duration }) => (
-    <Box key={hash} data-testid="edit-media-audio-row" sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-      <AudiotrackIcon fontSize="small" />
-      <Typography noWrap sx={{ flex: 1 }}>
-        {name}
-      </Typography>
-      {duration ? formatLength(duration) : null}
-    </Box>
-  ))
+  return found.map(({ hash, name, duration }) => <EditAudioRow key={hash} name={name} duration={duration} />)
 }
 
 /** The project's media beside the timeline. */

@@ -19,12 +19,12 @@ import { videoFades } from './videoFades.ts'
 /** A loaded file, or a live stream, with all fills that show it. */
 interface Clip {
   element: HTMLVideoElement
-  src: string
+  rawSrc: string
   /** Null for a stream, which belongs to whoever made it. */
   shareKey: string | null
   fillIds: Set<string>
   sound: ClipSound
-  isOnGlass: boolean
+  onGlass: boolean
   usedAt: number
   /** Ends what listens to the element. */
   ends: AbortController
@@ -87,7 +87,7 @@ export class VideoManager implements VideoPort {
   }
 
   private canServe(clip: Clip, source: string, shareKey: string): boolean {
-    if (clip.src !== source || clip.element.error) return false
+    if (clip.rawSrc !== source || clip.element.error) return false
     if (clip.shareKey === shareKey) return true
     // A trim that is being changed needs no new file, unless another fill plays the old one.
     if (clip.fillIds.size > 1 || this.findShared(shareKey)) return false
@@ -105,7 +105,7 @@ export class VideoManager implements VideoPort {
   ): Promise<HTMLVideoElement> {
     const before = this.fills.get(fillId)?.clip
     if (before) {
-      const [oldSrc, newSrc] = [shortSource(before.src), shortSource(source)]
+      const [oldSrc, newSrc] = [shortSource(before.rawSrc), shortSource(source)]
       rendererPorts.health.record('video.getVideo.srcMismatch.teardown', { fillId, oldSrc, newSrc })
       this.teardownEntry(fillId)
     }
@@ -128,12 +128,12 @@ export class VideoManager implements VideoPort {
 
   private join(fillId: string, clip: Clip, startTime: number): HTMLVideoElement {
     // Nobody sees it: it may stand anywhere.
-    if (!clip.isOnGlass && clip.element.paused) clip.element.currentTime = startTime
+    if (!clip.onGlass && clip.element.paused) clip.element.currentTime = startTime
     clip.fillIds.add(fillId)
     clip.usedAt = Date.now()
     this.fills.set(fillId, { clip, element: clip.element, bounds: {} })
     const members = clip.fillIds.size
-    rendererPorts.health.record('video.shareJoin', { fillId, members, src: shortSource(clip.src) })
+    rendererPorts.health.record('video.shareJoin', { fillId, members, src: shortSource(clip.rawSrc) })
     this.sweep()
     return clip.element
   }
@@ -142,7 +142,7 @@ export class VideoManager implements VideoPort {
     const ends = new AbortController()
     const sound = new ClipSound(element)
     const fillIds = new Set([fillId])
-    const clip: Clip = { element, src, shareKey, sound, ends, fillIds, isOnGlass: false, usedAt: Date.now() }
+    const clip: Clip = { element, rawSrc: src, shareKey, sound, ends, fillIds, onGlass: false, usedAt: Date.now() }
     this.clips.add(clip)
     this.fills.set(fillId, { clip, element, bounds: {} })
     const tell = () => this.tellFrame(clip.fillIds)
@@ -207,7 +207,7 @@ export class VideoManager implements VideoPort {
 
   peekVideo = (fillId: string): HTMLVideoElement | null => this.fills.get(fillId)?.element ?? null
   /** A picture with it was painted, and with that the clip was started. */
-  isOnGlass = (fillId: string): boolean => this.fills.get(fillId)?.clip.isOnGlass ?? false
+  isOnGlass = (fillId: string): boolean => this.fills.get(fillId)?.clip.onGlass ?? false
   getFrameRevision = (): number => this.frameRevision
   getVideoState(fillId: string): { isPlaying: boolean; currentTime: number; duration: number } | null {
     const element = this.peekVideo(fillId)
@@ -223,7 +223,7 @@ export class VideoManager implements VideoPort {
     [...this.fills].map(([fillId, { element }]) => ({ fillId, element }))
   resolveResidentFillId({ id, video }: Pick<Fill, 'id' | 'video'>): string | null {
     if (this.fills.has(id)) return id
-    const [serves] = [...this.fills].find(([, { clip }]) => clip.src !== '' && clip.src === video?.src) ?? []
+    const [serves] = [...this.fills].find(([, { clip }]) => clip.rawSrc !== '' && clip.rawSrc === video?.src) ?? []
     return serves ?? null
   }
 
@@ -310,8 +310,8 @@ export class VideoManager implements VideoPort {
     else this.onGlassByOwner.delete(owner)
     for (const clip of this.clips) {
       const isOnGlass = isInAny(this.onGlassByOwner, clip)
-      if (isOnGlass === clip.isOnGlass) continue
-      clip.isOnGlass = isOnGlass
+      if (isOnGlass === clip.onGlass) continue
+      clip.onGlass = isOnGlass
       if (isOnGlass) clip.sound.comeBack()
       else if (clip.shareKey !== null) clip.sound.fadeOut(videoTiming.fadeMs, () => clip.element.pause())
     }
@@ -322,7 +322,7 @@ export class VideoManager implements VideoPort {
   private sweep = (): void => {
     clearTimeout(this.sweepTimer)
     const isUsed = (clip: Clip) =>
-      clip.shareKey === null || clip.isOnGlass || isInAny(this.onGlassByOwner, clip) || isInAny(this.pinned, clip)
+      clip.shareKey === null || clip.onGlass || isInAny(this.onGlassByOwner, clip) || isInAny(this.pinned, clip)
     const idle = [...this.clips].filter((clip) => !isUsed(clip)).sort((one, other) => one.usedAt - other.usedAt)
     const surplus = idle.slice(0, Math.max(0, idle.length - RESIDENT_CLIPS))
     const since = Date.now() - videoTiming.graceMs

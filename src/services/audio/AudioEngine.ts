@@ -201,7 +201,7 @@ export class AudioEngine {
       })
     }
     this.bay.set([
-      ...(this.programBus ? this.feedsOf(this.programBus, Array.from(this.taps.values())) : []),
+      ...(this.programBus ? this.feedBus(this.programBus, Array.from(this.taps.values())) : []),
       ...Array.from(this.sinks.values()).flatMap((one) => this.patchSink(one.sink, one.plan, one.bus)),
       ...Array.from(this.mixMinusTaps).flatMap((one) => this.patchMixMinus(one)),
     ])
@@ -210,7 +210,7 @@ export class AudioEngine {
     if (ctx.state === 'suspended') ctx.resume().catch(() => {})
   }
 
-  private feedsOf({ input: to, size }: Bus, taps: Tap[]): Patch[] {
+  private feedBus({ input: to, size }: Bus, taps: Tap[]): Patch[] {
     const tones = Array.from(this.tones, ([from, channel]): Patch => ({
       from,
       to,
@@ -222,7 +222,7 @@ export class AudioEngine {
     const [to, level] = [sink.analyser, levelOf(plan)]
     const carried = Array.from(this.taps.values()).filter(({ sourceId }) => plan.sourceIds.includes(sourceId))
     const feeds = bus
-      ? this.feedsOf(bus, carried)
+      ? this.feedBus(bus, carried)
       : carried.map(({ head, sourceId }) => ({ from: head, to, level, pairs: plan.channelMaps?.[sourceId] }))
     sink.follow(
       plan,

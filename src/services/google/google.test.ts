@@ -91,7 +91,7 @@ it('connects in a window of its own, once for each verifier', async () => {
   const open = (url: string) => ((address = url), popup)
   for (const [name, value] of Object.entries({ ...place, open })) vi.stubGlobal(name, value)
   const outcome = connectGoogleDrive()
-  await vi.waitFor(() => expect(address).toContain('code_challenge_method=S256'), { timeout: 20_000 })
+  await vi.waitFor(() => expect(address).toContain('code_challenge_method=S256'))
   answers['/token'] = () => ({ body: { access_token: 'new', refresh_token: 'r' } })
   answers['/oauth2/v2/userinfo'] = () => ({ body: { email: 'a@b.c' } })
   const query = new URLSearchParams({ code: 'c' })

@@ -37,8 +37,7 @@ afterEach(async () => {
 })
 
 const stored = () => readdirSync(host.at('home', 'Sunday 1', 'assets')).toSorted()
-const settled = (hash: string) =>
-  vi.waitFor(() => expect(getRenditionProgress(hash)).toBeUndefined(), { timeout: 30_000 })
+const settled = (hash: string) => vi.waitFor(() => expect(getRenditionProgress(hash)).toBeUndefined())
 async function bring(name: string, options: string, seconds = 2) {
   const path = host.at('home', name)
   const input = ['-f', 'lavfi', '-i', `testsrc=s=64x36:r=25:d=${seconds}`]

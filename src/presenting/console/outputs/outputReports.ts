@@ -79,7 +79,7 @@ async function start(): Promise<void> {
   followThemeIds()
   // The main editor's outputs would go over to one that shows nothing.
   const drivesOutputs = !readPageSettings(globalThis.location?.search).isSecondEditor
-  startEditorSound({ drivesOutputs })
+  await startEditorSound({ drivesOutputs })
   if (!drivesOutputs) return
   followOutputs()
   startProgramFeedSender()

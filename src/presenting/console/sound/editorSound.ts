@@ -16,6 +16,8 @@ const flowingMs = 3000
 /** The host reports ten times a second, and not at all without a wire. */
 const staleMs = 1000
 
+type OutputsApi = NonNullable<typeof globalThis.desktopAPI>['orvanePopout']
+
 let wires = { at: 0, stats: {} as Record<string, AudioWireStats> }
 const soundedAt = new Map<string, number>()
 export const wireStatsOf = (destinationId: string): AudioWireStats | undefined =>
@@ -48,10 +50,18 @@ export function muteMixChannel(channel: number, isMuted: boolean): void {
   tellRouting()
 }
 
+/** What was muted stays so when this page is loaded anew, as after a crash. */
+async function takeUpMutes(outputs: OutputsApi): Promise<void> {
+  const { mixChannelMutes = [] } = await outputs.requestAudioPlans()
+  for (const [channel, isMuted] of mixChannelMutes.entries()) if (isMuted) audioEngine.setMixChannelMuted(channel, true)
+}
+
 /** Plays this window's share of the routing. The editor that drives the outputs also tells all others theirs. */
-export function startEditorSound({ drivesOutputs }: { drivesOutputs: boolean }): void {
+export async function startEditorSound({ drivesOutputs }: { drivesOutputs: boolean }): Promise<void> {
   if (!audioEngine.available) return
   const outputs = drivesOutputs ? globalThis.desktopAPI?.orvanePopout : undefined
+  if (outputs)
+    await takeUpMutes(outputs).catch((error: unknown) => console.error('[audio] No muted channels were found:', error))
   let digest = ''
   const follow = () => {
     const routing = readRouting()

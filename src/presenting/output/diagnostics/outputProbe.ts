@@ -102,12 +102,15 @@ function sampleVideo(fillId: string, element: HTMLVideoElement, atMs: number) {
   }
 }
 
-/** What the page's clips do, and when the page stood still. */
-export function readOutputProbe() {
+function sampleOutputVideos() {
   const atMs = twoDecimals(performance.now())
   const listed = isArmed ? videoManager.diagnosticElements() : []
   untrackAllBut(listed.map(({ element }) => element))
-  const videos = listed.map(({ fillId, element }) => sampleVideo(fillId, element, atMs))
+  return listed.map(({ fillId, element }) => sampleVideo(fillId, element, atMs))
+}
+/** What the page's clips do, and when the page stood still. */
+export function readOutputProbe() {
+  const videos = sampleOutputVideos()
   return { videos, clips: [...clips.values()], longTasks }
 }
 

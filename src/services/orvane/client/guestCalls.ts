@@ -56,8 +56,12 @@ interface GuestUsageRecord extends GuestCallStats {
 export const postGuestEnd = (access: SessionAccess, usage: GuestUsageRecord): Promise<boolean> =>
   cameThrough(inSession(access, 'POST', `/guests/${usage.slot}/end`, usage))
 
+interface GuestSlotRecord {
+  slot: number
+  admittedAt: number | null
+}
 /** Null for one that has ended. */
-function parseGuestSlotRecord(record: Told<'slot' | 'admittedAt' | 'endedAt'>) {
+function parseGuestSlotRecord(record: Told<'slot' | 'admittedAt' | 'endedAt'>): GuestSlotRecord | null {
   const slot = slotOf(record?.slot)
   return slot === null || numberOf(record?.endedAt) !== null ? null : { slot, admittedAt: numberOf(record?.admittedAt) }
 }
