@@ -40,6 +40,8 @@ function takeBakedEdit(clip: VideoFill, edit: ClipEdit, context: DeliveryContext
   return true
 }
 
+const isUhdFormat = (canvasSize: Size) => classifyVideoVariant(canvasSize) === '4K'
+
 /** A copy whose clips a screen can load; null while one of them has not arrived. */
 function playableCopy(
   given: Layer,
@@ -47,7 +49,7 @@ function playableCopy(
   context: DeliveryContext,
   warn: (sentence: string) => void,
 ): Layer | null {
-  const wanted = { prefers4K: classifyVideoVariant(canvasSize) === '4K' }
+  const wanted = { prefers4K: isUhdFormat(canvasSize) }
   const layer = structuredClone(given)
   const clips = videoRefsOnLayer(layer)
   const urls = clips.map((video) =>
