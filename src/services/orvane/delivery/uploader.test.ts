@@ -7,7 +7,7 @@ const blob = new Blob(['abc'])
 
 /** A service whose batch route gives that answer; `puts` are the addresses to which bytes were sent. */
 function serviceWith(server: string, answer: ResolveAnswer | Error, more: Partial<UploadRoutes> = {}) {
-  const [puts, asked]: string[][] = [[], []]
+  const [puts, asked]: [string[], string[]] = [[], []]
   const ticketOf = (route: string) => async (): Promise<UploadTicket> => {
     asked.push(route)
     return { publicUrl: `${server}/a.png`, uploadUrl: `${server}/${route}`, alreadyExists: false }
