@@ -136,7 +136,7 @@ function figureOf(shapes: XmlElement[], box: Layer, { part, context }: Place, ha
   const figure = { ...box, shape: { ...geometryOf(properties, box), ...(line ?? withoutLine), fills } }
   if (preset ? preset in shapeKinds : !inherited(properties, 'a:custGeom')) return [figure]
   const reason = `shape "${box.name}" has a geometry that is not supported (${preset ?? 'custom'})`
-  if (!fills.length) return skip(context, reason, 'special shapes are left out')
+  if (!fills.length) return skip(context, `${reason}; skipped`, 'special shapes are left out')
   const holdsPicture = fills.some(({ type }) => type === 'image')
   const what = holdsPicture ? 'pictures in special shapes' : 'special shapes behind words'
   if (hasWords || holdsPicture) context.warn(`${reason}; drawn as a rectangle`, `${what} are rectangles`)
