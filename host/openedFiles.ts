@@ -53,12 +53,15 @@ export function registerOpenedFiles({ router, files, mainWindow }: Host): (path:
   const pendingHeskFile = createParkedDelivery(internalApi.openHeskFile, 1)
   const pendingHeskProject = createParkedDelivery(internalApi.openHeskProject, 1)
 
-  const deliverOpenedFile = async (path: string) => {
-    const kind = openedFileKind(path)
-    if (kind === 'hesk') pendingHeskFile.push(await resolveHeskOpen(path, allowedPaths))
-    if (kind !== 'heskproject') return
+  const deliverHeskFile = async (path: string) => pendingHeskFile.push(await resolveHeskOpen(path, allowedPaths))
+  const deliverHeskProject = (path: string) => {
     allowFolder(allowedPaths, dirname(path))
     pendingHeskProject.push(path)
+  }
+  const deliverOpenedFile = async (path: string) => {
+    const kind = openedFileKind(path)
+    if (kind === 'hesk') await deliverHeskFile(path)
+    if (kind === 'heskproject') deliverHeskProject(path)
   }
   // A second editor shows the same page, but what is opened belongs into the first.
   router.listen(internalApi.openHeskFileSubscribe, ({ win }) => win === mainWindow() && pendingHeskFile.subscribe(win))

@@ -1,5 +1,8 @@
 import type { Readable, Writable } from 'node:stream'
 
+/** During the start it is the person who reads this. */
+export const browserGone = 'The browser that shows the windows has ended. Start Hesk Editor again.'
+
 export type CdpValues = Record<string, unknown>
 type Listener = (values: never, session: string) => void
 interface Call {
@@ -56,7 +59,7 @@ export function connectCdpPipe(input: Writable, output: Readable): CdpPipe {
   const ended = new Promise<void>((resolve) => {
     const end = () => {
       open = false
-      failCalls(null, 'The browser has ended.')
+      failCalls(null, browserGone)
       resolve()
     }
     output.once('close', end).once('error', end)
@@ -86,7 +89,7 @@ export function connectCdpPipe(input: Writable, output: Readable): CdpPipe {
     failCalls,
     send: <Answer>(method: string, params: CdpValues = {}, session = '') =>
       new Promise<Answer>((resolve, reject) => {
-        if (!open) return reject(new Error('The browser has ended.'))
+        if (!open) return reject(new Error(browserGone))
         const id = ++lastId
         calls.set(id, { session, resolve: resolve as (value: unknown) => void, reject })
         input.write(JSON.stringify({ id, method, params, sessionId: session || undefined }) + '\0')

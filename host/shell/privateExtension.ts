@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { CdpPipe } from './cdpPipe.ts'
+import { browserGone, type CdpPipe } from './cdpPipe.ts'
 
 /** A public key fixes the extension's id, which a launch flag must name before the extension exists. */
 const publicKey =
@@ -77,7 +77,7 @@ export async function loadExtension(cdp: CdpPipe, folder: string): Promise<Priva
     return worker
   }
   let connected = awaitWorker()
-  void cdp.ended.then(() => giveUp(new Error('The browser that shows the windows has ended. Start Hesk Editor again.')))
+  void cdp.ended.then(() => giveUp(new Error(browserGone)))
   const load = () => cdp.send('Extensions.loadUnpacked', { path: folder })
   const greet = async () => {
     await cdp.send('Runtime.runIfWaitingForDebugger', {}, session)

@@ -4,7 +4,7 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import type { StoreFile } from '../model/records.ts'
 
 const get = useEditorStore.getState
-const pdf = () => import('./export/documentPdf.ts')
+const pdf = () => import('./export/pdfExportService.ts')
 
 function songKeyOf({ id, song }: StoreFile): string | null {
   const { type, chordProContent, songMetadata } = findDocument(get(), id) ?? {}

@@ -114,7 +114,7 @@ const fallbackParams: Record<string, () => ParamMap> = {
   exposure: () => ({ exposure: 0, offset: 0, gamma: 1 }),
 }
 
-const isEffectRow = (type: FillType) => !['color', 'gradient', 'image', 'video', 'repeat'].includes(type)
+const isEffectFillType = (type: FillType) => !['color', 'gradient', 'image', 'video', 'repeat'].includes(type)
 
 /** A fill with its type's defaults. `overrides` replace whole sub-records: a gradient given without stops has none. */
 export function createFill(type: FillType, overrides: Partial<Fill> = {}): Fill {
@@ -126,7 +126,7 @@ export function createFill(type: FillType, overrides: Partial<Fill> = {}): Fill 
     opacity: 1,
     blendMode: 'normal',
     ...(warp ? { warp: defaultWarpSettings(warp) } : records[type]?.()),
-    ...(isEffectRow(type) && {
+    ...(isEffectFillType(type) && {
       effect: { type, params: fallbackParams[type]?.() ?? getEffectDefaultParams(type) ?? {} },
     }),
     ...overrides,

@@ -1,7 +1,6 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
-import Typography from '@mui/material/Typography'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { fileDialogs } from '../projects/files/fileDialogs.ts'
 import { useLibraryProjects } from '../services/projectFolder/library/useLibraryProjects.ts'
@@ -10,6 +9,7 @@ import { QuietButton } from '../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
 import { deleteProject, newestFirst, openProject } from './projects/projectActions.ts'
 import { ProjectCard } from './projects/ProjectCard.tsx'
+import { ProjectListEmptyState } from './projects/ProjectListEmptyState.tsx'
 
 /** The workspace's projects over whatever screen is shown: a click opens one. */
 export function OpenProjectDialog({ onClose }: { onClose: () => void }) {
@@ -26,12 +26,7 @@ export function OpenProjectDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       actions={<QuietButton onClick={onClose}>Cancel</QuietButton>}
     >
-      {!projects.length && !isLoading && (
-        <Box sx={{ py: 4, textAlign: 'center' }}>
-          <Typography variant="h2">No projects yet</Typography>
-          <Typography color="textSecondary">Create your first project to get started</Typography>
-        </Box>
-      )}
+      {!projects.length && !isLoading && <ProjectListEmptyState />}
       <Button fullWidth variant="outlined" onClick={() => fileDialogs.open({ kind: 'new-project' })}>
         New Project
       </Button>

@@ -8,5 +8,5 @@ export const ArrangementEditorDialog = lazy(async () => ({
   default: (await import('./ArrangementEditorDialog.tsx')).ArrangementEditorDialog,
 }))
 export const PlayOrderList = lazy(async () => ({ default: (await import('./PlayOrderList.tsx')).PlayOrderList }))
-export const addSongToLibrary = async (song: Omit<SongBuildRequest, 'fileId'>) =>
-  (await import('./songActions.ts')).addSongToLibrary(song)
+export const createSongInLibrary = async (song: Omit<SongBuildRequest, 'fileId'>) =>
+  (await import('./songActions.ts')).createSongInLibrary(song)

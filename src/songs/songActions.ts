@@ -36,14 +36,14 @@ async function themeOfNewSongs(): Promise<string | null> {
   return useEditorStore.getState().activeThemeId
 }
 
-export async function addSongToLibrary(song: Omit<SongBuildRequest, 'fileId'>): Promise<void> {
+export async function createSongInLibrary(song: Omit<SongBuildRequest, 'fileId'>): Promise<void> {
   const themeId = await themeOfNewSongs()
   if (await enterLibrary()) await addSongFile(song, themeId)
 }
 
 export async function handleNewSong(): Promise<void> {
   try {
-    await addSongToLibrary({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } })
+    await createSongInLibrary({ title: 'New Song', chordProSource: newSongChart, source: { kind: 'manual' } })
   } catch (error) {
     console.error('[handleNewSong] Failed:', error)
     toastService.error('Failed to create new song.')

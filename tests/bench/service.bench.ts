@@ -15,6 +15,7 @@ import {
   pressAll,
   switchOutput,
 } from '../road/driver/liveShow.ts'
+import type { Page } from '../road/driver/page.ts'
 import { familyOf } from '../road/driver/processes.ts'
 import { Program } from '../road/driver/program.ts'
 import { isNear, readTake, strengthsOf } from '../road/driver/takes.ts'
@@ -64,21 +65,17 @@ function roleOf(pid: number): string {
     return 'ended'
   }
 }
-/** In MB. The rubbish of the last changes is still there at one moment and gone at another: the least of some looks. */
-async function readMemory(hostPid: number): Promise<Record<string, number>> {
-  const looks: Record<string, number>[] = []
-  for (let look = 0; look < 5; look++) {
-    const memory: Record<string, number> = { all: 0 }
-    for (const pid of familyOf(hostPid)) {
-      const mb = memoryOf([pid])
-      memory[roleOf(pid)] = (memory[roleOf(pid)] ?? 0) + mb
-      memory.all! += mb
-    }
-    looks.push(memory)
-    await sleep(1000)
+/** In MB. What the last changes left behind is cleared up first: the rest is held. */
+async function readMemory(hostPid: number, pages: Page[]): Promise<Record<string, number>> {
+  for (const page of pages) await page.send('HeapProfiler.collectGarbage')
+  await sleep(3000)
+  const memory: Record<string, number> = { all: 0 }
+  for (const pid of familyOf(hostPid)) {
+    const mb = memoryOf([pid])
+    memory[roleOf(pid)] = (memory[roleOf(pid)] ?? 0) + mb
+    memory.all! += mb
   }
-  const least = looks.reduce((one, other) => (other.all! < one.all! ? other : one))
-  return Object.fromEntries(Object.entries(least).map(([role, mb]) => [role, Math.round(mb)]))
+  return Object.fromEntries(Object.entries(memory).map(([role, mb]) => [role, Math.round(mb)]))
 }
 
 /** A page that moves is due 60 times a second. */
@@ -146,6 +143,7 @@ try {
   await closeOutputList(app)
   await app.tile(1)
   const pages = [(await app.pageCovering(2))!, (await app.pageCovering(3))!]
+  const recorded = await app.page('Orvane Output (off-screen)')
   await sleep(5000)
 
   const hostPid = await app.host<number>('process.pid')
@@ -154,7 +152,7 @@ try {
   const lookAt = async (moment: string) => {
     await app.tile(1)
     await sleep(2000)
-    memory[moment] = await readMemory(hostPid)
+    memory[moment] = await readMemory(hostPid, [app, ...pages, recorded])
     console.log(`${moment}: ${memory[moment].all} MB`)
   }
   const slideCount = contents.length - 1

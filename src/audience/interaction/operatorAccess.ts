@@ -69,6 +69,9 @@ export async function ovRefreshAllDevices(): Promise<void> {
     toastService.success('Asked every device to reload')
   } catch (error) {
     if (service.statusOf(error) === 404) toastService.info("This Orvane server doesn't support refresh yet")
-    else toastService.error(`The devices could not be asked to reload: ${errorText(error)}`)
+    else {
+      logFailure('[ov] refresh devices failed')(error)
+      toastService.error(`The devices could not be asked to reload: ${errorText(error)}`)
+    }
   }
 }

@@ -39,7 +39,7 @@ export const SenderLine = ({
   isFlagged: boolean
   children?: ReactNode
 }) => (
-  <Box sx={{ ...inRow, ...caption, fontSize: 11, minHeight: 20 }}>
+  <Box sx={{ ...inRow, ...caption, maxWidth: '100%', fontSize: 11, minHeight: 20 }}>
     <Box sx={{ ...oneLine, fontWeight: 600, textTransform: 'uppercase' }}>{name}</Box>
     {isFlagged && <Tag tone="error.light">⚑ Flagged</Tag>}
     {children}
@@ -86,6 +86,8 @@ function ChatMessageRow({ message }: { message: ChatMessage }) {
       component="li"
       sx={{
         display: 'grid',
+        // A long name gives way to the marks beside it.
+        gridTemplateColumns: 'minmax(0, 1fr)',
         justifyItems: isHost ? 'end' : 'start',
         '&:not(:hover, :focus-within) button': { opacity: 0 },
       }}

@@ -216,7 +216,7 @@ export function SessionNotices() {
         gap: 0.5,
         flex: 'none',
         my: -0.5,
-        maxHeight: 120,
+        maxHeight: 'min(180px, 25vh)',
         overflowY: 'auto',
         '&:empty': { display: 'none' },
       }}

@@ -19,7 +19,7 @@ import { ovcDismissContentSend, ovcSendContentToScreen, planSend } from './publi
 export const sendLabel = (isUpdate: boolean): string => (isUpdate ? 'Update screen' : 'Send to screen')
 export const keyOfPick = (pick: ContentPick | undefined): string => (pick ? `${pick.projectId}/${pick.fileId}` : '')
 
-async function listContent(): Promise<(ContentPick & { label: string })[]> {
+async function listLibraryEntries(): Promise<(ContentPick & { label: string })[]> {
   await ensureLibraryReady()
   const library = getLibraryService()
   return [...library.listPlaylists(), ...library.listPresentations()].map(({ id, projectId, name, type, origin }) => ({
@@ -32,7 +32,7 @@ async function listContent(): Promise<(ContentPick & { label: string })[]> {
 }
 /** The library's playlists and presentations as the options of a list, and the pick behind one. */
 export function useContentChoices() {
-  const { value: all = [] } = useReading(listContent)
+  const { value: all = [] } = useReading(listLibraryEntries)
   const options = all.map((one): SelectOption<string> => [
     keyOfPick(one),
     one.label,

@@ -43,26 +43,27 @@ export function describeDestinationPrivacy(
 
 const listed = (names: readonly string[]) => new Intl.ListFormat('en').format(names)
 
-function clipStatus(video: RuntimeVideoStatus | null): [suffix: string, explanation: string] {
-  const { tooLarge = [], notSent = [], uploading = 0, percent = 0 } = video ?? {}
+function clipStatusSuffix({ tooLarge, notSent, uploading, percent }: RuntimeVideoStatus): string {
   const failed = [...tooLarge, ...notSent]
   if (failed.length)
-    return [
-      ` · ${failed.length === 1 ? failed[0] : counted(failed.length, 'clip')} ${notSent.length ? 'not sent' : 'too large to send (over 512 MB)'}`,
-      `${listed(failed)} can’t be sent to a screen, so that slide shows its still frame instead. A clip has to be under 512 MB and an MP4, MOV or WebM — shorten or re-export it, or use a clip from your library, which plays straight from the web with nothing to upload.`,
-    ]
-  const waits =
-    'The still frame is already on the screen; the clip replaces it the moment it finishes uploading. Nothing is waiting on this — go live and advance as usual.'
-  return uploading ? [` · uploading ${uploading} · ${percent}%`, waits] : ['', '']
+    return ` · ${failed.length === 1 ? failed[0] : counted(failed.length, 'clip')} ${notSent.length ? 'not sent' : 'too large to send (over 512 MB)'}`
+  return uploading ? ` · uploading ${uploading} · ${percent}%` : ''
+}
+function clipStatusExplanation({ tooLarge, notSent, uploading }: RuntimeVideoStatus): string {
+  const failed = [...tooLarge, ...notSent]
+  if (failed.length)
+    return `${listed(failed)} can’t be sent to a screen, so that slide shows its still frame instead. A clip has to be under 512 MB and an MP4, MOV or WebM — shorten or re-export it, or use a clip from your library, which plays straight from the web with nothing to upload.`
+  return uploading
+    ? 'The still frame is already on the screen; the clip replaces it the moment it finishes uploading. Nothing is waiting on this — go live and advance as usual.'
+    : ''
 }
 
-function fontStatus(substituted: readonly string[]): [suffix: string, explanation: string] {
-  if (!substituted.length) return ['', '']
-  return [
-    ` · ${counted(substituted.length, 'font')} replaced`,
-    `${listed(substituted)} can’t be sent to a screen: a font installed on this computer stays on it, and one the pack doesn’t ship has nowhere to come from. The screen draws its own closest match instead. Design with a font this pack ships, or one from Google Fonts, and it travels.`,
-  ]
-}
+const fontSuffix = (substituted: readonly string[]) =>
+  substituted.length ? ` · ${counted(substituted.length, 'font')} replaced` : ''
+const fontsNotSentExplanation = (substituted: readonly string[]) =>
+  substituted.length
+    ? `${listed(substituted)} can’t be sent to a screen: a font installed on this computer stays on it, and one the pack doesn’t ship has nowhere to come from. The screen draws its own closest match instead. Design with a font this pack ships, or one from Google Fonts, and it travels.`
+    : ''
 
 export interface AudienceDestinationLine {
   line: string
@@ -86,15 +87,10 @@ export function describeAudienceDestination(
     : hasOwnDesign
       ? `Apple TV · HD design of ${theme}`
       : `Apple TV · HD poured from ${theme}`
-  const notes = [
-    fontStatus(set?.substitutedFonts ?? state.ovRuntimeFonts.substituted),
-    clipStatus(state.ovRuntimeVideo),
-  ]
+  const [fonts, video] = [set?.substitutedFonts ?? state.ovRuntimeFonts.substituted, state.ovRuntimeVideo]
+  const explanations = [fontsNotSentExplanation(fonts), video && clipStatusExplanation(video)]
   return {
-    line: main + notes.map(([suffix]) => suffix).join(''),
-    explanation: notes
-      .map(([, explanation]) => explanation)
-      .join(' ')
-      .trim(),
+    line: main + fontSuffix(fonts) + (video ? clipStatusSuffix(video) : ''),
+    explanation: explanations.filter(Boolean).join(' '),
   }
 }

@@ -46,6 +46,13 @@ function pictureAddresses(variants: Record<string, SnapshotVariant>): Record<str
   return Object.keys(addresses).length > 0 ? addresses : undefined
 }
 
+class ScreenSetTooLargeError extends Error {
+  constructor(bytes: number) {
+    const [size, limit] = [bytes, SCREEN_SET_MAX_BYTES].map((amount) => Math.round(amount / 1024))
+    super(`Screen set is ${size} KB — over the ${limit} KB limit`)
+  }
+}
+
 /** One slide as this very screen is to show it, with its media and fonts on the web. Null when it has no picture for it. */
 async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan) {
   const target = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
@@ -74,11 +81,7 @@ async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan)
   )
   const assets = pictureAddresses(variants)
   const body = { slideId, formats: screenFormatIds, variants, assets, fonts, buildStep: state.buildStep }
-  const kilobytes = (bytes: number) => Math.round(bytes / 1024)
-  if (jsonBytes(body) > SCREEN_SET_MAX_BYTES)
-    throw new Error(
-      `Screen set is ${kilobytes(jsonBytes(body))} KB — over the ${kilobytes(SCREEN_SET_MAX_BYTES)} KB limit`,
-    )
+  if (jsonBytes(body) > SCREEN_SET_MAX_BYTES) throw new ScreenSetTooLargeError(jsonBytes(body))
   return { body, status: { ok: true, themeId, formatId, slideId, substitutedFonts } }
 }
 

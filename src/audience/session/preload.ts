@@ -155,6 +155,7 @@ export async function prepareSessionDecks(sessionId: string): Promise<void> {
     setState({ ovPrepare: { ...ovPrepare, phase: 'prepared' } })
 }
 
+const isLiveUploadActive = () => getState().ovMediaUpload.state === 'uploading'
 let prewarming: string | null = null
 /** While live: the pictures of the playlist's other decks, those that come next first. The deck on air always goes before them. */
 export async function runPlaylistPrewarm(sessionId: string): Promise<void> {
@@ -170,7 +171,7 @@ export async function runPlaylistPrewarm(sessionId: string): Promise<void> {
   prewarming = sessionId
   let hasFailed = false
   for (const [done, deck] of decks.entries()) {
-    while (isStillLive(sessionId) && getState().ovMediaUpload.state === 'uploading')
+    while (isStillLive(sessionId) && isLiveUploadActive())
       await new Promise((resolve) => setTimeout(resolve, LIVE_UPLOAD_POLL_MS))
     if (!isStillLive(sessionId)) return
     changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })

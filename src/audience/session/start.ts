@@ -100,6 +100,7 @@ function startFailureText(error: unknown): string {
 async function openSession(session: AudienceSession, hold: boolean): Promise<boolean> {
   try {
     const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
+    if (built.raw.warnings) console.warn('[ov] snapshot has warnings:', built.raw.warnings)
     const snapshot = withoutLocalAddresses(built.raw)
     const pointers = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
     setCoOperatorIdentity(session.id, identity)

@@ -35,20 +35,23 @@ function pairSlides(before: readonly ArrangedSlide[], after: readonly ArrangedSl
   return new Map(pairs)
 }
 
-function carryTimeline(
-  arrangement: Arrangement,
-  old: Arrangement | undefined,
+/** Each arrangement keeps its timing, on the new slides. */
+function carryArrangementTimelines(
+  before: readonly Arrangement[],
+  after: Arrangement[],
   newIds: Map<string, string>,
-): Arrangement {
-  const timeline = old?.timeline
-  if (!timeline) return arrangement
-  const cues = timeline.cues.map((cue) => ({ ...cue, slideId: newIds.get(cue.slideId) ?? cue.slideId }))
-  // The same order under new ids is no edit: the timing keeps its clears.
-  const orderKey = orderKeyOf(arrangement.slideIds)
-  const isSameOrder =
-    timeline.orderKey === orderKeyOf(old.slideIds) &&
-    orderKeyOf(old.slideIds.map((id) => newIds.get(id) ?? id)) === orderKey
-  return { ...arrangement, timeline: { ...timeline, cues, ...(isSameOrder && { orderKey }) } }
+): Arrangement[] {
+  return after.map((arrangement, index) => {
+    const old = before[index]
+    if (!old?.timeline) return arrangement
+    const { timeline, slideIds } = old
+    const cues = timeline.cues.map((cue) => ({ ...cue, slideId: newIds.get(cue.slideId) ?? cue.slideId }))
+    // The same order under new ids is no edit: the timing keeps its clears.
+    const orderKey = orderKeyOf(arrangement.slideIds)
+    const isSameOrder =
+      timeline.orderKey === orderKeyOf(slideIds) && orderKeyOf(slideIds.map((id) => newIds.get(id) ?? id)) === orderKey
+    return { ...arrangement, timeline: { ...timeline, cues, ...(isSameOrder && { orderKey }) } }
+  })
 }
 
 /** A song's arrangements after its slides were made anew. The first is the main one, which a sequence replaces. */
@@ -68,6 +71,5 @@ export function rebindArrangements(
   const built = buildArrangementFromSequence(slides, main.sequence, name, () => first?.id ?? generateUuid())
   const all = built ? [built, ...rebound.slice(1)] : rebound
   if (!all.length) return [buildDefaultArrangement(slides)].filter((one) => one !== null)
-  const newIds = pairSlides(old.slides, slides)
-  return all.map((arrangement, index) => carryTimeline(arrangement, old.arrangements[index], newIds))
+  return carryArrangementTimelines(old.arrangements, all, pairSlides(old.slides, slides))
 }

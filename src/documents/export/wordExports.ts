@@ -20,7 +20,7 @@ export const plainPdf: WordExport = {
   label: 'PDF',
   extension: 'pdf',
   write: async (_words, { documentId }) =>
-    (await import('./documentPdf.ts')).exportDocumentToPDFBlob(documentId, defaultDocumentOptions),
+    (await import('./pdfExportService.ts')).exportDocumentToPDFBlob(documentId, defaultDocumentOptions),
 }
 export const wordExports: readonly WordExport[] = [
   { label: 'ChordPro', extension: 'chordpro', surface: 'song', write: sourceText },

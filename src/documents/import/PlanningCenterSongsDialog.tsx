@@ -13,7 +13,7 @@ import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
 import { buildNewSongChordPro, withHintsAsWords } from '../../services/planningCenter/newSongChart.ts'
 import type { PcoSongDetails, PcoSongSummary } from '../../services/planningCenter/records.ts'
 import { usePlanningCenterConnection } from '../../services/planningCenter/usePlanningCenterConnection.ts'
-import { addSongToLibrary } from '../../songs/index.ts'
+import { createSongInLibrary } from '../../songs/index.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { messageOf } from '../documentView.ts'
@@ -89,11 +89,11 @@ function useSongs(search: string, isConnected: boolean) {
   return found
 }
 
-async function importSong(songId: string): Promise<void> {
+async function handleSongImport(songId: string): Promise<void> {
   const song = await (await restoredPlanningCenter()).getSongDetails(songId)
   const { title, key, sequence, arrangementId, arrangementName } = song
   const source = arrangementId ? { kind: 'pco' as const, songId, arrangementId } : { kind: 'chordpro' as const }
-  await addSongToLibrary({
+  await createSongInLibrary({
     title,
     key,
     sequence,
@@ -111,8 +111,9 @@ export function PlanningCenterSongsDialog({ onClose }: { onClose: () => void }) 
   const take = ({ id, title }: ListedSong) => {
     if (loadingId) return
     setLoadingId(id)
-    importSong(id).then(onClose, (error: unknown) => {
-      toastService.error(`"${title}" could not be imported. ${messageOf(error)}`)
+    handleSongImport(id).then(onClose, (error: unknown) => {
+      console.error('[handleSongImport] Failed to import PCO song:', title, error)
+      toastService.error(`Failed to import song from Planning Center. ${messageOf(error)}`)
       setLoadingId(null)
     })
   }

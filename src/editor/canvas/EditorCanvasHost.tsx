@@ -22,7 +22,7 @@ import { CanvasRulers } from './CanvasRulers.tsx'
 import { handleCanvasKey } from './canvasKeys.ts'
 import { EditorOverlay } from './EditorOverlay.tsx'
 import { canvasEyedropper, sampleCanvasPixel } from '../../ui/colors/eyedropper.ts'
-import { pauseClipsWhileHidden, startFrameLoop } from './frameLoop.ts'
+import { countChromeRender, pauseClipsWhileHidden, startFrameLoop } from './frameLoop.ts'
 import { handleGestureKey } from './gesture.ts'
 import { CanvasContextMenu, type ContextMenuPlace } from './CanvasContextMenu.tsx'
 import { listenToPointer } from './pointerInput.ts'
@@ -134,6 +134,7 @@ export function EditorCanvasHost(props: Props) {
   const picture = useRef<HTMLDivElement>(null)
   const { rect, covered, viewport, zoom } = useStage(props)
   const isPicking = useEyedropper(stage, engine)
+  useEffect(countChromeRender)
   const tool = useEditorStore((state) => state.activeTool)
   // Clocks and timers tick only while somebody sees them.
   useProviderDemand(useEditorStore(useShallow(({ layers }) => boundProviderIds(layers))))

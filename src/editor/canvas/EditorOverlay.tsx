@@ -74,6 +74,9 @@ const looks = {
   },
 } as const
 
+/** Each mode shows itself while it is on. */
+const ActiveModeOverlay = () => editModes.map(({ kind, Overlay }) => <Overlay key={kind} />)
+
 /** Everything that is shown over the slide without being a part of it, the lowest first. */
 export const EditorOverlay = () => (
   <Box data-editor-overlay="" sx={looks}>
@@ -92,9 +95,7 @@ export const EditorOverlay = () => (
     <PenGhost />
     <ShapeHandles />
     <TransformHandles />
-    {editModes.map(({ kind, Overlay }) => (
-      <Overlay key={kind} />
-    ))}
+    <ActiveModeOverlay />
     <InteractiveLayers />
     <OversetBadges />
     <BuildBadges />

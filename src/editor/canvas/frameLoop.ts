@@ -55,14 +55,22 @@ interface PerfCounters {
   rafIdle?: number
   rafDirty?: number
   idleFrameTimes?: number[]
+  /** Of the canvas's own elements. */
+  chromeRenders?: number
 }
+const perfCounters = () => (globalThis as { __perfCounters?: PerfCounters }).__perfCounters
 
 /** For whoever measures the editor from its console: counts only once the page has been given `__perfCounters`. */
 function countFrame(isDrawn: boolean, startMs: number): void {
-  const counters = (globalThis as { __perfCounters?: PerfCounters }).__perfCounters
+  const counters = perfCounters()
   if (!counters) return
   for (const name of ['rafCalls', isDrawn ? 'rafDirty' : 'rafIdle'] as const) counters[name] = (counters[name] ?? 0) + 1
   if (!isDrawn) (counters.idleFrameTimes ??= []).push(performance.now() - startMs)
+}
+
+export function countChromeRender(): void {
+  const counters = perfCounters()
+  if (counters) counters.chromeRenders = (counters.chromeRenders ?? 0) + 1
 }
 
 const differ = (a: readonly unknown[], b: readonly unknown[]) => a.some((value, index) => value !== b[index])

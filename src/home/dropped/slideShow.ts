@@ -24,7 +24,7 @@ export async function makeSlideShow(pictures: readonly PlaceableMedia[], show: S
   const slides = pictures.map((picture) => {
     const media = { ...picture, dropDefaults: { ...picture.dropDefaults, fit: 'contain' as const } }
     const layers = [createMediaLayer({ media, canvasSize })]
-    return { name: picture.name, canvasSize, layers, backgroundColor: '#000000' }
+    return { name: picture.name?.replace(/\.[^.]+$/, ''), canvasSize, layers, backgroundColor: '#000000' }
   })
   get().loadImportedPresentation(slides, 'pictures', { fileName: 'Pictures' })
   const fileId = get().activeFileId!

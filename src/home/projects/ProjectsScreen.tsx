@@ -15,6 +15,7 @@ import type { ProjectSummary } from '../../services/projectFolder/project/projec
 import { focusLook } from '../widgets/widgetParts.tsx'
 import * as actions from './projectActions.ts'
 import { ProjectCard } from './ProjectCard.tsx'
+import { ProjectListEmptyState } from './ProjectListEmptyState.tsx'
 import { useEmptyProjectInvitation } from './useEmptyProjectInvitation.ts'
 
 const newProject = () => void runCommand('new-project')
@@ -69,16 +70,6 @@ function ProjectCardGrid({ projects, onNewProject, onDeleteProject }: GridProps)
   )
 }
 
-const NoProjects = () => (
-  <Box sx={{ py: 8, display: 'grid', justifyItems: 'center', gap: 1 }}>
-    <Typography variant="h2">No projects yet</Typography>
-    <Typography color="textSecondary">Create your first project to get started</Typography>
-    <Button variant="contained" startIcon={<Add />} onClick={newProject} sx={{ mt: 1 }}>
-      New Project
-    </Button>
-  </Box>
-)
-
 const otherWays = [
   ['open-folder', 'Open a folder'],
   ['import-project', 'Import a project'],
@@ -108,7 +99,12 @@ function ProjectList() {
       {projects.length > 0 && (
         <ProjectCardGrid projects={projects} onNewProject={newProject} onDeleteProject={actions.deleteProject} />
       )}
-      {!projects.length && (isLoading ? <CircularProgress aria-label="Loading" size={28} /> : !error && <NoProjects />)}
+      {!projects.length &&
+        (isLoading ? (
+          <CircularProgress aria-label="Loading" size={28} />
+        ) : (
+          !error && <ProjectListEmptyState onNewProject={newProject} />
+        ))}
       {library && (
         <>
           <Typography variant="h2" sx={{ mt: 4, mb: 1.5 }}>

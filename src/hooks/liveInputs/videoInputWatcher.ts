@@ -26,7 +26,7 @@ export const listRendererFeedInputs = ({ ovcWorkspace }: Pick<EditorState, 'ovcW
     name: label,
     opts: { rendererId: id },
   }))
-export const listGuestInputs = ({ liveGuests }: Pick<EditorState, 'liveGuests'>): VideoInputConfig[] =>
+export const liveGuestInputs = ({ liveGuests }: Pick<EditorState, 'liveGuests'>): VideoInputConfig[] =>
   liveGuests
     .filter(({ admittedAt }) => admittedAt !== null)
     .map(({ inputKey, label, sessionCode, slot }) => ({
@@ -38,7 +38,7 @@ export const listGuestInputs = ({ liveGuests }: Pick<EditorState, 'liveGuests'>)
 /** All that can be put on a fill. */
 export const listLiveInputs = (
   state: Pick<EditorState, 'videoInputs' | 'ovcWorkspace' | 'liveGuests'>,
-): VideoInputConfig[] => [...state.videoInputs, ...listGuestInputs(state), ...listRendererFeedInputs(state)]
+): VideoInputConfig[] => [...state.videoInputs, ...liveGuestInputs(state), ...listRendererFeedInputs(state)]
 
 export const resolveInputReference = (reference: unknown): unknown =>
   resolveValueRef(reference, buildResolverContext(getState()), liveValues.scope())

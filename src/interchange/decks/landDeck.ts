@@ -19,7 +19,13 @@ import { describeLosses, songOf, type SlideImportResult } from './slideImport.ts
 
 const { getState: get, setState: set } = useEditorStore
 
-type DeckSource = 'PowerPoint' | 'ProPresenter' | 'Google Slides' | 'ChordPro'
+const noSlides = {
+  ProPresenter: 'ProPresenter file contained no slides',
+  PowerPoint: 'PowerPoint file contained no slides',
+  'Google Slides': 'Google Slides presentation contained no slides',
+  ChordPro: 'ChordPro file contained no slides',
+}
+type DeckSource = keyof typeof noSlides
 
 /** Answers what could not be shown. */
 async function landInProject(result: SlideImportResult, source: DeckSource, name: string, report: ReportProgress) {
@@ -67,10 +73,7 @@ export const landDeck = (
     try {
       const result = await read(report)
       const { slides, warnings, losses } = result
-      if (!slides.length)
-        return toastService.error(
-          `${source} ${source === 'Google Slides' ? 'presentation' : 'file'} contained no slides`,
-        )
+      if (!slides.length) return toastService.error(noSlides[source])
       const ofMedia = await landInProject(result, source, name.trim() || 'Imported Presentation', report)
       if (warnings?.length) console.warn(`[${source} import]`, warnings)
       const outcome = `Imported ${source} presentation (${counted(slides.length, 'slide')})`

@@ -90,7 +90,7 @@ type Content = { type: 'text'; text: TextRecord } | { type: 'shape'; shape: Shap
 /** A text says why the element has no layers. A filled shape with words gives two: they might not be readable alone. */
 function contentsOf(element: PageElement, scale: number): Content[] | string {
   const kind = Object.entries(unmappedKinds).find(([field]) => element[field])?.[1]
-  if (kind) return `is a ${kind}, which isn't supported`
+  if (kind) return `is a ${kind}, which isn't supported — rendered as part of the flattened background`
   const { image, shape: { shapeType = 'TEXT_BOX', text: body, shapeProperties } = {} } = element
   if (image && !image.contentUrl) return 'is an image without an address'
   if (image) {
@@ -99,7 +99,8 @@ function contentsOf(element: PageElement, scale: number): Content[] | string {
   }
   const text = textOf(body?.textElements ?? [], scale)
   if (!text && shapeType === 'TEXT_BOX') return []
-  if (!text && !geometries[shapeType]) return `(${shapeType}) isn't a supported geometry`
+  if (!text && !geometries[shapeType])
+    return `(${shapeType}) isn't a supported geometry — rendered as part of the flattened background`
   const paint = shapeProperties?.shapeBackgroundFill
   const color = paint?.propertyState === 'NOT_RENDERED' ? undefined : hexOf(paint?.solidFill?.color)
   const shape = { type: geometries[shapeType] ?? 'rect', fills: color ? [createFill('color', { color })] : [] }

@@ -75,6 +75,10 @@ export async function importGoogleSlidesPresentation(id: string, report: ReportP
     const src = await (needsThumbnailFallback
       ? downloadPageThumbnail(page.objectId)
       : downloadPictureAsReference(backgroundImageUrl))
+    if (needsThumbnailFallback && !src)
+      result.warnings.push(
+        `slide ${index + 1}: could not render a flattened fallback thumbnail; unsupported content will show as missing`,
+      )
     if (needsThumbnailFallback)
       lose(
         src

@@ -1,6 +1,7 @@
 import { renderSlideToBlob } from '../../exports/index.ts'
 import { coverLayouts, generateCoverLayers, type CoverClip } from '../../services/packs/video/coverLayouts.ts'
 import { coverFileName } from '../../services/packs/video/videoPackLayout.ts'
+import type { ClipMeta } from '../../services/packs/video/videoPackRecords.ts'
 import { storedAssetSource } from '../../services/projectFolder/assets/assetRecords.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
@@ -14,7 +15,7 @@ import { DesktopStorageBackend } from '../../services/projectFolder/storage/desk
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 
 export const coverPath = `files/${coverFileName}`
-type ClipFile = { name: string; clipMeta?: { stills?: string[]; preview?: { thumb?: string } } }
+type ClipFile = { name: string; clipMeta?: ClipMeta }
 
 /** Null when there is none with a slide. */
 export async function readCover(folder: string): Promise<HeskFile | null> {

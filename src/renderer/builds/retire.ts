@@ -103,7 +103,7 @@ function lift(engine: RenderEngine, scene: SubScene, { ids, splitIndex }: Run): 
   inner.position.copyFrom(mainContainer!.position)
   motion.addChild(inner)
   hostOf(scene).addChild(motion)
-  const set: RetiringSet = { generation, splitIndex, motion, inner, keys: [], layers: [], over: null }
+  const set: RetiringSet = { generation, retireSplitIndex: splitIndex, motion, inner, keys: [], layers: [], over: null }
   for (const id of ids) {
     const targets = textBuilds.targets.get(id)!
     const built = releaseLayer(scene, id)!

@@ -21,7 +21,7 @@ export interface TextBuildState {
 }
 export interface RetiringSet {
   generation: number
-  splitIndex: number
+  retireSplitIndex: number
   motion: Container
   inner: Container
   keys: string[]

@@ -84,7 +84,7 @@ vec4 shade(vec2 uv) {
 }`
 
 /** Lays what a row's filters make over what they were given. */
-export function blendRow(filters: Filter[], blendMode: string, opacity: number): Filter[] {
+export function buildEffectRowChain(filters: Filter[], blendMode: string, opacity: number): Filter[] {
   const uBlend = blendModeIndex(blendMode)
   if (!filters.length || (uBlend === 0 && opacity === 1)) return filters
   return [new ShaderFilter('row-blend', rowCode('uv'), { uBlend, uOpacity: opacity }, { map: filters })]

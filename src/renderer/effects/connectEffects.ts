@@ -46,6 +46,6 @@ function attempt<Made>(name: string, make: (effects: Effects) => Made): Made | n
 }
 
 const { effects: port } = rendererPorts
-port.filters = (fill, options) => attempt(fill.type, (effects) => effects.buildRowFilters(fill, options)) ?? []
+port.filters = (fill, options) => attempt(fill.type, (effects) => effects.buildEffectRowFilters(fill, options)) ?? []
 port.adjustment = (name, settings) => attempt(name, (effects) => effects.FilterFactory.create(name, settings))
 port.layerStyle = (name, settings) => attempt(name, (effects) => effects.layerStyleFilters[name](settings))

@@ -2,7 +2,7 @@ import type { Filter } from 'pixi.js'
 import { fillOpacity, type Fill } from '../../fills/fill.ts'
 import type { EffectOptions, LayerStyleName } from '../ports.ts'
 import { buildAdjustmentFilters } from './adjustmentRows.ts'
-import { blendRow } from './blending.ts'
+import { buildEffectRowChain } from './blending.ts'
 import { createInkBleedFilter } from './inkBleed.ts'
 import { createColorOverlayFilter, createGradientOverlayFilter } from './overlayFilters.ts'
 import type { Settings } from './settings.ts'
@@ -13,10 +13,10 @@ import { buildPaperEffectFilter } from './paper/paperRows.ts'
 
 export { FilterFactory } from './filterFactory.ts'
 
-export function buildRowFilters(fill: Fill, options: EffectOptions): Filter[] {
+export function buildEffectRowFilters(fill: Fill, options: EffectOptions): Filter[] {
   const styleRow = styleRows.get(fill.type)
   if (styleRow)
-    return blendRow(
+    return buildEffectRowChain(
       [styleRow(fill, options)].filter((filter) => filter !== null),
       fill.blendMode,
       1,
@@ -25,7 +25,7 @@ export function buildRowFilters(fill: Fill, options: EffectOptions): Filter[] {
     buildPaperEffectFilter(fill, options) ??
     buildLayerEffectFilter(fill, options) ??
     buildAdjustmentFilters(fill, options)
-  return blendRow(filters, fill.blendMode, fillOpacity(fill))
+  return buildEffectRowChain(filters, fill.blendMode, fillOpacity(fill))
 }
 
 export const layerStyleFilters: Record<LayerStyleName, (style: Settings) => Filter> = {

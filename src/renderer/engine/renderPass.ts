@@ -41,7 +41,7 @@ export async function render(
   const scene = engine.scene(options.scene)
   noteRequest(scene, layers, options)
   // Also between two passes: the request that waits there is older, and would be drawn over this one.
-  if (scene.isRendering || scene.queue.next) return enqueue(scene.queue, layers, options)
+  if (scene.isRendering || scene.queue.pendingRender) return enqueue(scene.queue, layers, options)
   const shown = layersAtStep(layers, options.buildStep)
   if (isUnchanged(engine, scene, shown, options)) return
   scene.isRendering = true
@@ -49,7 +49,7 @@ export async function render(
     await runPass(engine, scene, shown, options)
   } finally {
     scene.isRendering = false
-    if (scene.queue.next) setTimeout(() => renderNext(engine, scene))
+    if (scene.queue.pendingRender) setTimeout(() => renderNext(engine, scene))
   }
 }
 
@@ -63,16 +63,16 @@ const isUnchanged = (
   !options.sourceCanvasSize && !!engine.app && computeRenderHash(engine, layers, options) === scene.lastRenderHash
 
 function renderNext(engine: RenderEngine, scene: SubScene): void {
-  const { next, waiters } = scene.queue
-  if (!next) return
+  const { pendingRender, pendingRenderWaiters } = scene.queue
+  if (!pendingRender) return
   // The scene was made anew meanwhile, and renders already; the end of that comes back here.
   if (scene.isRendering) return
-  const released = waiters.splice(0)
-  scene.queue.next = null
+  const released = pendingRenderWaiters.splice(0)
+  scene.queue.pendingRender = null
   const settle = () => released.forEach((release) => release())
   if (!engine.isInitialized) return settle()
   // The error was logged, and belongs to nobody who waits here.
-  render(engine, next.layers, next.options).then(settle, settle)
+  render(engine, pendingRender.layers, pendingRender.options).then(settle, settle)
 }
 
 async function runPass(

@@ -3,18 +3,18 @@ import type { RenderOptions } from './types.ts'
 
 /** While a scene renders, only the newest further request waits; everybody who asked is told when it has settled. */
 export interface RenderQueue {
-  next: { layers: readonly Layer[]; options: RenderOptions } | null
-  waiters: (() => void)[]
+  pendingRender: { layers: readonly Layer[]; options: RenderOptions } | null
+  pendingRenderWaiters: (() => void)[]
 }
 
-export const createRenderQueue = (): RenderQueue => ({ next: null, waiters: [] })
+export const createRenderQueue = (): RenderQueue => ({ pendingRender: null, pendingRenderWaiters: [] })
 
 export function enqueue(queue: RenderQueue, layers: readonly Layer[], options: RenderOptions): Promise<void> {
-  queue.next = { layers, options }
-  return new Promise((resolve) => void queue.waiters.push(resolve))
+  queue.pendingRender = { layers, options }
+  return new Promise((resolve) => void queue.pendingRenderWaiters.push(resolve))
 }
 
 export function releaseWaiters(queue: RenderQueue): void {
-  queue.next = null
-  queue.waiters.splice(0).forEach((release) => release())
+  queue.pendingRender = null
+  queue.pendingRenderWaiters.splice(0).forEach((release) => release())
 }

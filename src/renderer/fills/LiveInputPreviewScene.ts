@@ -1,7 +1,7 @@
 import { Application, Container, Sprite, Ticker } from 'pixi.js'
 import type { Fill } from '../../fills/fill.ts'
 import { ChromaKeyFilter } from '../effects/chromaKey.ts'
-import { buildRowFilters } from '../effects/effectFilters.ts'
+import { buildEffectRowFilters } from '../effects/effectFilters.ts'
 import { destroyApplication, startApplication } from '../gpu/application.ts'
 import { destroyNode } from '../gpu/ownership.ts'
 import { lacksGraphicsCard } from '../gpu/driver.ts'
@@ -107,7 +107,7 @@ export class LiveInputPreviewScene {
       }
       const rows = effects
         .filter(({ visible }) => visible !== false)
-        .map((effect) => ({ label: `input-${effect.type}`, filters: buildRowFilters(effect, effectOptions) }))
+        .map((effect) => ({ label: `input-${effect.type}`, filters: buildEffectRowFilters(effect, effectOptions) }))
       const picture = { display: new Container({ children: [sprite] }) }
       app.stage.addChild(buildFillStack([picture, ...rows]))
     })

@@ -117,7 +117,7 @@ export async function decodeImageUrl(
   return decodeWithImageElement(url, bounds, isVector)
 }
 
-const pool = new TexturePool(BYTE_BUDGET)
+const imageCache = new TexturePool(BYTE_BUDGET)
 
 /** In steps: else a layer that is resized would have its picture decoded at every size on the way. */
 const stepped = (size: number) => 2 ** (Math.ceil(Math.log2(Math.max(1 / 64, size)) * 2) / 2)
@@ -147,5 +147,5 @@ export function showImage<Node extends Container>(
     notePictureSize(url, texture.orig)
     return texture
   }
-  return pool.use(JSON.stringify([bounds, revision, url]), make, draw)
+  return imageCache.use(JSON.stringify([bounds, revision, url]), make, draw)
 }

@@ -55,12 +55,12 @@ class FrameSource extends TextureSource<HTMLVideoElement> {
   }
 }
 
-const sources = new WeakMap<HTMLVideoElement, FrameSource>()
+const videoTextureCache = new WeakMap<HTMLVideoElement, FrameSource>()
 
 /** A texture on the element's current frame, which follows it. Ends with its last user. */
 export function videoTexture(element: HTMLVideoElement): { texture: Texture; release: () => void } {
-  let source = sources.get(element)
-  if (!source || source.destroyed) sources.set(element, (source = new FrameSource(element)))
+  let source = videoTextureCache.get(element)
+  if (!source || source.destroyed) videoTextureCache.set(element, (source = new FrameSource(element)))
   source.users++
   // A paused element reports no new frame.
   source.update()

@@ -4,9 +4,9 @@ import { own } from '../gpu/ownership.ts'
 
 interface Filters {
   /** Keeps the sum of both pictures apart from what lies below them. */
-  isolation: AlphaFilter
-  incoming: AlphaFilter
-  outgoing: AlphaFilter
+  mixIsolation: AlphaFilter
+  mixIncoming: AlphaFilter
+  mixOutgoing: AlphaFilter
 }
 const filtersByHost = new WeakMap<Container, Filters>()
 
@@ -15,10 +15,10 @@ const weightFilter = () => new AlphaFilter({ alpha: 1, resolution: 'inherit', an
 function filtersOf(host: Container): Filters {
   const known = filtersByHost.get(host)
   if (known) return known
-  const filters = { isolation: weightFilter(), incoming: weightFilter(), outgoing: weightFilter() }
+  const filters = { mixIsolation: weightFilter(), mixIncoming: weightFilter(), mixOutgoing: weightFilter() }
   // Two weighted pictures laid over each other would be darker than either in the middle, whichever comes first.
-  filters.incoming.blendMode = 'add'
-  filters.outgoing.blendMode = 'add'
+  filters.mixIncoming.blendMode = 'add'
+  filters.mixOutgoing.blendMode = 'add'
   filtersByHost.set(host, filters)
   own(host, ...Object.values(filters))
   return filters
@@ -33,12 +33,12 @@ const clamp = (value: number) => Math.min(1, Math.max(0, value))
 
 /** Adds two weighted pictures inside their host. Weights that sum to 1 keep brightness and coverage. */
 export function crossfade(host: Container, below: Container, above: Container, weights: MixWeights): void {
-  const { isolation, incoming, outgoing } = filtersOf(host)
-  incoming.alpha = clamp(weights.incoming)
-  outgoing.alpha = clamp(weights.outgoing)
-  setFilter(host, isolation)
-  setFilter(below, incoming)
-  setFilter(above, outgoing)
+  const { mixIsolation, mixIncoming, mixOutgoing } = filtersOf(host)
+  mixIncoming.alpha = clamp(weights.incoming)
+  mixOutgoing.alpha = clamp(weights.outgoing)
+  setFilter(host, mixIsolation)
+  setFilter(below, mixIncoming)
+  setFilter(above, mixOutgoing)
 }
 export function endCrossfade(...nodes: (Container | null)[]): void {
   for (const node of nodes) if (node) setFilter(node, null)

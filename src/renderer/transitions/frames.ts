@@ -30,7 +30,9 @@ function framesOf(tree: Container): Frames {
 
 /** The lowest place in the main container that a layer left to stay live; -1 when none did. */
 function splitIndex({ transition, textBuilds }: SubScene): number {
-  const lowest = [transition.carry?.layers[0]?.index, textBuilds.pending?.splitIndex].filter((at) => at !== undefined)
+  const lowest = [transition.carry?.layers[0]?.index, textBuilds.pending?.retireSplitIndex].filter(
+    (at) => at !== undefined,
+  )
   return lowest.length ? Math.min(...lowest) : -1
 }
 

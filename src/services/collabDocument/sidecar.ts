@@ -106,9 +106,6 @@ export async function moveCollabSidecar(backend: StorageBackend | null, from: st
   await writeCollabSidecar(backend, to, state)
 }
 
-const warn = (what: string, path: string, ...more: unknown[]) =>
-  console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
-
 /** The document keeps slides that were moved where they were made, and only numbers them anew. */
 const inOrder = (slides: readonly HeskSlide[]) => slides.toSorted((a, b) => a.order - b.order)
 
@@ -152,9 +149,12 @@ async function decode(bytes: Uint8Array, file: HeskFile, path: string): Promise<
       await takeOver(cdoc, file, breathe)
       return cdoc
     }
-    warn('sidecar content does not match the on-disk .hesk file', path)
+    console.warn(
+      '[collabDocument/sidecar] sidecar content does not match the on-disk .hesk file, falling back to JSON manifest:',
+      path,
+    )
   } catch (error) {
-    warn('failed to parse sidecar', path, error)
+    console.warn('[collabDocument/sidecar] failed to parse sidecar, falling back to JSON manifest:', path, error)
   }
   cdoc.destroy()
   return null
@@ -168,7 +168,7 @@ export async function loadCollabDocumentFromSidecar(
 ): Promise<CollabDocument> {
   const path = collabSidecarPath(filePath)
   const bytes = await backend?.readFile(path).catch((error: unknown) => {
-    warn('failed to read sidecar', path, error)
+    console.warn('[collabDocument/sidecar] failed to read sidecar, falling back to JSON manifest:', path, error)
     return null
   })
   const stored = bytes ? await decode(bytes, file, path) : null

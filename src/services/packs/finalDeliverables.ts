@@ -15,11 +15,17 @@ interface ShippedFile {
   formatIds: readonly string[]
 }
 
+export interface DeliverablesCheck {
+  /** Nothing that is required is missing. */
+  ready: boolean
+  missing: MissingDeliverable[]
+}
+
 /** Looks on the disk for the finished files that a pack's files ship with. `project` counts from its folder. */
 export async function checkFinalDeliverables(
   files: readonly ShippedFile[],
   project: Pick<StorageBackend, 'fileExists'>,
-) {
+): Promise<DeliverablesCheck> {
   const missing: MissingDeliverable[] = []
   for (const { id: fileId, name: fileName, fileType, formatIds } of files)
     for (const spec of deliverablesForFileKind(fileType)) {

@@ -58,7 +58,7 @@ async function findUserFiles(folder: PackFolder, fresh: ProjectManifest): Promis
 }
 
 /** The new version's manifest, with the person's own files, name and origin kept. */
-async function replaceManifest(folder: PackFolder, fresh: ProjectManifest): Promise<void> {
+async function mergeUserFilesIntoManifest(folder: PackFolder, fresh: ProjectManifest): Promise<void> {
   const own = (await findUserFiles(folder, fresh)).map((entry, index): ProjectFileEntry => ({
     order: fresh.files.length + index,
     ...entry,
@@ -81,7 +81,7 @@ export async function healPackManifestId(
   const [store, id] = [manifestOf(folder), packProjectId(folder.name)]
   const local = await store.read()
   if (published && !local) await store.save(null, withLocalId(published, id))
-  else if (published && force) await replaceManifest(folder, withLocalId(published, id))
+  else if (published && force) await mergeUserFilesIntoManifest(folder, withLocalId(published, id))
   else if (local && local.id !== id) await store.change((manifest) => withLocalId(manifest, id))
 }
 

@@ -22,6 +22,7 @@ import {
   type PackFileRef,
   type RemotePack,
 } from './remotePack.ts'
+import type { ClipMeta } from './video/videoPackRecords.ts'
 
 export interface HydrationOptions extends MirrorOptions {
   /** Another place than the pack's own folder among the downloads. */
@@ -52,7 +53,7 @@ const listMetadata = (pack: RemotePack) =>
 async function listPreviews(pack: RemotePack, signal: AbortSignal | undefined): Promise<PackFileRef[]> {
   const listed = listPreviewFiles(pack.previews)
   if (pack.previews?.thumbs?.length || pack.previews?.videos?.length) return listed
-  type Clip = { clipMeta?: { preview?: { thumb?: string; video?: string } } }
+  type Clip = { clipMeta?: ClipMeta }
   const clips = projectFiles(pack).filter(({ type }) => type === 'clip')
   const files = await Promise.all(
     clips.map(({ filename }) => fetchPackJson<Clip>(pack.slug, `files/${filename}`, signal)),

@@ -17,8 +17,13 @@ export const InspectorCheckbox = ({ label, name, title, checked, disabled, onCha
     title={title}
     disabled={disabled}
     labelPlacement="start"
-    slotProps={{ typography: { sx: { fontSize: 'var(--font-size-sm)' } } }}
-    sx={{ display: 'flex', justifyContent: 'space-between', m: 0, minHeight: 28 }}
+    sx={{
+      display: 'flex',
+      justifyContent: 'space-between',
+      m: 0,
+      minHeight: 28,
+      '& .MuiFormControlLabel-label': { fontSize: 'var(--font-size-sm)' },
+    }}
     control={
       <Switch
         size="small"

@@ -25,7 +25,7 @@ const destinationOf = ({ kind, formId, formName }: DestinationDraft): FormDestin
 
 function DestinationLine({ draft, onChange }: { draft: DestinationDraft; onChange: (next: DestinationDraft) => void }) {
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
+    <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
       <Typography sx={{ color: 'text.secondary' }}>Destination</Typography>
       <Select
         size="small"
@@ -39,12 +39,16 @@ function DestinationLine({ draft, onChange }: { draft: DestinationDraft; onChang
       </Select>
       {draft.kind === 'pco' && (
         <>
-          <TextLine name="PCO form id" value={draft.formId} onChange={(formId) => onChange({ ...draft, formId })} />
-          <TextLine
-            name="PCO form name"
-            value={draft.formName}
-            onChange={(formName) => onChange({ ...draft, formName })}
-          />
+          <Box sx={{ flex: '1 1 140px' }}>
+            <TextLine name="PCO form id" value={draft.formId} onChange={(formId) => onChange({ ...draft, formId })} />
+          </Box>
+          <Box sx={{ flex: '1 1 140px' }}>
+            <TextLine
+              name="PCO form name"
+              value={draft.formName}
+              onChange={(formName) => onChange({ ...draft, formName })}
+            />
+          </Box>
         </>
       )}
     </Box>
@@ -88,7 +92,7 @@ export function FormEditor({ initial, isNew, onCancel, onSave }: Props) {
   }
   return (
     <Card>
-      <Box component="form" onSubmit={save} sx={{ display: 'grid', gap: 1.25 }}>
+      <Box component="form" onSubmit={save} sx={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 1.25 }}>
         <TextLine autoFocus name="Form name" value={name} onChange={setName} />
         <FieldLines fields={fields} onChange={setFields} />
         <DestinationLine draft={draft} onChange={setDraft} />

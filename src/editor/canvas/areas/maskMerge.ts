@@ -77,13 +77,15 @@ export function alphaToGreyPng({ alpha, width, height }: Coverage): Promise<stri
   return toPngUrl(pen.canvas)
 }
 
+const loadMaskBitmap = (src: string): Promise<HTMLImageElement> =>
+  loadImageElement(src).catch(() => Promise.reject(new Error('Failed to load mask bitmap')))
+
 async function paintedWith(paint: string | number, { width, height }: Size) {
   const pen = createCanvas(width, height)
   pen.fillStyle = typeof paint === 'number' ? `rgb(${paint} ${paint} ${paint})` : '#000000'
   pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height)
   if (typeof paint === 'number') return pen
-  const picture = await loadImageElement(paint).catch(() => Promise.reject(new Error('Failed to load mask bitmap')))
-  pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height)
+  pen.drawImage(await loadMaskBitmap(paint), 0, 0, pen.canvas.width, pen.canvas.height)
   return pen
 }
 

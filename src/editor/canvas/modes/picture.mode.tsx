@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, type CSSProperties } from 'react'
 import { isInDialog, isEditableTarget, onKeys } from '../../../ui/keys/keyRouter.ts'
 import type { Fill } from '../../../fills/fill.ts'
 import { uncroppedBox } from '../../../geometry/contentFrame.ts'
@@ -17,6 +17,10 @@ const handlePx = 10
 const turnPx = 24
 const store = () => useEditorStore.getState()
 
+const VideoPosterFrame = ({ src, posterTime, style }: { src: string; posterTime: number; style: CSSProperties }) => (
+  <video src={`${src}#t=${posterTime}`} muted playsInline preload="metadata" style={style} />
+)
+
 /** A frame of a clip, or the picture: its parts outside the layer show faintly. */
 function Medium({ layer, editing }: { layer: Layer; editing: FillMaskEditingState }) {
   const look = { position: 'absolute', inset: 0, width: '100%', height: '100%', opacity: 0.3 } as const
@@ -24,7 +28,7 @@ function Medium({ layer, editing }: { layer: Layer; editing: FillMaskEditingStat
   if (editing.mediaImage) return <img src={editing.mediaImage.src} alt="" draggable={false} style={look} />
   if (!fill?.video?.src) return null
   const { src, posterTime, startTime } = fill.video
-  return <video src={`${src}#t=${posterTime ?? startTime ?? 0}`} muted playsInline preload="metadata" style={look} />
+  return <VideoPosterFrame src={src} posterTime={posterTime ?? startTime ?? 0} style={look} />
 }
 
 /** The change shows on the slide at once, and is written when the mode ends. */

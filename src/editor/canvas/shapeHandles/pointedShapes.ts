@@ -66,6 +66,9 @@ const starInner = (shape: ShapeParameters) => shape.innerRadius || shape.starInn
 const shortestEdge = (points: readonly PathPoint[]) =>
   Math.min(...points.map(([x, y], index) => Math.hypot(x - points.at(index - 1)![0], y - points.at(index - 1)![1])))
 
+const starRoundnessLimit = (points: readonly PathPoint[]) => 0.45 * shortestEdge(points)
+const polygonRadiusLimit = (points: readonly PathPoint[]) => (0.99 * shortestEdge(points)) / 2
+
 export const boxHandlePoints = (w: number, h: number): Point[] =>
   resizeHandles.map(([, x, y]) => ({ x: x * w, y: y * h }))
 
@@ -91,7 +94,7 @@ function starRounding(w: number, h: number, shape: ShapeParameters) {
   const points = pointsOf(
     starVertices(w / 2, h / 2, w / 2, h / 2, starInner(shape), starCount(shape), shape.shapeRotation),
   )
-  return roundingOf(points, pickClearVertex(points, 2, w, h), 0.45 * shortestEdge(points))
+  return roundingOf(points, pickClearVertex(points, 2, w, h), starRoundnessLimit(points))
 }
 
 export const starHandles: readonly ShapeHandle[] = [
@@ -111,7 +114,7 @@ export const starHandles: readonly ShapeHandle[] = [
 function polygonRounding(w: number, h: number, shape: ShapeParameters) {
   const sides = Math.max(3, Math.round(shape.numSides || shape.polygonSides || 6))
   const points = pointsOf(polygonVertices(w / 2, h / 2, w / 2, h / 2, sides, shape.shapeRotation))
-  const limit = (0.99 * shortestEdge(points)) / 2
+  const limit = polygonRadiusLimit(points)
   const share = limit ? clamp((shape.polygonCornerRadius ?? 0) / limit) : 0
   return { ends: roundingOf(points, pickClearVertex(points, 1, w, h), limit), limit, share }
 }

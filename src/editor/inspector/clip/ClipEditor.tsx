@@ -109,6 +109,11 @@ const pillLook = {
   color: trimColor,
   borderColor: `${trimColor}66`,
 }
+const ClipPillButton = ({ label, tooltip, onClick }: { label: string; tooltip: string; onClick: () => void }) => (
+  <Button size="small" variant="outlined" aria-label={label} title={tooltip} onClick={onClick} sx={pillLook}>
+    {label}
+  </Button>
+)
 const rowLook = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 0.75, '& > label': { width: 112 } }
 
 /** Where a clip begins and ends, which frame stands for it, and beside that all its settings. */
@@ -131,16 +136,11 @@ export function ClipEditor(props: ClipProps) {
     return (
       <>
         <ClipTimeField label={label} seconds={trim[handle]} fps={facts.fps} onCommit={setAt} />
-        <Button
-          size="small"
-          variant="outlined"
-          aria-label={`Set ${label}`}
-          title={`Set the ${label.toLowerCase()} point to the playhead`}
+        <ClipPillButton
+          label={`Set ${label}`}
+          tooltip={`Set the ${label.toLowerCase()} point to the playhead`}
           onClick={() => setAt(time)}
-          sx={pillLook}
-        >
-          {`Set ${label}`}
-        </Button>
+        />
       </>
     )
   }

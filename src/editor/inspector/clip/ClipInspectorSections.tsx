@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import Flip from '@mui/icons-material/Flip'
 import Box from '@mui/material/Box'
 import { describeClipPlaybackReason } from '../../../fills/clipPlayback.ts'
@@ -60,52 +61,67 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
   )
 }
 
+const ClipAudioSection = ({ clipFacts, ...props }: Props) =>
+  clipFacts.hasAudio === false ? <Hint>Source has no audio track.</Hint> : <SoundFields {...props} />
+
 const longestFadeSeconds = 5
-const fadeTip =
+const fadesTip =
   "Fades the video's picture in and out — it doesn't change the volume. A looping clip fades in once when its slide is triggered and never fades out."
+
+interface FadeProps {
+  label: string
+  seconds: number
+  maxSeconds: number
+  onChange: (seconds: number) => void
+  onCommit: () => void
+}
+const FadeRow = ({ label, seconds, maxSeconds, onChange, onCommit }: FadeProps) => (
+  <div title="Fades the video's picture opacity — it doesn't change the volume.">
+    <LabeledSlider {...{ label, onChange, onCommit }} min={0} max={maxSeconds} step={0.1} unit="s" value={seconds} />
+  </div>
+)
 
 function FadeControls({ clipFacts: { duration }, ...props }: Props) {
   const { fadeIn = 0, fadeOut = 0 } = props.fill.video ?? {}
-  const shared = {
-    min: 0,
-    max: Math.max(0.1, Math.min(longestFadeSeconds, duration || Infinity)),
-    step: 0.1,
-    unit: 's',
-    onCommit: props.onCommit,
-  }
+  const maxSeconds = Math.max(0.1, Math.min(longestFadeSeconds, duration || Infinity))
   const write = (fades: object) => clipWriter(props)({ fadeIn, fadeOut, ...fades }, false)
+  const shared = { maxSeconds, onCommit: props.onCommit }
   return (
     <>
-      <LabeledSlider {...shared} label="Fade in" value={fadeIn} onChange={(seconds) => write({ fadeIn: seconds })} />
-      <LabeledSlider {...shared} label="Fade out" value={fadeOut} onChange={(seconds) => write({ fadeOut: seconds })} />
+      <FadeRow {...shared} label="Fade in" seconds={fadeIn} onChange={(seconds) => write({ fadeIn: seconds })} />
+      <FadeRow {...shared} label="Fade out" seconds={fadeOut} onChange={(seconds) => write({ fadeOut: seconds })} />
     </>
   )
 }
 
+const ClipSection = (props: { title: string; tooltip?: string; children: ReactNode }) => (
+  <Disclosure isOpenAtFirst {...props} />
+)
+
 /** All settings of one clip but its trim and its poster. */
 export function ClipInspectorSections(props: Props) {
-  const { fill, layer, clipFacts, onCommit } = props
+  const { fill, layer, onCommit } = props
   return (
     <>
-      <Disclosure isOpenAtFirst title="PLAYBACK">
+      <ClipSection title="PLAYBACK">
         <ClipPlaybackSection {...props} />
-      </Disclosure>
-      <Disclosure isOpenAtFirst title="AUDIO">
-        {clipFacts.hasAudio === false ? <Hint>Source has no audio track.</Hint> : <SoundFields {...props} />}
-      </Disclosure>
-      <Disclosure isOpenAtFirst title="FADE (PICTURE)" tooltip={fadeTip}>
+      </ClipSection>
+      <ClipSection title="AUDIO">
+        <ClipAudioSection {...props} />
+      </ClipSection>
+      <ClipSection title="FADE (PICTURE)" tooltip={fadesTip}>
         <FadeControls {...props} />
-      </Disclosure>
-      <Disclosure isOpenAtFirst title="CHROMA KEY">
+      </ClipSection>
+      <ClipSection title="CHROMA KEY">
         <ChromaKeyPanel
           value={fill.video?.chromaKey}
           onChange={(chromaKey) => clipWriter(props)({ chromaKey }, false)}
           onCommit={onCommit}
         />
-      </Disclosure>
-      <Disclosure isOpenAtFirst title="FILLS & EFFECTS">
+      </ClipSection>
+      <ClipSection title="FILLS & EFFECTS">
         <FillStackPanel layer={layer} />
-      </Disclosure>
+      </ClipSection>
     </>
   )
 }

@@ -11,7 +11,7 @@ import { ParamControls, type EditorProps } from './ParamControls.tsx'
 import {
   createLayerStyleDefaults,
   enabledField,
-  eraseLayerStyle,
+  removeLayerStyle,
   getLayerStyleOpacity,
   hasLayerStyle,
   shownStyles,
@@ -62,7 +62,7 @@ function LayerStyleRow({ layer, kind, ...card }: RowProps) {
     pushHistory()
   }
   const erase = () => {
-    changeStyles(layer, (effects) => eraseLayerStyle(effects, kind))
+    changeStyles(layer, (effects) => removeLayerStyle(effects, kind))
     pushHistory()
   }
   const editor = { values, onChange, onCommit: pushHistory }

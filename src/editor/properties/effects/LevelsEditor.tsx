@@ -41,6 +41,29 @@ interface BarProps {
   onCommit: () => void
 }
 
+interface HandleProps {
+  label: string
+  value: number
+  /** From 0 to 1 along the ramp. */
+  x: number
+  color: string
+  active: boolean
+  onPointerDown: (press: PointerEvent<Element>) => void
+}
+const LevelsHandle = ({ label, value, x, color, active, onPointerDown }: HandleProps) => (
+  <svg
+    role="slider"
+    aria-label={label}
+    aria-valuenow={value}
+    width={16}
+    height={20}
+    onPointerDown={onPointerDown}
+    style={{ position: 'absolute', left: `calc(${100 * x}% - 8px)`, cursor: 'ew-resize', touchAction: 'none' }}
+  >
+    <path d="M8 8l6 11h-12z" fill={active ? '#ffb020' : color} stroke="#aaa" />
+  </svg>
+)
+
 /** A ramp of greys with a handle for each field, and the same fields as numbers. */
 function LevelsBar({ shown, levels, onChange, onCommit }: BarProps) {
   const [dragged, setDragged] = useState<Field | null>(null)
@@ -66,23 +89,15 @@ function LevelsBar({ shown, levels, onChange, onCommit }: BarProps) {
         }}
       >
         {shown.map((field) => (
-          <svg
+          <LevelsHandle
             key={field}
-            role="slider"
-            aria-label={fields[field].handle}
-            aria-valuenow={levels[field]}
-            width={16}
-            height={20}
+            label={fields[field].handle}
+            value={levels[field]}
+            x={levelOf(levels, field) / 255}
+            color={fields[field].color}
+            active={dragged === field}
             onPointerDown={(press) => drag(press, field)}
-            style={{
-              position: 'absolute',
-              left: `calc(${levelOf(levels, field) / 2.55}% - 8px)`,
-              cursor: 'ew-resize',
-              touchAction: 'none',
-            }}
-          >
-            <path d="M8 8l6 11h-12z" fill={dragged === field ? '#ffb020' : fields[field].color} stroke="#aaa" />
-          </svg>
+          />
         ))}
       </Box>
       <Box sx={{ display: 'flex', justifyContent: 'space-between', '& > label': { width: 54 } }}>
@@ -106,6 +121,28 @@ function LevelsBar({ shown, levels, onChange, onCommit }: BarProps) {
 
 const channelOptions = toneChannels.map((channel) => [channel, channelLooks[channel].label] as const)
 const buttonLook = { minWidth: 0, px: 0.75, fontSize: 'var(--font-size-sm)' }
+
+interface HistogramProps extends Pick<LevelsChannel, 'inputBlack' | 'inputWhite'> {
+  /** Absent until the layer was sampled. */
+  bins: number[] | undefined
+  scale: 'linear' | 'log'
+  color: string
+  isAwaited: boolean
+}
+/** What lies outside the input points is shaded. */
+const LevelsHistogram = ({ bins, scale, color, inputBlack, inputWhite, isAwaited }: HistogramProps) => (
+  <Box sx={{ position: 'relative', mx: 0.75, mb: -0.5 }}>
+    <svg aria-hidden viewBox="0 0 255 255" preserveAspectRatio="none" style={{ ...plotLook, height: 76 }}>
+      {bins && <HistogramBars bins={bins} scale={scale} stroke={color} />}
+      <path d={`M0 0H${inputBlack}V255H0zM255 0H${inputWhite}V255H255z`} opacity={0.45} />
+    </svg>
+    {!bins && isAwaited && (
+      <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', fontSize: 11, color: '#999' }}>
+        Sampling…
+      </Box>
+    )}
+  </Box>
+)
 
 /** `values` holds a record for each channel that has one. */
 export function LevelsEditor({ layerId, values, onChange, onCommit }: ToneEditorProps) {
@@ -139,19 +176,14 @@ export function LevelsEditor({ layerId, values, onChange, onCommit }: ToneEditor
         {button('Reset', 'Reset this channel', () => choose({}))}
       </Box>
       <Caption>Input Levels</Caption>
-      <Box sx={{ position: 'relative', mx: 0.75, mb: -0.5 }}>
-        <svg aria-hidden viewBox="0 0 255 255" preserveAspectRatio="none" style={{ ...plotLook, height: 76 }}>
-          {bins && <HistogramBars bins={bins} scale={isLog ? 'log' : 'linear'} stroke={channelLooks[channel].color} />}
-          <path d={`M0 0H${levels.inputBlack}V255H0zM255 0H${levels.inputWhite}V255H255z`} opacity={0.45} />
-        </svg>
-        {!bins && layerId && (
-          <Box
-            sx={{ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center', fontSize: 11, color: '#999' }}
-          >
-            Sampling…
-          </Box>
-        )}
-      </Box>
+      <LevelsHistogram
+        bins={bins}
+        scale={isLog ? 'log' : 'linear'}
+        color={channelLooks[channel].color}
+        inputBlack={levels.inputBlack}
+        inputWhite={levels.inputWhite}
+        isAwaited={layerId !== undefined}
+      />
       <LevelsBar shown={['inputBlack', 'gamma', 'inputWhite']} {...bar} />
       <Caption>Output Levels</Caption>
       <LevelsBar shown={['outputBlack', 'outputWhite']} {...bar} />

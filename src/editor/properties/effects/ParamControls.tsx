@@ -70,6 +70,42 @@ function ChoiceControl({
   )
 }
 
+function ColorParamControl({
+  param: { key, label, default: fallback },
+  values,
+  onSetNone,
+  onChange,
+  onCommit,
+}: Of<'color'> & Pick<ControlProps, 'values' | 'onSetNone'>) {
+  const color = values[key]
+  return (
+    <ColorRow
+      {...{ label, onSetNone }}
+      color={typeof color === 'string' ? color : fallback}
+      colorRef={values[colorRefKey(key)] as SwatchRef | undefined}
+      onChange={(next, colorRef) => onChange({ [key]: next, [colorRefKey(key)]: colorRef })}
+      onChangeComplete={onCommit}
+    />
+  )
+}
+
+function AngleParamControl({
+  param: { key, label, unit },
+  value,
+  onChange,
+  onCommit,
+}: Of<'angle'> & { value: number }) {
+  const perDegree = unit === 'rad' ? Math.PI / 180 : 1
+  return (
+    <AngleKnob
+      label={label}
+      value={wrapDegrees(value / perDegree)}
+      onChange={(degrees) => onChange({ [key]: degrees * perDegree })}
+      onChangeCommitted={onCommit}
+    />
+  )
+}
+
 interface ControlProps extends EditorProps {
   param: EffectParamDef
   action?: ReactNode
@@ -90,26 +126,8 @@ function EffectParamControl({ param, values, action, onSetNone, ...edit }: Contr
     return <InspectorCheckbox label={label} checked={stored(param.default)} onChange={choose} />
   if (param.kind === 'choice')
     return <ChoiceControl param={param} value={values[key] ?? param.default} choose={choose} />
-  if (param.kind === 'color')
-    return (
-      <ColorRow
-        {...{ label, onSetNone }}
-        color={stored(param.default)}
-        colorRef={values[colorRefKey(key)] as SwatchRef | undefined}
-        onChange={(color, colorRef) => onChange({ [key]: color, [colorRefKey(key)]: colorRef })}
-        onChangeComplete={onCommit}
-      />
-    )
-  const perDegree = param.unit === 'rad' ? Math.PI / 180 : 1
-  const degrees = wrapDegrees(stored(param.default) / perDegree)
-  return (
-    <AngleKnob
-      label={label}
-      value={degrees}
-      onChange={(next) => onChange({ [key]: next * perDegree })}
-      onChangeCommitted={onCommit}
-    />
-  )
+  if (param.kind === 'color') return <ColorParamControl {...{ param, values, onSetNone, ...edit }} />
+  return <AngleParamControl {...{ param, ...edit }} value={stored(param.default)} />
 }
 
 interface Props extends EditorProps {

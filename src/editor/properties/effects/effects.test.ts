@@ -6,7 +6,7 @@ import { addPoint, movePoint, pointsOf } from './curvePoints.ts'
 import { autoLevelsRange, levelOf, unchangedLevels, withHandleAt, withLevel } from './levels.ts'
 import {
   createLayerStyleDefaults,
-  eraseLayerStyle,
+  removeLayerStyle,
   hasLayerStyle,
   shownStyles,
   styleLabels,
@@ -18,7 +18,7 @@ it.each(Object.keys(styleLabels) as LayerStyleKind[])('leaves nothing of %s, and
   const others = { patternOverlayEnabled: true }
   const added = withLayerStyle(others, kind, createLayerStyleDefaults(kind))
   expect(hasLayerStyle(added, kind)).toBe(true)
-  expect(eraseLayerStyle(added, kind)).toEqual(others)
+  expect(removeLayerStyle(added, kind)).toEqual(others)
 })
 
 const binsWith = (counts: Record<number, number>) => Array.from({ length: 256 }, (_, level) => counts[level] ?? 0)
@@ -52,7 +52,7 @@ it('writes a shadow into the list that is drawn, and leaves the shadow of the bo
   const added = withLayerStyle({ shadows: [ofBox] }, 'innerShadow', createLayerStyleDefaults('innerShadow'))
   const edited = withLayerStyle(added, 'innerShadow', { innerShadowChoke: 40 })
   expect(edited['shadows']).toMatchObject([ofBox, { enabled: true, inner: true, spread: 40, offsetX: 2 }])
-  const erased = eraseLayerStyle(edited, 'innerShadow')
+  const erased = removeLayerStyle(edited, 'innerShadow')
   expect([erased, hasLayerStyle(erased, 'innerShadow')]).toEqual([{ shadows: [ofBox] }, false])
 })
 

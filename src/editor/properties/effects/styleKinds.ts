@@ -182,7 +182,7 @@ export function withLayerStyle(effects: Effects = {}, kind: LayerStyleKind, patc
 }
 
 /** Unlike switching it off, this leaves nothing of it. */
-export function eraseLayerStyle(effects: Effects = {}, kind: LayerStyleKind): Effects {
+export function removeLayerStyle(effects: Effects = {}, kind: LayerStyleKind): Effects {
   if (!isShadowKind(kind))
     return Object.fromEntries(Object.entries(effects).filter(([field]) => !field.startsWith(kind)))
   const index = indexOfShadow(effects, kind)

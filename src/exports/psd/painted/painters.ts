@@ -60,9 +60,8 @@ function paintLine(pen: Pen, path: Path2D, { color, width, alpha, cap = 'round',
   pen.stroke(path)
 }
 
-async function paintShapeLayer(pen: Pen, layer: Layer, load: LoadImage): Promise<void> {
+function paintStrokePasses(pen: Pen, layer: Layer): void {
   const { shape, width, height } = layer
-  await paintFills(pen, layer, new Path2D(shapeOutline(shape!, width, height)), load)
   const passes = buildStrokePasses({ ...shape, width, height }, getShapeStrokes(layer), (_reference, color) => color)
   for (const { geom, dx, dy, ...line } of passes) {
     pen.save()
@@ -73,6 +72,11 @@ async function paintShapeLayer(pen: Pen, layer: Layer, load: LoadImage): Promise
     } else paintLine(pen, new Path2D(geometryPathData(geom)), line)
     pen.restore()
   }
+}
+async function paintShapeLayer(pen: Pen, layer: Layer, load: LoadImage): Promise<void> {
+  const { shape, width, height } = layer
+  await paintFills(pen, layer, new Path2D(shapeOutline(shape!, width, height)), load)
+  paintStrokePasses(pen, layer)
 }
 
 async function paintVectorLayer(pen: Pen, layer: Layer, load: LoadImage): Promise<void> {
@@ -116,12 +120,16 @@ function paintDrawingLayer(pen: Pen, drawing: Drawing): void {
   paintLine(pen, path, { color, width, alpha: 1, cap, join })
 }
 
+async function paintImageLayer(pen: Pen, layer: Layer, load: LoadImage): Promise<void> {
+  const picture = await load(layer.image!)
+  if (picture) paintImage(pen, picture, layer, { fit: 'fill', ...layer.image })
+}
+
 /** In the layer's own box. Texts, groups and frames paint nothing. */
 export async function paintLayer(pen: Pen, layer: Layer, load: LoadImage): Promise<void> {
   const { type, shape, vector, drawing, image } = layer
   if (type === 'shape' && shape) return paintShapeLayer(pen, layer, load)
   if (type === 'vector' && vector?.pathData) return paintVectorLayer(pen, layer, load)
   if (type === 'drawing' && drawing) return paintDrawingLayer(pen, drawing)
-  const picture = type === 'image' && image ? await load(image) : null
-  if (picture) paintImage(pen, picture, layer, { fit: 'fill', ...image })
+  if (type === 'image' && image) return paintImageLayer(pen, layer, load)
 }

@@ -27,7 +27,7 @@ import {
   isServedByBus,
   resolveRenderTarget,
   targetKey,
-  type RenderGroup,
+  type DestinationRenderGroup,
   type RenderTarget,
   type TargetContext,
 } from '../outputs/renderGroups.ts'
@@ -57,8 +57,8 @@ export interface Picture {
 export interface RenderPlan {
   picture: Picture
   armed: OutputDestination[]
-  groups: RenderGroup[]
-  formatByDest: ReadonlyMap<string, RenderGroup>
+  groups: DestinationRenderGroup[]
+  formatByDest: ReadonlyMap<string, DestinationRenderGroup>
   /** The renderers that show it, by their ids. */
   targetBySource: ReadonlyMap<string, RenderTarget>
   programTarget: RenderTarget

@@ -11,7 +11,7 @@ import {
   ownThemeOf,
   pinnedFormatOf,
   resolveRendererFormat,
-  type FormatContext,
+  type DestinationRenderContext,
 } from '../outputs/destinationFormat.ts'
 import { isLocalDestination } from '../outputs/destinationKinds.ts'
 import { screenIntentLabel } from '../outputs/outputWords.ts'
@@ -52,7 +52,7 @@ export interface RendererRowsInput {
   healthRows: readonly ScreenHealthRow[]
   renderFormatSources: Record<string, VariantSource>
   renderTemplateInfo?: Record<string, RenderTemplateInfo>
-  shapeCtx: FormatContext
+  shapeCtx: DestinationRenderContext
 }
 
 const UNROUTED_ROW = 'row:unrouted'

@@ -10,7 +10,7 @@ import {
 } from '../../../model/canvasFormats.ts'
 import { isLocalDestination } from './destinationKinds.ts'
 
-export interface FormatContext {
+export interface DestinationRenderContext {
   fileFormats?: readonly CanvasFormat[] | undefined
   workspaceActiveThemeId?: string | null
 }
@@ -62,7 +62,12 @@ const destinationOutputSize = (destination: OutputDestination): Size =>
 export const shapeDistance = (a: Size, b: Size): number => Math.abs(Math.log(a.width / a.height / (b.width / b.height)))
 
 /** Of those that serve the purpose the one nearest in shape; among equals the presentation's own. */
-function formatFor(intent: CanvasIntent, isFluid: boolean, size: Size, context: FormatContext): CanvasFormat | null {
+function formatFor(
+  intent: CanvasIntent,
+  isFluid: boolean,
+  size: Size,
+  context: DestinationRenderContext,
+): CanvasFormat | null {
   if (isFluid) return getCanvasFormat(PHONE_FORMAT_ID, context.fileFormats)!
   const serving = [...(context.fileFormats ?? []), ...CANVAS_FORMAT_PRESETS].filter(
     (format) => format.intent === intent && format.layoutMode !== 'fluid',
@@ -74,7 +79,7 @@ function formatFor(intent: CanvasIntent, isFluid: boolean, size: Size, context: 
 function chooseFormat(
   destination: OutputDestination | null,
   source: RenderSource | null,
-  context: FormatContext,
+  context: DestinationRenderContext,
 ): Omit<DestinationRender, 'themeId'> {
   const isFluid = source?.layoutMode === 'fluid'
   const intent = source?.intent ?? (isFluid ? 'presentation' : null)
@@ -95,7 +100,7 @@ function chooseFormat(
 export function resolveDestinationFormat(
   destination: OutputDestination | null,
   source: RenderSource | null,
-  context: FormatContext,
+  context: DestinationRenderContext,
 ): DestinationRender {
   const chosen = chooseFormat(destination, source, context)
   const showsStage = !destination || isLocalDestination(destination.kind)
@@ -108,7 +113,7 @@ export function resolveDestinationFormat(
 export function resolveRendererFormat(
   source: RenderSource | null,
   destinations: readonly OutputDestination[],
-  context: FormatContext,
+  context: DestinationRenderContext,
 ): RendererFormat {
   const first = destinations[0] ?? null
   const { formatId, format, intent, themeId } = resolveDestinationFormat(first, source, context)

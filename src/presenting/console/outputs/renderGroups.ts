@@ -1,6 +1,6 @@
 import type {
   ConsoleBus,
-  ContentFlags,
+  DestinationContent,
   LayerTargets,
   OutputDestination,
   PresentingWorkspace,
@@ -13,7 +13,12 @@ import {
   type CanvasIntent,
 } from '../../../model/canvasFormats.ts'
 import { resolveContentFlags } from './contentFlags.ts'
-import { formatThemeKey, ownThemeOf, resolveDestinationFormat, type FormatContext } from './destinationFormat.ts'
+import {
+  formatThemeKey,
+  ownThemeOf,
+  resolveDestinationFormat,
+  type DestinationRenderContext,
+} from './destinationFormat.ts'
 
 /** One way to show a slide. */
 export interface RenderTarget {
@@ -23,13 +28,13 @@ export interface RenderTarget {
   themeId: string | null
   /** Somebody chose the theme for this screen. */
   hasScreenTheme: boolean
-  content: ContentFlags
+  content: DestinationContent
 }
 /** Destinations that show the same picture. */
-export interface RenderGroup extends RenderTarget {
+export interface DestinationRenderGroup extends RenderTarget {
   destinationIds: string[]
 }
-export interface TargetContext extends FormatContext {
+export interface TargetContext extends DestinationRenderContext {
   activeFormatId: string
   /** Of the presentation and its slides' actions. */
   wishes?: readonly (LayerTargets | null | undefined)[]
@@ -72,8 +77,8 @@ export function groupDestinationsByRender(
   destinations: readonly OutputDestination[],
   sources: readonly RenderSource[],
   context: TargetContext,
-): RenderGroup[] {
-  const groups = new Map<string, RenderGroup>()
+): DestinationRenderGroup[] {
+  const groups = new Map<string, DestinationRenderGroup>()
   for (const destination of destinations) {
     const target = resolveRenderTarget(destination, sourceOf(destination, sources), context)
     const group = groups.get(targetKey(target)) ?? { ...target, destinationIds: [] }

@@ -71,8 +71,8 @@ async function send(method: string, url: string, token: string | null | undefine
   try {
     return await fetch(url, { method, headers, ...sent, cache: 'no-store', signal: AbortSignal.timeout(limitMs) })
   } catch (error) {
-    if (!(error instanceof Error) || error.name !== 'TimeoutError') throw error
-    throw new Error('Network: Orvane did not answer in time', { cause: error })
+    const isLate = error instanceof Error && error.name === 'TimeoutError'
+    throw new Error(`Network: Orvane ${isLate ? 'did not answer in time' : 'could not be reached'}`, { cause: error })
   }
 }
 

@@ -30,25 +30,24 @@ export function isEmbeddingRestricted(file: Uint8Array): boolean {
 }
 
 /** Every face that a text names, however deep: the whole text's, its fallbacks', and those of single words. */
-export function collectRuntimeFonts(snapshot: LiveSnapshot): FontRequest[] {
-  const faces = new Map<string, FontRequest>()
-  const walk = (value: unknown, around: FontRequest): void => {
-    if (Array.isArray(value)) return value.forEach((entry) => walk(entry, around))
-    if (!isRecord(value)) return
-    const family = value['fontFamily'] ?? value['family']
-    const style = value['fontStyle']
-    const face = {
-      family: typeof family === 'string' && family ? family : around.family,
-      weight: normalizeFontWeight((value['fontWeight'] ?? value['weight'] ?? around.weight) as number),
-      style: typeof style === 'string' ? style : around.style,
-    }
-    if (face.family) faces.set(JSON.stringify(face), face)
-    for (const entry of Object.values(value)) walk(entry, face)
+function collectTextLayerFonts(text: unknown, around: FontRequest): FontRequest[] {
+  if (Array.isArray(text)) return text.flatMap((entry) => collectTextLayerFonts(entry, around))
+  if (!isRecord(text)) return []
+  const family = text['fontFamily'] ?? text['family']
+  const style = text['fontStyle']
+  const face = {
+    family: typeof family === 'string' && family ? family : around.family,
+    weight: normalizeFontWeight((text['fontWeight'] ?? text['weight'] ?? around.weight) as number),
+    style: typeof style === 'string' ? style : around.style,
   }
-  for (const { variant } of listVariants(snapshot))
-    for (const { text, visible } of allLayersOf(variant))
-      if (visible !== false) walk(text, { family: '', weight: 400, style: 'normal' })
-  return [...faces.values()]
+  return [...(face.family ? [face] : []), ...collectTextLayerFonts(Object.values(text), face)]
+}
+export function collectRuntimeFonts(snapshot: LiveSnapshot): FontRequest[] {
+  const faces = listVariants(snapshot)
+    .flatMap(({ variant }) => allLayersOf(variant))
+    .filter(({ visible }) => visible !== false)
+    .flatMap(({ text }) => collectTextLayerFonts(text, { family: '', weight: 400, style: 'normal' }))
+  return [...new Map(faces.map((face) => [JSON.stringify(face), face])).values()]
 }
 
 /** A shipped face is cut into a file for each script: receivers load them all under one name. */

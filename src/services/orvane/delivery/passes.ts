@@ -89,7 +89,10 @@ export async function resolveSnapshotMedia(
   const isOverlay = (slideId: string) => built.overlaySlides?.some(({ id }) => id === slideId)
   const isDrawn = (slideId: string) => !options.drawsNothing && (isOverlay(slideId) || (focus?.has(slideId) ?? true))
   const renderer = createFlatRenderCache(context, { has: isDrawn })
-  if (options.awaitVideo) await awaitClipUploads(built, context, options)
+  if (options.awaitVideo)
+    await awaitClipUploads(built, context, options).catch((error: unknown) =>
+      console.warn('[ov] prepare: clip uploads could not be awaited (the deck keeps its posters):', error),
+    )
   const degrading = degradeRuntimeVideoLayers(built, { screenFormatIds, stillFormatIds, renderer, context })
   const playable = await orUnchanged(
     degrading,

@@ -40,14 +40,16 @@ function takeBakedEdit(clip: VideoFill, edit: ClipEdit, context: DeliveryContext
   return true
 }
 
+const isUhdFormat = (canvasSize: Size) => classifyVideoVariant(canvasSize) === '4K'
+
 /** A copy whose clips a screen can load; null while one of them has not arrived. */
 function playableCopy(
   given: Layer,
   canvasSize: Size,
   context: DeliveryContext,
-  warn: (sentence: string) => void,
+  warnUnedited: () => void,
 ): Layer | null {
-  const wanted = { prefers4K: classifyVideoVariant(canvasSize) === '4K' }
+  const wanted = { prefers4K: isUhdFormat(canvasSize) }
   const layer = structuredClone(given)
   const clips = videoRefsOnLayer(layer)
   const urls = clips.map((video) =>
@@ -57,7 +59,7 @@ function playableCopy(
   const baked = clips.map((clip, index) => {
     const edit = clipEditOf(clip, given)
     clip.src = urls[index]!
-    if (needsTvBake(edit) && !clip.assetHash) warn('no local source to bake (a pack/library clip); plays unedited')
+    if (needsTvBake(edit) && !clip.assetHash) warnUnedited()
     return needsTvBake(edit) && takeBakedEdit(clip, edit, context)
   })
   return baked.every(Boolean) ? { ...layer, flipX: undefined, flipY: undefined } : layer
@@ -103,14 +105,15 @@ export async function degradeRuntimeVideoLayers(
     const canvasSize = canvasOf(snapshot, formatId)
     const degrade = async (layer: SnapshotLayer): Promise<SnapshotLayer> => {
       if (layer.visible === false || !videoRefsOnLayer(layer).length) return layer
-      const where = `slide ${slide.id} layer ${layer.id}`
-      const playable =
-        !isStill &&
-        playableCopy(layer, canvasSize, context, (why) => warnings.push(`tv-bake-not-available: ${where} — ${why}`))
+      const warnUnedited = () =>
+        warnings.push(
+          `tv-bake-not-available: slide ${slide.id} layer ${layer.id} — no local source to bake (a pack/library clip); plays unedited`,
+        )
+      const playable = !isStill && playableCopy(layer, canvasSize, context, warnUnedited)
       if (playable) return playable
       const still = await withPicture(layer, slide.id, canvasSize, options)
       if (!videoRefsOnLayer(still).length) return still
-      warnings.push(`video-poster-not-available: ${where}`)
+      warnings.push(`video-poster-not-available: slide ${slide.id} layer ${layer.id}`)
       return unplayableVideoPlaceholder(still)
     }
     const layers: SnapshotLayer[] = []

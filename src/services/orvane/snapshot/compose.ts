@@ -16,7 +16,7 @@ import type { HeskFile, HeskSlide, HeskSlideVariant } from '../../../model/recor
 import { variantBackgroundEnabled } from '../../../previews/stillStamps.ts'
 import { getVariantKey, parseVariantKey } from '../../../model/variantKeys.ts'
 import { adaptLayerForPhones, applyBackgroundMotionMode, stripEditorOnlyFields } from './adaptation.ts'
-import { bakeLayerBindings, type DeliveryValues } from './plainValues.ts'
+import { bakeLayerBindings, type BindingSources } from './plainValues.ts'
 import { DEFAULT_SCREEN_FORMAT_ID, type LiveSnapshot, type SnapshotSlide, type SnapshotVariant } from './records.ts'
 import { canvasOf, listVariants, withWarnings } from './variants.ts'
 import { validateSnapshotLayer } from './warnings.ts'
@@ -28,7 +28,7 @@ interface Visibility {
   showOverlays: boolean
   showAnimations: boolean
 }
-export interface ComposeInput extends Omit<DeliveryValues, 'slides'> {
+export interface ComposeInput extends Omit<BindingSources, 'slides'> {
   activePresentation: HeskFile
   phoneFormatId: string
   runtimeScreenFormatIds?: readonly string[]

@@ -17,7 +17,7 @@ interface DataBinding {
   hideWhenEmpty?: boolean
 }
 /** What layers may follow. Receivers know none of it. */
-export interface DeliveryValues {
+export interface BindingSources {
   values: ResolverContext
   scope: ResolveScope
   /** Where texts are looked for that other texts follow. */
@@ -40,7 +40,7 @@ function findBindingSourceLayer(source: NonNullable<DataBinding['sourceLayer']>,
 /** What the binding changes of the text; null leaves it as it is, since half a sentence must not be shown. */
 function resolveBindingChange(
   layer: Layer,
-  from: DeliveryValues,
+  from: BindingSources,
   visited = new Set<string>(),
 ): Partial<TextRecord> | null {
   const binding = bindingOf(layer)
@@ -55,7 +55,7 @@ function resolveBindingChange(
 }
 
 /** Bound words and pictures as they are now. */
-function bakeBindings(layer: Layer, from: DeliveryValues): Layer {
+function bakeBindings(layer: Layer, from: BindingSources): Layer {
   const pictured = mapMediaSpots(layer, (media) => {
     const isBound = isRecord(media.assetRef) && 'binding' in media.assetRef
     const src = isBound ? resolveValueRef(media.assetRef, from.values, from.scope) : null
@@ -93,7 +93,7 @@ function described(fill: Fill, values: ResolverContext): Fill {
   return alt ? { ...fill, [kind!]: { ...fill[kind!], alt } } : fill
 }
 
-function withFontAndTrims(layer: Layer, { values, scope }: DeliveryValues): Layer {
+function withFontAndTrims(layer: Layer, { values, scope }: BindingSources): Layer {
   const font = resolveValueRef(layer.text?.fontFamilyRef, values)
   const fontFamily = isRecord(font) ? font['family'] : font
   const trims = ['trimStartRef', 'trimEndRef', 'trimOffsetRef'].flatMap((name) => {
@@ -108,7 +108,7 @@ function withFontAndTrims(layer: Layer, { values, scope }: DeliveryValues): Laye
 }
 
 /** Copies in which every colour, font, word and bound picture is a plain value. */
-export const bakeLayerBindings = (layers: readonly Layer[], from: DeliveryValues): Layer[] =>
+export const bakeLayerBindings = (layers: readonly Layer[], from: BindingSources): Layer[] =>
   resolveLayersToLiteralRefs(layers, from.values).map((layer) =>
     mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
       described(fill, from.values),

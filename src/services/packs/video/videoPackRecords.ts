@@ -57,12 +57,20 @@ export function buildVideoPackManifest(pack: VideoPack): ProjectManifest {
   }
 }
 
+/** What a clip's own file says about it; the paths count from the pack's folder. */
+export interface ClipMeta {
+  kind: 'motion' | 'still'
+  renditions: Record<string, { path: string; size: number; resolution: string }>
+  stills?: string[]
+  durationMs?: number
+  preview?: { video?: string; thumb?: string }
+}
 /** Downloaders compare the sizes with their own copies, to tell whether those are whole. */
 export function buildClipFile({ packName, sizeOf }: VideoPack, { filename, index, variant, probe }: VideoEntry) {
   const { hd, fourK, still, preview, thumb } = clipOutputs(packName, index)
   const now = new Date().toISOString()
   const rendition = (path: string, resolution: string) => ({ path, size: sizeOf(path), resolution })
-  const clipMeta = {
+  const clipMeta: ClipMeta = {
     kind: 'motion',
     renditions: {
       hd: rendition(hd, '1920x1080'),
@@ -92,7 +100,16 @@ export const buildVideoPackDownloads = (pack: VideoPack) =>
   })
 
 /** `previews/manifest.json`, by whose type a pack of clips is known. */
-export function buildMotionsManifest({ packName, slug, clips }: VideoPack) {
+interface MotionsManifest {
+  type: 'motions'
+  pack_name: string
+  slug: string
+  total_videos: number
+  /** Below `previews/`. */
+  thumbs: string[]
+  videos: string[]
+}
+export function buildMotionsManifest({ packName, slug, clips }: VideoPack): MotionsManifest {
   const named = (kind: 'thumb' | 'preview') =>
     clips.map(({ index }) => clipOutputs(packName, index)[kind].slice('previews/'.length))
   return {

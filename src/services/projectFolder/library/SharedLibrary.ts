@@ -29,7 +29,7 @@ export class SharedLibrary {
   roots: readonly SharedRoot[] = []
   readonly parentFolderWatches: ParentFolderWatches
   private readonly options: SharedLibraryOptions
-  private loading: Promise<void> | null = null
+  private sharedRootsLoaded: Promise<void> | null = null
   private availabilityProbe: Promise<void> | null = null
   private unsubscribe: () => void = () => {}
 
@@ -72,13 +72,13 @@ export class SharedLibrary {
   close(): void {
     this.unsubscribe()
     this.unsubscribe = () => {}
-    this.loading = null
+    this.sharedRootsLoaded = null
     this.roots = []
     this.parentFolderWatches.stopAll()
   }
 
   load(): Promise<void> {
-    return (this.loading ??= this.loadRoots())
+    return (this.sharedRootsLoaded ??= this.loadRoots())
   }
   private async loadRoots(): Promise<void> {
     const registry = getSharedRegistry()

@@ -138,15 +138,17 @@ export class ProjectService extends ProjectSwatches {
   async stampSubmissionIdentity(slug: string, submission: unknown): Promise<void> {
     const written = await this.stamp((fresh) => ({ ...fresh, slug, submission }))
     if (written?.slug === slug) return
-    const details = `(storage: ${placeName(this.storage)}, read-back slug: ${written?.slug})`
-    throw new Error(`identity write did not persist ${details}`)
+    throw new Error(
+      `identity write did not persist (storage: ${placeName(this.storage)}, read-back slug: ${written?.slug})`,
+    )
   }
   async stampShipped(shipped: { slug?: string; submittedAt?: string; [field: string]: unknown }): Promise<void> {
     const written = await this.stamp((fresh) => ({ ...fresh, settings: { ...fresh.settings, shipped } }))
     const found = written?.settings.shipped as typeof shipped | undefined
     if (found?.submittedAt === shipped.submittedAt && found?.slug === shipped.slug) return
-    const details = `(storage: ${placeName(this.storage)}, read-back: ${JSON.stringify(found)})`
-    throw new Error(`shipped stamp did not persist ${details}`)
+    throw new Error(
+      `shipped stamp did not persist (storage: ${placeName(this.storage)}, read-back: ${JSON.stringify(found)})`,
+    )
   }
 
   exists = async (): Promise<boolean> =>

@@ -1,6 +1,6 @@
 import type { StorageBackend } from './storageBackend.ts'
 
-const readOnly = (operation: string) => Promise.reject(new Error(`S3StorageBackend is read-only. ${operation}`))
+const refuse = (reason: string) => Promise.reject(new Error(reason))
 
 /** Files that a server publishes under one address. */
 export class S3StorageBackend implements StorageBackend {
@@ -43,16 +43,16 @@ export class S3StorageBackend implements StorageBackend {
     return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
   }
   writeFile() {
-    return readOnly('Use API calls for writes.')
+    return refuse('S3StorageBackend is read-only. Use API calls for writes.')
   }
   writeJSON() {
-    return readOnly('Use API calls for writes.')
+    return refuse('S3StorageBackend is read-only. Use API calls for writes.')
   }
   deleteFile() {
-    return readOnly('Use API calls for deletes.')
+    return refuse('S3StorageBackend is read-only. Use API calls for deletes.')
   }
   renameDirectory() {
-    return readOnly('Directory rename is not supported.')
+    return refuse('S3StorageBackend is read-only. Directory rename is not supported.')
   }
   clearCache() {
     this.cache.clear()

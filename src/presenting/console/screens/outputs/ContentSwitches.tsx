@@ -1,12 +1,12 @@
 import Box from '@mui/material/Box'
 import Switch from '@mui/material/Switch'
-import type { ContentFlags } from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { DestinationContent } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { contentFlagNames } from '../../outputs/contentFlags.ts'
 import { contentFlagLabels } from '../../outputs/outputWords.ts'
 import { caption } from '../controls.tsx'
 
 type Place = 'screen' | 'format'
-const notes: Record<keyof ContentFlags, { on: (place: Place) => string; off: string }> = {
+const notes: Record<keyof DestinationContent, { on: (place: Place) => string; off: string }> = {
   showOverlays: {
     on: () => 'Triggered overlays appear over the slide.',
     off: 'Triggered overlays are held back from this',
@@ -26,15 +26,15 @@ const notes: Record<keyof ContentFlags, { on: (place: Place) => string; off: str
 
 interface Props {
   place: Place
-  content: ContentFlags
+  content: DestinationContent
   /** In place of the usual sentence about what is off. */
-  offNoteOf?: (flag: keyof ContentFlags) => string | undefined
-  onChange: (flag: keyof ContentFlags, isOn: boolean) => void
+  offNoteOf?: (flag: keyof DestinationContent) => string | undefined
+  onChange: (flag: keyof DestinationContent, isOn: boolean) => void
 }
 /** What of a slide reaches one screen, or every receiver of a format. */
 export function ContentSwitches({ place, content, offNoteOf, onChange }: Props) {
   const title = `Shows on this ${place}`
-  const noteOf = (flag: keyof ContentFlags) =>
+  const noteOf = (flag: keyof DestinationContent) =>
     content[flag] ? notes[flag].on(place) : (offNoteOf?.(flag) ?? `${notes[flag].off} ${place}.`)
   return (
     <Box role="group" aria-label={title}>

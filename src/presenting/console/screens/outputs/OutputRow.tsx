@@ -79,7 +79,7 @@ export function OutputHeading({ destination }: Props) {
   const summary = destinationSummary(destination)
   const words = [
     paired?.note ?? destinationStatusText(destination),
-    summary === label ? destinationKindLabel(kind) : summary,
+    !summary || summary === label ? destinationKindLabel(kind) : summary,
   ]
   return (
     <>
@@ -108,7 +108,7 @@ export function OutputRow({ destination, isFocused }: Props & { isFocused: boole
   const [isOpen, setOpen] = useState(isFocused)
   return (
     <Box component="li" ref={useFocusMark(isFocused)} sx={{ borderTop: '1px solid var(--border-subtle)' }}>
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, minHeight: 48, pr: 1 }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, minHeight: 48, py: 0.5, pr: 1 }}>
         <OutputHeading destination={destination} />
         <IconAction
           label={`Settings of ${destination.label}`}

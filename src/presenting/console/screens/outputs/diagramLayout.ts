@@ -3,7 +3,8 @@ import type { PresentingWorkspace } from '../../../../hooks/editorStore/consoleR
 type Place = PresentingWorkspace['diagramPositions'][string]
 export const rendererBox = { width: 320, height: 112 }
 export const outputBox = { width: 320, height: 56 }
-const GAP = 20
+/** An output that failed says why, in up to three lines. */
+const GAP = 28
 const OUTPUT_OFFSET = rendererBox.width + 190
 
 /** Renderers at the left, each with its outputs beside it. What somebody placed stays there, and the others make room. */

@@ -1,6 +1,6 @@
 import { isRecord, listOf, numberOr, recordOf, type Loose } from './looseRecords.ts'
 
-const nameOf = (layer: Loose) => `layer "${String(layer.name || layer.id)}"`
+const nameOf = (layer: Loose) => String(layer.name || layer.id)
 const sizeOf = (layer: Loose) => ({ width: numberOr(layer.width, 0), height: numberOr(layer.height, 0) })
 const pictureFills = (layer: Loose) =>
   listOf(recordOf(layer.shape).fills).filter((fill) => fill.type === 'image' && isRecord(fill.image))
@@ -35,7 +35,7 @@ export function cropToFillTransform(layer: Loose, changes: string[]): void {
   if (shape.edgeFeather && !layer.edgeFeather) layer.edgeFeather = shape.edgeFeather
   delete shape.edgeFeather
   delete layer.crop
-  changes.push(`Migrated crop to fill transform on ${nameOf(layer)}`)
+  changes.push(`Migrated crop to fill transform on layer "${nameOf(layer)}"`)
 }
 
 /** Up to level 4: pictures know the box they were placed in. */
@@ -49,7 +49,7 @@ export function addPictureBounds(layer: Loose, changes: string[]): void {
     const image = fill.image as Loose
     image.transform ??= { cx: size.width / 2, cy: size.height / 2, scale: 1, rotation: 0 }
   }
-  changes.push(`Added originalBounds to ${nameOf(layer)}`)
+  changes.push(`Added originalBounds to layer "${nameOf(layer)}"`)
 }
 
 const runtimeFields = ['_videoElement', '_isPlaying', '_currentTime']
@@ -77,12 +77,12 @@ export function videoImageToFill(layer: Loose, changes: string[]): void {
     const fill = videoFillFrom(layer, old, recordOf(fills[at]).id)
     layer.fills = at < 0 ? [fill, ...fills] : fills.with(at, fill)
     delete layer.image
-    changes.push(`Normalized legacy bg.image.type==='video' on ${nameOf(layer)}`)
+    changes.push(`Normalized legacy bg.image.type==='video' on layer "${nameOf(layer)}"`)
   }
   const records = listOf(layer.fills)
     .filter((fill) => fill.type === 'video')
     .flatMap((fill) => [fill, recordOf(fill.video)])
   const stale = records.filter((record) => runtimeFields.some((name) => name in record))
   for (const record of stale) for (const name of runtimeFields) delete record[name]
-  if (stale.length) changes.push(`Stripped runtime video fields on ${nameOf(layer)}`)
+  if (stale.length) changes.push(`Stripped runtime video fields on layer "${nameOf(layer)}"`)
 }
