@@ -12,7 +12,7 @@ import { formatLength } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { runLayerSeparation, separateLayersErrorMessage } from './hostedTools.ts'
+import { separateIntoLayers, separateLayersErrorMessage } from './hostedTools.ts'
 
 const phases: Record<string, string> = {
   uploading: 'Uploading the picture…',
@@ -31,7 +31,7 @@ export function SeparateLayersDialog({ layer, onClose }: { layer: Layer; onClose
     onProgress('uploading', 0)
     try {
       toastService.success(
-        `Separated into ${await runLayerSeparation(layer, { numLayers, signal: ends.signal, onProgress })} layers`,
+        `Separated into ${await separateIntoLayers(layer, { numLayers, signal: ends.signal, onProgress })} layers`,
       )
       onClose()
     } catch (thrown) {

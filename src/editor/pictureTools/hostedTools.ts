@@ -46,7 +46,7 @@ async function importGeneratedImage(png: Blob, name: string): Promise<{ src: str
 const pngOf = (bytes: Uint8Array) => new Blob([Uint8Array.from(bytes)], { type: 'image/png' })
 
 /** Answers how many pieces took the layer's place. */
-export async function runLayerSeparation(
+export async function separateIntoLayers(
   layer: Layer,
   {
     numLayers,
