@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createFill } from '../../../fills/createFill.ts'
 import type { Swatch } from '../../../fills/swatchRef.ts'
+import { saveState } from '../../../hooks/saving/saveState.ts'
 import { savingPorts } from '../../../hooks/saving/savingPorts.ts'
 import { screenStore, useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
@@ -19,7 +20,7 @@ import {
 } from '../deck/deck.ts'
 import { awaitDeck } from '../deck/incomingDeck.ts'
 import { consolePorts } from '../ports.ts'
-import '../deck/presentOpenFile.ts'
+import { presentOpenFile } from '../deck/presentOpenFile.ts'
 
 const { getState } = useEditorStore
 let sent: OutputSlidePayload[]
@@ -103,6 +104,15 @@ it('keeps the words and colours of a slide on air when another project is opened
   getState().resetSwatches()
   await ovcRerenderLiveSlide()
   expect(sent.map(({ renderState }) => renderState!.layers[0]!.text!.content)).toEqual(['Welcome', 'Welcome'])
+})
+
+it('presents a draft whose only file is that of another program', async () => {
+  const project = vi.spyOn(getProjectFileService(), 'projectPath', 'get').mockReturnValue('/easter')
+  onTestFinished(() => project.mockRestore())
+  const slide = { name: 'Verse', canvasSize: { width: 1920, height: 1080 }, layers: [layerOf('a-words')] }
+  saveState.withoutMarks(() => getState().loadImportedPresentation([slide], 'propresenter', { fileName: 'Grace' }))
+  await presentOpenFile()
+  expect(getState().ovcCurrentPresentationSlides.map(({ name }) => name)).toEqual(['Verse'])
 })
 
 it('has outputs build the slide that comes next, of those that are no overlay', async () => {
