@@ -9,6 +9,8 @@ export default [
     title: 'New Video on the Timeline',
     menuAfter: 'new-file:video',
     isThere: () => useEditorStore.getState().timelineEditModeEnabled,
-    run: async () => void (await createVideo('Untitled video', DEFAULT_CANVAS_SIZE)),
+    async run() {
+      await createVideo('Untitled video', DEFAULT_CANVAS_SIZE)
+    },
   }),
 ]

@@ -34,10 +34,10 @@ export async function createFile(name: string, fileType: FileKind, size: Size): 
 export async function createVideo(name: string, size: Size): Promise<string | undefined> {
   const fileId = await createFile(name, 'presentation', size)
   if (!fileId) return undefined
-  const { setEditorMode, deleteSlides, clearFileHistory } = useEditorStore.getState()
-  setEditorMode('timeline')
-  deleteSlides(slidesOfFile(useEditorStore.getState(), fileId).map(({ id }) => id))
-  clearFileHistory(fileId)
+  const { getState } = useEditorStore
+  getState().setEditorMode('timeline')
+  getState().deleteSlides(slidesOfFile(getState(), fileId).map(({ id }) => id))
+  getState().clearFileHistory(fileId)
   return fileId
 }
 
