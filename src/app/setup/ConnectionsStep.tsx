@@ -4,10 +4,11 @@ import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import Button from '@mui/material/Button'
 import { useEffect, useState, type ReactNode } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { thisComputer } from '../../services/app/thisComputer.ts'
 import { probeCompanion } from '../../services/presentationSystems/probeCompanion.ts'
 import { offeredAccounts, type CloudAccountId } from '../settings/cloudAccounts.ts'
 import { accounts, useCloudAccount } from '../settings/useCloudAccount.ts'
-import { BackAndContinue, StepHeading, StepRow, thisComputer } from './stepParts.tsx'
+import { BackAndContinue, StepHeading, StepRow } from './stepParts.tsx'
 import type { StepProps } from './steps.ts'
 
 const { getState } = useEditorStore

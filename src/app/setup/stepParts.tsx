@@ -58,6 +58,3 @@ export const BackAndContinue = ({ onBack, onNext }: Pick<StepProps, 'onBack' | '
     <MainButton onClick={onNext}>Continue</MainButton>
   </StepButtons>
 )
-
-export const thisComputer = (): string =>
-  globalThis.desktopAPI?.permissions.platform === 'darwin' ? 'this Mac' : 'this computer'

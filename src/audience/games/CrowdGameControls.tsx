@@ -11,12 +11,12 @@ import type { GameVideo } from '../../../bridge/areas/liveInputs.ts'
 import { findCrowdGame, type CrowdGame } from '../../content/games/catalogue.ts'
 import { normalizeGameSettings } from '../../content/games/gameSettings.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { thisComputer } from '../../services/app/thisComputer.ts'
 import {
   caption,
   IconAction,
   oneLine,
   ovcSetSlideGame,
-  thisComputer,
   useChoiceMenu,
 } from '../../presenting/console/forAudience/index.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
@@ -74,7 +74,7 @@ function GameOptions({ api }: { api: HostApi }) {
       act: () => api.setVideo(mode).then(setVideo),
     })),
     video?.lowered === true && {
-      label: `Lowered: this ${thisComputer()} dropped frames at 1080p`,
+      label: `Lowered: ${thisComputer()} dropped frames at 1080p`,
       testId: 'crowd-game-video-lowered',
       isDisabled: true,
     },

@@ -2,12 +2,12 @@ import { guestInputKey, type ReturnFeedSource } from '../../../bridge/guestSlots
 import type { LiveGuest } from '../../hooks/editorStore/liveGuestsSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { audienceJoinSite } from '../../services/app/makerServices.ts'
+import { thisComputer } from '../../services/app/thisComputer.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { GUEST_NOTE_MAX_CHARS } from '../../services/liveInputs/guestSignal.ts'
 import * as calls from '../../services/orvane/client/guestCalls.ts'
 import { statusOf } from '../../services/orvane/client/index.ts'
 import { wsUrlFromBaseUrl } from '../../services/orvane/client/realtime.ts'
-import { thisComputer } from '../../presenting/console/forAudience/index.ts'
 import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure } from '../session/access.ts'
 import { fallbackIceServers, useCallSettings } from './guestSettings.ts'
 import { findGuest, takeGuestOffScreen } from './onScreen.ts'
@@ -86,9 +86,7 @@ export async function admitGuest(guest: LiveGuest): Promise<void> {
   }
   if (!findGuest(guest.inputKey)) return
   if (admittedAt === null)
-    toastService.warning(
-      `${guest.label} is admitted on this ${thisComputer()}. Their phone may need a moment to catch up.`,
-    )
+    toastService.warning(`${guest.label} is admitted on ${thisComputer()}. Their phone may need a moment to catch up.`)
   setAdmission(guest, admittedAt ?? Date.now())
 }
 const isGuestAutoAdmitOn = async (): Promise<boolean> =>

@@ -1,11 +1,12 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useEffect, useState } from 'react'
+import { thisComputer } from '../../../../services/app/thisComputer.ts'
 import { CommitTextField } from '../../../../ui/fields/CommitTextField.tsx'
 import { Hint, Pair, WithButtons } from '../../../../ui/fields/fieldLayout.tsx'
 import { fieldLook, inputLook, labelLook } from '../../../../ui/fields/fieldLook.ts'
 import { NumberField } from '../../../../ui/fields/NumberField.tsx'
-import { fieldsOf, NotedSwitch, thisComputer, type KindProps } from '../kinds/kindFields.tsx'
+import { fieldsOf, NotedSwitch, type KindProps } from '../kinds/kindFields.tsx'
 import {
   BitrateField,
   CodecField,
@@ -94,7 +95,7 @@ function KeyEntry({ onSave }: { onSave: (key: string) => void }) {
 /** A key can be stored and removed here, but never read. */
 function StreamKeyRow({ keyRef }: { keyRef: string }) {
   const { isStored, isReplacing, failure, replace, save, remove } = useStreamKey(keyRef)
-  const where = `Stored in this ${thisComputer()}’s keychain`
+  const where = `Stored in ${thisComputer()}’s keychain`
   const note = isStored
     ? `${where}. It never travels with the project.`
     : `${where} only — never in the project file, never shared.`

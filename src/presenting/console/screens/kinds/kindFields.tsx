@@ -17,9 +17,6 @@ export const fieldsOf = <Options extends object>({ id, opts }: OutputDestination
   },
 })
 
-export const isMac = (): boolean => globalThis.desktopAPI?.permissions.platform === 'darwin'
-export const thisComputer = (): string => (isMac() ? 'Mac' : 'computer')
-
 export const NotedSwitch = ({ note, ...field }: ComponentProps<typeof InspectorCheckbox> & { note: string }) => (
   <div>
     <InspectorCheckbox {...field} />
