@@ -11,7 +11,7 @@ import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import { useState } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
 import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../model/canvasFormats.ts'
-import { createFile, sizesFor, type NewFileKind } from '../../projects/files/newFile.ts'
+import { createChosenFile, sizesFor, type NewFileKind } from '../../projects/files/newFile.ts'
 import { messageOf } from '../../projects/files/saveProgress.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
@@ -62,7 +62,7 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
     setBusy(true)
     try {
       const { width, height } = size ?? DEFAULT_CANVAS_SIZE
-      await createFile(name.trim() || usualName, kind, { width, height })
+      await createChosenFile(name.trim() || usualName, kind, { width, height })
       onClose()
     } catch (error) {
       console.error('[NewFileDialog] Failed to create the file:', error)

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { forgetEverything, canvas, getState } from '../../hooks/saving/savingFixture.ts'
+import { buildEditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { _resetCache, setConfigPath } from '../../services/app/config.ts'
 import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { createWebProjectApi } from '../../services/projectFolder/storage/webProjectApi.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { useProjectStart } from '../projectStart.ts'
-import { createFile } from './newFile.ts'
+import { createChosenFile, createFile } from './newFile.ts'
 
 beforeEach(() => {
   for (const name of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, name).mockReturnValue()
@@ -37,4 +38,13 @@ it('gives the very first file the look of the theme, and leaves it alone when a 
   expect(layers()).toEqual([])
   await createFile('Sermon', 'document', canvas)
   expect(layers()).toEqual([])
+})
+
+it('makes a video that the timeline takes, empty and under the chosen name', async () => {
+  getState().setTimelineEditModeEnabled(true)
+  const size = { width: 1080, height: 1920 }
+  const fileId = await createChosenFile('Easter film', 'video', size)
+  const { file, blocks } = buildEditorTimelineProgram(getState())
+  expect([file?.id, file?.name, file?.defaultSize, blocks]).toEqual([fileId, 'Easter film', size, []])
+  expect(getState().editorMode).toBe('timeline')
 })

@@ -1,4 +1,5 @@
 import { applyNewFileTheme, executeFileCreation } from '../../hooks/projectFolder/createHeskFile.ts'
+import { slidesOfFile } from '../../hooks/saving/fileContent.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Size } from '../../layers/mask.ts'
 import { CANVAS_FORMAT_PRESETS, DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
@@ -28,6 +29,23 @@ export async function createFile(name: string, fileType: FileKind, size: Size): 
   await applyNewFileTheme(null, 'newFile')
   return fileId
 }
+
+/** A presentation, as only that keeps a timeline. It begins without slides: every clip brings its own. */
+export async function createVideo(name: string, size: Size): Promise<string | undefined> {
+  const fileId = await createFile(name, 'presentation', size)
+  if (!fileId) return undefined
+  const { getState } = useEditorStore
+  getState().setEditorMode('timeline')
+  getState().deleteSlides(slidesOfFile(getState(), fileId).map(({ id }) => id))
+  getState().clearFileHistory(fileId)
+  return fileId
+}
+
+/** What somebody chose to make. Without the timeline, a video is designed like any other file. */
+export const createChosenFile = (name: string, kind: NewFileKind, size: Size): Promise<string | undefined> =>
+  kind === 'video' && useEditorStore.getState().timelineEditModeEnabled
+    ? createVideo(name, size)
+    : createFile(name, kind, size)
 
 /** A design laid out as a page of the website. */
 export async function handleNewPage(): Promise<void> {
