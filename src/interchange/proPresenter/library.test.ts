@@ -19,9 +19,12 @@ import {
 } from '../../services/proPresenter/libraryFiles.ts'
 import { elementsOf, played, textSlide } from '../../services/proPresenter/presentationFixture.ts'
 import { extractCueChordText } from '../../services/proPresenter/reading/chordText.ts'
+import { slideActionOf } from '../../services/proPresenter/reading/cueOrder.ts'
 import { ProPresenterImporter } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
 import { Action } from '../../services/proPresenter/schema/actions.ts'
+import { MediaElement } from '../../services/proPresenter/schema/media.ts'
 import { Presentation } from '../../services/proPresenter/schema/presentation.ts'
+import { ElementFill } from '../../services/proPresenter/schema/slides.ts'
 import { buildProPresenterPresentation } from '../../services/proPresenter/writing/buildPresentation.ts'
 import { decodeProPresenterPresentation } from './consoleDeck.ts'
 import { openProPresenterFileForEditing } from './openForEditing.ts'
@@ -215,6 +218,32 @@ it.each(['[G] [D]', '[G][D]'])('keeps typed chords without words (%s) when the p
   getState().addLayer(createShapeLayer(0, 0, 'circle'))
   await save()
   expect(extractCueChordText(verseOf(read()))).toBeUndefined()
+})
+
+it('keeps a web page when the pictures change, but no words that were cleared from a picture', async () => {
+  const made = song()
+  const { elements } = slideActionOf(made.cues[0]!)!.slide!.presentation!.baseSlide!
+  const [words] = elements
+  const filledWith = (name: string, media: object) => {
+    const fill = ElementFill.create({ enable: true, media: MediaElement.create(media) })
+    return { ...words!.element!, uuid: { string: name }, name, fill }
+  }
+  const web = filledWith('Web', { url: { absoluteString: 'https://church.test/' }, webContent: {} })
+  const path = { closed: true, points: [], shape: { type: 1 } }
+  elements.splice(
+    0,
+    1,
+    { ...words!, element: { ...web, text: undefined, path } as never },
+    { ...words!, element: filledWith('Sign', { url: { absoluteString: 'file:///gone/sign.png' }, image: {} }) },
+  )
+  writeFileSync(inLibrary('Grace.pro'), encode(made))
+  const save = await open()
+  await retype(1, '')
+  getState().addLayer(createShapeLayer(0, 0, 'rect'))
+  await save()
+  expect(elementsOf(verseOf(read())).map(({ name, fill }) => [name, Boolean(fill?.media?.webContent)])).toEqual([
+    ['Web', true],
+  ])
 })
 
 it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {

@@ -1,4 +1,5 @@
 import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import { lookOfLayer, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
@@ -11,6 +12,7 @@ import { rewriteCue, type CueChanges } from './rewriteCue.ts'
 interface Fingerprint {
   texts: Map<string, { look: string; chords: string }>
   artwork: string
+  unseenIds: ReadonlySet<string>
   notes: string
 }
 /**
@@ -21,6 +23,10 @@ export interface OpenedPresentation {
   presentation: Presentation
   slides: Map<string, PlayedCue & { name: string; fingerprint: Fingerprint }>
 }
+
+/** The element of such a layer may still hold typed chords, a web page or a camera. */
+const showsNothing = ({ text, shape }: Layer) =>
+  text ? text.content === '' : shape && !shape.fills?.length && !shape.strokes?.length && !shape.strokeEnabled
 
 function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: ProPresenterExportDesign): Fingerprint {
   const carried = texts.filter(({ needsBaking }) => !needsBaking)
@@ -38,6 +44,7 @@ function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: Pr
       ]),
     ),
     artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures]),
+    unseenIds: new Set(layers.filter(showsNothing).map(({ id }) => id)),
     notes,
   }
 }
@@ -85,7 +92,7 @@ async function editedCue(
   const cue = rewriteCue(source, buildCue(built), {
     texts: textChanges(design, before, now),
     openedTextIds: new Set(before.texts.keys()),
-    emptyTextIds: new Set(design.layers.filter(({ text }) => text?.content === '').map(({ id }) => id)),
+    unseenIds: new Set([...before.unseenIds].filter((id) => now.unseenIds.has(id))),
     isArtworkUnchanged,
     areNotesUnchanged: now.notes === before.notes,
   })
