@@ -100,6 +100,33 @@ test('a layer whose new picture can not be loaded stops showing the old one', as
   expect(await at()).toEqual([0, 0, 0, 255])
 })
 
+test.each([
+  ['comes late', true, [255, 0, 0, 255]],
+  ['fails late', false, [0, 255, 0, 255]],
+])('the old picture stays while the new one loads, until that %s', async (_, comes, after) => {
+  const engine = await testEngine()
+  const at = async () => (await readPicture(await engine.exportToBlob())).at(80, 50)
+  const layer = imageLayer({ src: await png(100, 100) })
+  await engine.render([layer])
+  expect(await at()).toEqual([0, 0, 255, 255])
+  // Moved by half its width, the new one is red where the old one was blue.
+  const blob = await pictureBlob(100, 100)
+  let end = () => {}
+  const answer = new Promise<Response>((resolve) => {
+    end = () => resolve(comes ? new Response(blob) : new Response(null, { status: 404 }))
+  })
+  vi.spyOn(globalThis, 'fetch').mockReturnValue(answer)
+  const image = { src: `data:image/png;base64,${comes ? 'AAAA' : 'AAAB'}`, panX: 50 } as unknown as ImageRecord
+  const changed = [{ ...layer, image }]
+  await engine.render(changed)
+  expect(await at()).toEqual([0, 0, 255, 255])
+  // Whatever else changes on the slide meanwhile.
+  await engine.render(changed, { backgroundColor: green! })
+  expect(await at()).toEqual([0, 0, 255, 255])
+  end()
+  await vi.waitFor(async () => expect(await at()).toEqual(after), 5000)
+})
+
 /** A player whose clip shows one colour at a time. */
 function createClip() {
   const canvas = document.createElement('canvas')

@@ -198,6 +198,25 @@ it('saves chords that were typed between the words without showing them there', 
   expect(extractCueChordText(verseOf(read()))).toBe('[A]Amazng [D]grace')
 })
 
+it.each(['[G] [D]', '[G][D]'])('keeps typed chords without words (%s) when the pictures change', async (chords) => {
+  const typed = song()
+  const text = elementsOf(typed.cues[0]!)[0]!.text!
+  text.attributes!.customAttributes = []
+  text.rtfData = new TextEncoder().encode(`{\\rtf1 ${chords}}`)
+  text.chordPro = { enabled: true }
+  writeFileSync(inLibrary('Grace.pro'), encode(typed))
+  const save = await open()
+  await getState().setActiveSlide(slideAt(1))
+  const { id } = getState().layers.find((layer) => layer.text)!
+  getState().addLayer(createShapeLayer(0, 0, 'rect'))
+  await save()
+  expect(extractCueChordText(verseOf(read()))).toBe(chords)
+  getState().deleteLayer(id)
+  getState().addLayer(createShapeLayer(0, 0, 'circle'))
+  await save()
+  expect(extractCueChordText(verseOf(read()))).toBeUndefined()
+})
+
 it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {
   const chords = [{ chord: 'G', position: 5 }]
   const textLayers = ['Sing love', 'Lord hear'].map((text) => ({ text, chords }))

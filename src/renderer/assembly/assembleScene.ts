@@ -10,7 +10,14 @@ import { contentDigest } from '../layerDigests.ts'
 import { hasGroupStack } from '../layers/groupStack.ts'
 import { renderBackgroundImage, paintBackdrop } from './background.ts'
 import { createBuildContext, fitSlide } from './buildContext.ts'
-import { buildInto, canStretch, installLayer, applyCommonPropertiesBuilt, releaseLayer } from './builtLayers.ts'
+import {
+  buildInto,
+  canStretch,
+  installLayer,
+  isStandIn,
+  applyCommonPropertiesBuilt,
+  releaseLayer,
+} from './builtLayers.ts'
 import { setChildren } from './children.ts'
 import { composeTree, decorateGroups } from './composeTree.ts'
 import { selectDrawnLayers } from './drawnLayers.ts'
@@ -130,6 +137,7 @@ function dropOutdated(ctx: BuildContext, layer: Layer): void {
   const { engine, scene } = ctx
   const before = scene.displayCache.get(layer.id)
   if (!before || before.hash.startsWith(contentDigest(layer)) || canStretch(ctx, layer, before)) return
+  if (isStandIn(before, layer)) return
   engine.garbage.discard(releaseLayer(scene, layer.id)?.node)
 }
 

@@ -1,8 +1,10 @@
 import type { Layer } from '../../layers/layer.ts'
 import { continueBuild } from '../builds/targets.ts'
+import { renderAgain } from '../engine/fontArrivals.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
 import type { BuildContext, BuiltLayer } from '../engine/types.ts'
+import { contentDigest } from '../layerDigests.ts'
 import { withOwnClaims } from './buildContext.ts'
 import { atEffectiveSize } from './renderLayer.ts'
 import { applyCommonProperties } from './commonProperties.ts'
@@ -13,6 +15,25 @@ const STRETCH_LIMIT = 4
 /** Text re-wraps, and frames and groups lay out anew, when their size changes. */
 const stretchable = new Set(['image', 'shape', 'vector', 'drawing'])
 
+/** The room must see no gap: what a layer showed stays while its new picture loads, and leaves when that has failed. */
+function keepUntilLoaded({ engine, scene }: BuildContext, layer: Layer, late: Promise<boolean>): void {
+  const shown = scene.displayCache.get(layer.id)
+  const content = contentDigest(layer)
+  // It is tried once more after a failure, but not waited for again.
+  if (!shown || (shown.standsInFor?.content === content && shown.standsInFor.hasFailed)) return
+  const waiting = { content, hasFailed: false }
+  shown.standsInFor = waiting
+  void late.then((hasCome) => {
+    waiting.hasFailed = !hasCome
+    const isWaitedFor = shown.standsInFor === waiting && scene.displayCache.get(layer.id) === shown
+    if (!hasCome && isWaitedFor) renderAgain(engine, scene)
+  })
+}
+
+/** Whether the layer's new picture is still on its way. */
+export const isStandIn = ({ standsInFor }: BuiltLayer, layer: Layer): boolean =>
+  standsInFor?.content === contentDigest(layer) && !standsInFor.hasFailed
+
 /** Builds a layer from scratch; one that shows nothing is left out. */
 export async function buildInto(
   built: Map<string, BuiltLayer>,
@@ -22,7 +43,10 @@ export async function buildInto(
 ): Promise<void> {
   const own = withOwnClaims(ctx)
   const node = await own.renderLayer(layer)
-  if (!node) return
+  if (!node) {
+    if (ctx.purpose === 'live' && own.claims.late) keepUntilLoaded(ctx, layer, own.claims.late)
+    return
+  }
   if (ctx.purpose !== 'detached') await prepareBuildBlur(own)
   node.label ||= layer.id
   ctx.engine.layerBuildCount++

@@ -110,6 +110,8 @@ export interface BuildClaims {
   effectKeys: Set<string>
   /** Something that it shows arrived after it was built: the next pass builds it anew. */
   isOutdated?: boolean
+  /** A medium that the build did not wait for: answers whether it came after all. */
+  late?: Promise<boolean>
 }
 /** A layer as it was built: kept while its hash stays, handed from a prewarm to the stage, or carried off it whole. */
 export interface BuiltLayer {
@@ -117,6 +119,8 @@ export interface BuiltLayer {
   hash: string
   size: Size
   claims: BuildClaims
+  /** The changed content that can't be drawn yet, and whether it never will. */
+  standsInFor?: { content: string; hasFailed: boolean }
   /** For a group with a look of its own: the content that it was last composed for. */
   decoratedFor?: string
 }

@@ -31,11 +31,12 @@ export async function inTime<Medium extends object>(
   const first = await Promise.race([loading, timeout]).finally(() => clearTimeout(timer))
   if (first !== 'late') return first
   const arrive = (medium: Medium | null) => {
-    if (!medium) return
+    if (!medium) return false
     setTimeout(() => dispose(medium), KEPT_MS)
     buildAgain(ctx)
+    return true
   }
   // Its failure was told where it happened.
-  loading.then(arrive, () => {})
+  ctx.claims.late = loading.then(arrive, () => false)
   return null
 }

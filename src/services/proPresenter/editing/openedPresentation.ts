@@ -85,6 +85,7 @@ async function editedCue(
   const cue = rewriteCue(source, buildCue(built), {
     texts: textChanges(design, before, now),
     openedTextIds: new Set(before.texts.keys()),
+    emptyTextIds: new Set(design.layers.filter(({ text }) => text?.content === '').map(({ id }) => id)),
     isArtworkUnchanged,
     areNotesUnchanged: now.notes === before.notes,
   })

@@ -17,6 +17,8 @@ export interface CueChanges {
   texts: { layerId: string; isUnchanged: boolean; chords: readonly Chord[] | undefined }[]
   /** The layers that were opened as texts. Their ids are those of their elements. */
   openedTextIds: ReadonlySet<string>
+  /** The slide's texts that show no words, such as typed chords alone. Nothing is built for them. */
+  emptyTextIds: ReadonlySet<string>
   isArtworkUnchanged: boolean
   areNotesUnchanged: boolean
 }
@@ -80,7 +82,8 @@ function mergeElements(old: SlideElement[], built: SlideElement[], changes: CueC
       return withNewText(before, built[at]!.element!, chords)
     return chords ? withNewChords(before, chords) : before
   })
-  const isKept = (one: SlideElement) => !isText(one) && (changes.isArtworkUnchanged || one.element?.hidden === true)
+  const isUnseen = (one: SlideElement) => one.element?.hidden === true || changes.emptyTextIds.has(idOf(one))
+  const isKept = (one: SlideElement) => !isText(one) && (changes.isArtworkUnchanged || isUnseen(one))
   // Texts take the places of texts, so that what lay above one still does. New ones go in front.
   const places = old.filter(isText).length
   const inFront = texts.splice(0, Math.max(0, texts.length - places))
