@@ -89,7 +89,7 @@ test('of two quick selections only the second reaches the console, whichever is 
 })
 
 test('a row that can not be loaded says so, and never plays the slides of the row before', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const logged = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const told = vi.spyOn(toastService, 'error')
   await run(row('a'), row('gone', { titleCache: 'Lost song' }))
   ovcSelectNext()
@@ -97,6 +97,7 @@ test('a row that can not be loaded says so, and never plays the slides of the ro
   await deckLoaded()
   expect([state().ovcCurrentPresentationSlides, state().ovcLiveSlide]).toEqual([[], null])
   expect(told.mock.calls[0]![0]).toContain('Lost song')
+  expect(logged.mock.calls.join('\n')).toContain('Library has no entry for fileId=gone (ref.projectId=library)')
 })
 
 test('a file that moved to another project still plays, and edits of its row leave it on air', async () => {

@@ -26,12 +26,22 @@ export function warnOnce(message: string): void {
 export function locateLibraryFile({ projectId, fileId }: FilePointer): LibraryFileLocation | null {
   const library = getLibraryService()
   const entry = library.resolveFileRef({ projectId, fileId })?.meta
-  if (!entry) return null
+  if (!entry) {
+    warnOnce(
+      `[playlistBridge] Library has no entry for fileId=${fileId} (ref.projectId=${projectId}). Library may not be indexed yet.`,
+    )
+    return null
+  }
   if (projectId && entry.projectId !== projectId)
     warnOnce(
       `[playlistBridge] ref.projectId=${projectId} did not match indexed project for fileId=${fileId}; using fileId-only fallback (fileMeta.projectId=${entry.projectId}).`,
     )
-  return { entry, projectFolderPath: library.getProjectByOrigin(entry.origin, entry.projectId)?.folderPath ?? null }
+  const projectFolderPath = library.getProjectByOrigin(entry.origin, entry.projectId)?.folderPath ?? null
+  if (!projectFolderPath)
+    warnOnce(
+      `[playlistLoader] No folderPath for project ${entry.projectId}. Slides will load but thumbnails will be blank.`,
+    )
+  return { entry, projectFolderPath }
 }
 
 /** Null for a row that plays nothing of the library. */
