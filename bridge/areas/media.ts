@@ -202,6 +202,8 @@ export const mediaArea = {
       request<
         (req: SmartSelectRequest) => { ok: true; alpha: Uint8Array } | { ok: false; code: string; message: string }
       >('ai:smartSelect'),
+    /** Why nobody may use the two below now; null when they can be asked. */
+    briaRefusal: request<() => string | null>('ai:briaRefusal'),
     briaErase: request<(req: { imagePng: Uint8Array; maskPng: Uint8Array }) => ImageEditAnswer>('ai:briaErase'),
     briaExpand: request<(req: ExpandRequest) => ImageEditAnswer>('ai:briaExpand'),
   },

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, it, vi } from 'vitest'
 import { startModelServer } from '../../tests/services/models.ts'
-import { expand, runSeparateLayersJob } from './hostedModels.ts'
+import { expand, findBriaRefusal, runSeparateLayersJob } from './hostedModels.ts'
 import { createPictureNetworks } from './pictureNetworks.ts'
 import { refineMaskWithImage } from './planes.ts'
 
@@ -88,7 +88,9 @@ it('names the fullest piece of a separation its background, and sends nothing wi
 })
 
 it('expands a picture with a key of one’s own, which goes to the queue alone', async () => {
+  expect([findBriaRefusal(null), findBriaRefusal('t')]).toEqual([expect.stringContaining('Sign in'), null])
   vi.stubEnv('FAL_API_KEY', 'key')
+  expect(findBriaRefusal(null)).toBeNull()
   const at = 'https://queue.fal.run/one'
   const answers = [
     Response.json({ status_url: at, response_url: `${at}/answer` }),

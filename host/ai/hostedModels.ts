@@ -166,14 +166,18 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
   }
 }
 
+/** A key of one's own needs no account. */
+export const findBriaRefusal = (token: string | null): string | null =>
+  process.env.FAL_API_KEY || token ? null : 'Sign in to Vantry to use this feature.'
+
 async function runBriaJob(
   { model, proxyPath }: { model: string; proxyPath: string },
   proxied: object,
   direct: object,
   job: HostedJob,
 ) {
-  const key = process.env.FAL_API_KEY
-  if (!key && !job.token) throw new BriaCodedError('tier', 'Sign in to Vantry to use this feature.')
+  const [key, refusal] = [process.env.FAL_API_KEY, findBriaRefusal(job.token)]
+  if (refusal) throw new BriaCodedError('tier', refusal)
   const pace = { everyMs: BRIA_POLL_INTERVAL_MS, withinMs: BRIA_POLL_TIMEOUT_MS, lateText: 'Request timed out' }
   const { image } = await (key
     ? runDirectJob(model, key, direct, job, pace)

@@ -2,7 +2,14 @@ import { desktopApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import type { ChildProcess } from 'node:child_process'
 import type { ImageEditAnswer, ModelProgress } from '../../bridge/areas/media.ts'
-import { BriaCodedError, erase, expand, runSeparateLayersJob, type HostedJob } from '../ai/hostedModels.ts'
+import {
+  BriaCodedError,
+  erase,
+  expand,
+  findBriaRefusal,
+  runSeparateLayersJob,
+  type HostedJob,
+} from '../ai/hostedModels.ts'
 import type { PictureNetworks } from '../ai/pictureNetworks.ts'
 import { startOwnProcess } from '../ownProcess.ts'
 import type { Sender } from '../shell/shell.ts'
@@ -127,6 +134,7 @@ function registerBriaHandlers({ router, files }: AiHost): void {
       return toFailure(error as Error)
     }
   }
+  router.handle(ai.briaRefusal, () => findBriaRefusal(files.secrets.bearerToken()))
   router.handle(ai.briaErase, (from, request) => edit(from, 'Remove', (job) => erase(request, job)))
   router.handle(ai.briaExpand, (from, request) => edit(from, 'Generative Expand', (job) => expand(request, job)))
 }

@@ -38,6 +38,13 @@ export async function hasUploadConsent(): Promise<boolean> {
   return agrees
 }
 
+/** Nobody is asked for a picture that the service wouldn't take from them. */
+async function mayBeEdited(): Promise<boolean> {
+  const refusal = await requireAi().briaRefusal()
+  if (refusal) throw new Error(refusal)
+  return hasUploadConsent()
+}
+
 async function importGeneratedImage(png: Blob, name: string): Promise<{ src: string; assetHash: string }> {
   const stored = await getProjectFileService().importImageFileWithHash(png, name)
   if (!stored) throw new Error('No project is open to save the generated image into')
@@ -123,7 +130,7 @@ async function drawnAnswer(answer: ImageEditAnswer, size: Size) {
 export async function removeFromPicture(layer: Layer, marked: Coverage): Promise<void> {
   const [stillThere, picture] = [watchPicture(layer), await loadPicture(getLayerImageFill(layer)!.src)]
   if (!getCurrentProjectService()) throw new Error('No project is open to save the generated image into')
-  if (!(await hasUploadConsent())) return
+  if (!(await mayBeEdited())) return
   const size = sizeOfPicture(picture)
   const sent = fitWithinMaxSide(size)
   const mask = await drawnWhite(marked, sent)
@@ -185,7 +192,7 @@ export async function runGenerativeExpand(layer: Layer, wanted: Size | number, a
   if (target.width * target.height > mostPixels || Math.max(target.width, target.height) > 16_384)
     throw new Error('That is more than can be drawn. Choose a smaller size.')
   if (!getCurrentProjectService()) throw new Error('No project is open to save the generated image into')
-  if (!(await hasUploadConsent())) return
+  if (!(await mayBeEdited())) return
   const place = anchorPlacement(size, target, anchor)
   const png = await generativeExpand(picture, target, place)
   stillThere()
