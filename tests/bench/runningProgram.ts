@@ -18,17 +18,21 @@ export interface RunningProgram {
   log: () => string
 }
 
-/** Memory that several processes share is divided among them. Only Linux tells. */
-export function memoryOf(pids: number[]): number {
-  const shares = pids.map((pid) => {
-    try {
-      return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
-    } catch {
-      return 0
-    }
-  })
-  return shares.reduce((sum, kb) => sum + kb, 0) / 1024
+const smapsOf = (pid: number, kind: string): number => {
+  try {
+    const text = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8')
+    return Number(new RegExp(`^${kind}:\\s+(\\d+)`, 'm').exec(text)?.[1] ?? 0) / 1024
+  } catch {
+    return 0
+  }
 }
+const sumOf = (pids: number[], ...kinds: string[]) =>
+  pids.reduce((sum, pid) => sum + kinds.reduce((all, kind) => all + smapsOf(pid, kind), 0), 0)
+
+/** In MB. Memory that several processes share is divided among them. Only Linux tells. */
+export const memoryOf = (pids: number[]): number => sumOf(pids, 'Pss')
+/** Without the pages of files, which the system drops and reads again as it likes. */
+export const ownMemoryOf = (pids: number[]): number => sumOf(pids, 'Pss_Anon', 'Pss_Shmem')
 
 async function pageAt(link: BrowserLink, isWanted: (url: string) => boolean): Promise<Page> {
   let page: Page | null = null

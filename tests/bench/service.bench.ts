@@ -20,7 +20,7 @@ import { familyOf } from '../road/driver/processes.ts'
 import { Program } from '../road/driver/program.ts'
 import { isNear, readTake, strengthsOf } from '../road/driver/takes.ts'
 import { sleep, within } from '../road/driver/within.ts'
-import { memoryOf } from './runningProgram.ts'
+import { ownMemoryOf } from './runningProgram.ts'
 
 // A long service: some ten minutes. HESK_BENCH_CHANGES=60 makes it short.
 const changes = Number(process.env.HESK_BENCH_CHANGES ?? 1000)
@@ -71,7 +71,7 @@ async function readMemory(hostPid: number, pages: Page[]): Promise<Record<string
   await sleep(3000)
   const memory: Record<string, number> = { all: 0 }
   for (const pid of familyOf(hostPid)) {
-    const mb = memoryOf([pid])
+    const mb = ownMemoryOf([pid])
     memory[roleOf(pid)] = (memory[roleOf(pid)] ?? 0) + mb
     memory.all! += mb
   }
