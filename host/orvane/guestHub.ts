@@ -102,7 +102,7 @@ export class GuestHub {
     await this.tryWindow(slot)
   }
   private async tryWindow(slot: GuestSlotEntry): Promise<void> {
-    Object.assign(slot, { hasLostWindow: false, isReady: false })
+    Object.assign(slot, { hasLostWindow: false, hubReady: false })
     try {
       await this.openWindow(slot)
     } catch (error) {
