@@ -35,7 +35,7 @@ async function releaseEngines(get: EditorGet): Promise<void> {
   if (holdsEngines(get().editorMode)) return
   // A preview window may still draw with what the caches hold.
   if (await endEngines().catch(() => false)) return
-  const { forgetPictures } = await import('../../renderer/canvas2d/pictures.ts')
+  const { clearImageCache: forgetPictures } = await import('../../renderer/canvas2d/pictures.ts')
   forgetPictures()
 }
 

@@ -38,7 +38,7 @@ export function beforeDrawing<Kind extends Filter>(filter: Kind, listener: (plac
   return filter
 }
 
-export const place = (filter: Filter, placement: Placement): void =>
+export const bindFilterGeometry = (filter: Filter, placement: Placement): void =>
   listeners.get(filter)?.forEach((listener) => listener(placement))
 
 /** Fits a node's filters to where it lies; answers how far they draw beyond it. */
@@ -46,7 +46,7 @@ export function fitFilters(node: Container): number {
   const placed = node.filters?.filter((filter) => listeners.has(filter)) ?? []
   if (!placed.length) return 0
   const placement = placementOf(node)
-  for (const filter of placed) place(filter, placement)
+  for (const filter of placed) bindFilterGeometry(filter, placement)
   return placed.reduce((sum, { padding }) => sum + padding, 0)
 }
 

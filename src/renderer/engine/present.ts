@@ -16,7 +16,7 @@ function isPaintable(engine: RenderEngine, scene: SubScene): boolean {
 
 function clearStalledOverlays(engine: RenderEngine): void {
   for (const scene of engine.scenes.values()) {
-    const { overlay, overlayExpiresAt } = scene.transition
+    const { transitionOverlay: overlay, transitionOverlayExpiresAt: overlayExpiresAt } = scene.transition
     if (!overlay || performance.now() <= overlayExpiresAt) continue
     console.warn('[RenderEngine] transition overlay outlived its duration — force-cleared (driver stalled?)')
     endTransition(engine, scene)

@@ -96,7 +96,7 @@ export function handleGpuError(engine: RenderEngine, app: Application, message: 
   }
   if (isKnown) return
   const cut = (blamed.length ? blamed : [...engine.scenes.values()]).filter(
-    ({ transition }) => transition.mix || transition.overlay,
+    ({ transition }) => transition.transitionMix || transition.transitionOverlay,
   )
   for (const scene of cut) {
     endTransition(engine, scene)

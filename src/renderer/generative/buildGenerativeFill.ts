@@ -48,7 +48,7 @@ function orderOf(
 ): PictureOrder<Request> {
   const size = { width: job.box.width, height: job.box.height }
   const pixels = pixelsFor(size, densityOf(job, renderScale))
-  const { fixedAt, lookSpeed } = request.time
+  const { stillTimeSec: fixedAt, lookSpeed } = request.time
   return {
     kind: JSON.stringify([id, size, pixels]),
     request,
