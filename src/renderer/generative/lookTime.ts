@@ -6,7 +6,7 @@ import { createTarget } from '../gpu/targets.ts'
 
 type Settings = Partial<Pick<WarpSettings, 'speed' | 'colors' | 'renderScale'>>
 
-/** The look's own seconds are `show × lookSpeed + offset`; `fixedAt` stands in for the show's time where that doesn't pass. */
+/** The look's own seconds are `show × lookSpeed + offset`; `stillTimeSec` stands in for the show's time where that doesn't pass. */
 export interface LookTime {
   lookSpeed: number
   offset: number
@@ -23,10 +23,10 @@ export function lookTimeOf({ ctx, stillT }: PaintJob, { id }: Fill, { speed }: S
 }
 
 export function momentOf(
-  { lookSpeed, offset, stillTimeSec: fixedAt }: LookTime,
+  { lookSpeed, offset, stillTimeSec }: LookTime,
   showSeconds: number,
 ): { show: number; look: number } {
-  const show = fixedAt ?? showSeconds
+  const show = stillTimeSec ?? showSeconds
   return { show, look: show * lookSpeed + offset }
 }
 
