@@ -32,7 +32,7 @@ const channelsOf = ({ color }: MapStop) =>
     .map((share) => Math.round(share * 255))
 
 /** Red, green and blue for each of the 256 levels; without stops, its grey. */
-export function gradientMapTable(stops: readonly MapStop[], reversed: boolean): number[][] {
+export function buildGradientMapLut(stops: readonly MapStop[], reversed: boolean): number[][] {
   if (!stops.length) return levels.map((level) => [level, level, level])
   const sorted = stops.toSorted((one, other) => one.position - other.position)
   return levels.map((level) => {

@@ -1,6 +1,13 @@
 import type { Layer } from '../layers/layer.ts'
 import { createLayerTree, type LayerTree } from '../layers/layerTree.ts'
-import { applyMatrix, boundsOfPoints, cornersOf, getLayerMatrix, type Matrix, type Rect } from './transform.ts'
+import {
+  applyMatrix,
+  boundsOfPoints,
+  getLayerMatrix,
+  transformRectCorners,
+  type Matrix,
+  type Rect,
+} from './transform.ts'
 
 /** What `inner` maps, mapped on by `outer`. */
 export function multiplyMatrices(outer: Matrix, inner: Matrix): Matrix {
@@ -41,7 +48,7 @@ export interface CanvasBounds extends Omit<Rect, 'x' | 'y'> {
 export function computeLayerCanvasBounds(layer: Layer, layers: readonly Layer[]): CanvasBounds {
   const matrix = getCanvasMatrix(layer, createLayerTree(layers))
   const box = { x: 0, y: 0, width: layer.width, height: layer.height }
-  const { x, y, width, height } = boundsOfPoints(cornersOf(box).map((corner) => applyMatrix(matrix, corner)))
+  const { x, y, width, height } = boundsOfPoints(transformRectCorners(box, matrix))
   const [left, top, right, bottom] = [x, y, x + width, y + height].map(Math.round) as [number, number, number, number]
   return { left, top, right, bottom, width: right - left, height: bottom - top }
 }

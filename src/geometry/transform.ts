@@ -126,6 +126,9 @@ export function invertMatrix([a, b, c, d, tx, ty]: Matrix): Matrix | null {
   return [d / area, -b / area, -c / area, a / area, (c * ty - d * tx) / area, (b * tx - a * ty) / area]
 }
 
+export const transformRectCorners = (rect: Rect, matrix: Matrix): Point[] =>
+  cornersOf(rect).map((corner) => applyMatrix(matrix, corner))
+
 /** Where the layer's content lies, as an upright box. `context` may know another content box or transform. */
 export function getTransformedLayerBounds(
   layer: Layer,
@@ -133,7 +136,7 @@ export function getTransformedLayerBounds(
 ): Rect {
   const rect = context.contentRect ?? { x: 0, y: 0, width: layer.width, height: layer.height }
   const matrix = context.contentTransform === undefined ? getLayerMatrix(layer) : context.contentTransform
-  return matrix ? boundsOfPoints(cornersOf(rect).map((corner) => applyMatrix(matrix, corner))) : rect
+  return matrix ? boundsOfPoints(transformRectCorners(rect, matrix)) : rect
 }
 
 export interface MatrixParts {

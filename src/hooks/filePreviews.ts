@@ -16,7 +16,7 @@ const { getState } = useEditorStore
 const slideNow = (slideId: string) => getState().slides.find(({ id }) => id === slideId)
 
 /** Answers the picture when one was made. */
-async function refreshPicture(slideId: string, key: VariantKey): Promise<string | null> {
+async function regenerateVariantThumbnail(slideId: string, key: VariantKey): Promise<string | null> {
   const slide = slideNow(slideId)
   const variant = slide?.variants[key]
   if (!slide || !variant?.layers.length || isThumbnailCurrent(variant)) return null
@@ -56,7 +56,7 @@ export async function generatePreviewsForFile(slides: readonly StoreSlide[], opt
         const place = parseVariantKey(key)
         if (place?.snapshotId !== 'main' || !isFormatAvailable(place.formatId, options.availableFormats)) continue
         if (getProjectFileService().projectPath !== projectPath) return
-        const picture = await refreshPicture(id, key).catch(() => null)
+        const picture = await regenerateVariantThumbnail(id, key).catch(() => null)
         if (picture) await whenIdle()
         cover ??= picture
       }

@@ -94,7 +94,7 @@ async function proxyUrl(address: string): Promise<string | null> {
 Object.assign(rendererPorts.slidePictures, {
   storedPreview,
   proxyUrl,
-  assetUrl: (reference: unknown, projectPath: string | null) => resolveMediaRefUrl(reference, { projectPath }),
+  resolveMediaRef: (reference: unknown, projectPath: string | null) => resolveMediaRefUrl(reference, { projectPath }),
   previewRevision: (ref: SlideRef) => livePreviewRevision(addressOf(ref)),
   async ensurePreview(ref: SlideRef) {
     const { fileId, slideId, formatId } = addressOf(ref)

@@ -41,18 +41,18 @@ export function contentDigest(layer: Layer): string {
   return content
 }
 
-const pictures = new WeakMap<Layer, string>()
+const layerHashCache = new WeakMap<Layer, string>()
 
 /** Everything of a layer that shows, its place too. */
 export function pictureDigest(layer: Layer): string {
-  let picture = pictures.get(layer)
+  let picture = layerHashCache.get(layer)
   if (picture === undefined) {
     // The places of the layers that these carry inside them count, too.
     const isHolder = layer.frame || layer.adjustment
     picture = isHolder
       ? digest(stableLayerSignature(layer, RENDER_HASH_IGNORED_KEYS))
       : `${contentDigest(layer)}@${PLACE_KEYS.map((key) => layer[key] ?? '').join()}`
-    pictures.set(layer, picture)
+    layerHashCache.set(layer, picture)
   }
   return picture
 }

@@ -87,7 +87,7 @@ export interface EffectPort {
   /** A filter that draws around or into a layer's outline; colours are resolved. Null for one that is unknown. */
   layerStyle(name: LayerStyleName, parameters: Record<string, unknown>): Filter | null
   /** Fades a video's picture in and out at the ends of what is played of it. */
-  fadeVideo(node: Container, element: HTMLVideoElement, video: VideoFill, surface: 'program' | 'editor'): void
+  attachVideoFade(node: Container, element: HTMLVideoElement, video: VideoFill, surface: 'program' | 'editor'): void
 }
 export interface SlideRef {
   fileId: string
@@ -101,7 +101,7 @@ export interface SlidePicturePort {
   previewRevision(ref: SlideRef): number
   ensurePreview(ref: SlideRef): Promise<void>
   /** Turns a media reference into an address; null when the project has no such media. */
-  assetUrl(reference: unknown, projectPath: string | null): Promise<string | null>
+  resolveMediaRef(reference: unknown, projectPath: string | null): Promise<string | null>
   /** A smaller rendition of a stored picture, for editing; null when there is none. */
   proxyUrl(address: string): Promise<string | null>
 }
@@ -163,13 +163,13 @@ export const rendererPorts: {
     filters: () => [],
     adjustment: () => null,
     layerStyle: () => null,
-    fadeVideo: () => {},
+    attachVideoFade: () => {},
   },
   slidePictures: {
     storedPreview: async () => null,
     previewRevision: () => 0,
     ensurePreview: async () => {},
-    assetUrl: async () => null,
+    resolveMediaRef: async () => null,
     proxyUrl: async () => null,
   },
   liveOutput: { whenIdle: async () => ({ waitedMs: 0, gaveUp: false }) },

@@ -179,7 +179,7 @@ it('keeps the old slide whole when a change with a carried layer becomes a cut',
   engine.setTransitionOverlay(null)
   expect((await shown()).at(50, 50)).toEqual([0, 255, 0, 255])
   engine.beginLiveCarry(new Set(['missing']))
-  expect(engine.scene().transition.carry).toBeNull()
+  expect(engine.scene().transition.transitionCarry).toBeNull()
 })
 
 it('is never dark, and never jumps, when slides are clicked during a change', async () => {

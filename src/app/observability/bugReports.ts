@@ -13,6 +13,11 @@ export interface BugReportFields {
   recording?: unknown
   diagnostics?: unknown
 }
+/** What the service gets of them. */
+interface BugReport extends BugReportFields {
+  os: string
+  anonymousId: string
+}
 export interface UploadRequest {
   reportId: string
   reportDate: string
@@ -37,24 +42,22 @@ export function machineClass(): string | undefined {
 async function post<Answer>(address: string, body: object, failure: string): Promise<Answer> {
   const headers = { 'Content-Type': 'application/json' }
   const answer = await fetch(address, { method: 'POST', headers, body: JSON.stringify(body) })
-  if (!answer.ok) throw new Error(`${failure}: ${answer.status}`)
+  if (!answer.ok) throw new Error(`${failure} ${answer.status}`)
   return (await answer.json()) as Answer
 }
 
-export const submitBugReport = <Answer = unknown>(fields: BugReportFields): Promise<Answer> =>
-  post(
-    endpoint(),
-    {
-      ...fields,
-      os: operatingSystemName(),
-      anonymousId: getAnonymousId(),
-      machineClass: fields.machineClass ?? machineClass(),
-    },
-    'Bug report failed',
-  )
+export function submitBugReport<Answer = unknown>(fields: BugReportFields): Promise<Answer> {
+  const report: BugReport = {
+    ...fields,
+    os: operatingSystemName(),
+    anonymousId: getAnonymousId(),
+    machineClass: fields.machineClass ?? machineClass(),
+  }
+  return post(endpoint(), report, 'Bug report failed:')
+}
 export const presignRecordingUpload = <Answer = unknown>(upload: UploadRequest): Promise<Answer> =>
   post(
     `${endpoint().replace(/\/+$/, '')}/presign-recording`,
     { ...upload, anonymousId: getAnonymousId() },
-    'Recording presign failed',
+    'Recording presign failed:',
   )

@@ -40,8 +40,7 @@ export const isEditorStoreRegistered = (): boolean => editorStore !== null
 export function getEditorStore(): EditorStore {
   if (!editorStore) {
     throw new Error(
-      '[collabDocument/editorStoreBridge] used before registerEditorStore() ran — src/hooks/useEditorStore must ' +
-        'import this module and call it immediately after create().',
+      '[collabDocument/editorStoreBridge] used before registerEditorStore() ran — src/hooks/useEditorStore must import this module and call it immediately after create().',
     )
   }
   return editorStore

@@ -62,8 +62,9 @@ export function appendStroke(
   const { layerId, maskId, action } = place
   changeMask(set, get, layerId, maskId, (mask, layer) => {
     if (!isPaintableMask(mask)) {
-      const reason = 'which has no brush overlay in its composite path — stroke rejected, not silently dropped.'
-      console.warn(`[maskSlice] ${action}: mask "${maskId}" is type "${mask.type}", ${reason}`)
+      console.warn(
+        `[maskSlice] ${action}: mask "${maskId}" is type "${mask.type}", which has no brush overlay in its composite path — stroke rejected, not silently dropped.`,
+      )
       return mask
     }
     const timestamp = Date.now()

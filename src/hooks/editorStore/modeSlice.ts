@@ -35,8 +35,8 @@ async function releaseEngines(get: EditorGet): Promise<void> {
   if (holdsEngines(get().editorMode)) return
   // A preview window may still draw with what the caches hold.
   if (await endEngines().catch(() => false)) return
-  const { forgetPictures } = await import('../../renderer/canvas2d/pictures.ts')
-  forgetPictures()
+  const { clearImageCache } = await import('../../renderer/canvas2d/pictures.ts')
+  clearImageCache()
 }
 
 function setEditorMode(set: EditorSet, get: EditorGet, wanted: string): void {

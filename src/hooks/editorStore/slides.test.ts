@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { getProjectedDocument } from '../collabDocument/editorStoreBridge.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
-import { forgetPictures } from '../../renderer/canvas2d/pictures.ts'
+import { clearImageCache } from '../../renderer/canvas2d/pictures.ts'
 import { destroySharedEngine } from '../../renderer/engine/registry.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -17,7 +17,7 @@ vi.mock('../../renderer/engine/registry.ts', () => ({
   destroySharedEngine: vi.fn(),
   hasLiveRenderEngines: () => false,
 }))
-vi.mock('../../renderer/canvas2d/pictures.ts', () => ({ forgetPictures: vi.fn() }))
+vi.mock('../../renderer/canvas2d/pictures.ts', () => ({ clearImageCache: vi.fn() }))
 
 const { getState, setState } = useEditorStore
 const slide = (id: string) => getState().slides.find((one) => one.id === id)!
@@ -290,7 +290,7 @@ it('keeps the engines of someone who comes straight back', async () => {
   getState().setEditorMode('control')
   await vi.advanceTimersByTimeAsync(500)
   expect(release).toHaveBeenCalledOnce()
-  expect(forgetPictures).toHaveBeenCalledOnce()
+  expect(clearImageCache).toHaveBeenCalledOnce()
 })
 
 it('undo stays sound when live collaboration is switched between two steps', () => {

@@ -154,17 +154,24 @@ function aidActions(set: EditorSet, get: EditorGet) {
     const names = Object.keys(defaultAids) as (keyof ViewAids)[]
     writeLocal(aidsKey, Object.fromEntries(names.map((name) => [name, state[name]])))
   }
-  const toggles = { rulers: 'Rulers', guides: 'Guides', grid: 'Grid', thirds: 'Thirds', center: 'Center' } as const
-  const names = { ...toggles, safeArea: 'SafeArea' } as const
-  const actions = Object.entries(names).flatMap(([field, name]) => {
-    const visible = `${field}Visible` as keyof ViewAids
-    return [
-      [`set${name}Visible`, (isVisible: boolean) => keep({ [visible]: isVisible })],
-      [`toggle${name}Visible`, () => keep({ [visible]: !get()[visible] })],
-    ] as const
-  })
+  const setter = (aid: keyof ViewAids) => (isVisible: boolean) => keep({ [aid]: isVisible })
+  const toggle = (aid: keyof ViewAids) => () => keep({ [aid]: !get()[aid] })
+  const actions: AidActions = {
+    setRulersVisible: setter('rulersVisible'),
+    toggleRulersVisible: toggle('rulersVisible'),
+    setGuidesVisible: setter('guidesVisible'),
+    toggleGuidesVisible: toggle('guidesVisible'),
+    setGridVisible: setter('gridVisible'),
+    toggleGridVisible: toggle('gridVisible'),
+    setThirdsVisible: setter('thirdsVisible'),
+    toggleThirdsVisible: toggle('thirdsVisible'),
+    setCenterVisible: setter('centerVisible'),
+    toggleCenterVisible: toggle('centerVisible'),
+    setSafeAreaVisible: setter('safeAreaVisible'),
+    toggleSafeAreaVisible: toggle('safeAreaVisible'),
+  }
   return {
-    ...(Object.fromEntries(actions) as unknown as AidActions),
+    ...actions,
     setGridSize: (size: number) => keep({ gridSize: Math.min(1000, Math.max(2, Math.round(size) || 2)) }),
     setSafeAreaPlatformId: (safeAreaPlatformId: string) => keep({ safeAreaPlatformId }),
   }
@@ -183,21 +190,26 @@ function switchActions(set: EditorSet) {
 }
 
 function dialogActions(set: EditorSet) {
-  const flags: Record<Dialog, keyof typeof initialFlags> = {
-    QuickExportDialog: 'quickExportDialogOpen',
-    ShareModal: 'shareModalOpen',
-    SubmitModal: 'submitModalOpen',
-    CheckDesignPanel: 'checkDesignPanelOpen',
-    TranslationModal: 'translationModalOpen',
-    ProPresenterExportModal: 'proPresenterExportModalOpen',
-    MultiFormatExportModal: 'multiFormatExportModalOpen',
+  const opener = (flag: keyof typeof initialFlags) => () => set({ [flag]: true })
+  const closer = (flag: keyof typeof initialFlags) => () => set({ [flag]: false })
+  const actions: DialogActions = {
+    openQuickExportDialog: opener('quickExportDialogOpen'),
+    closeQuickExportDialog: closer('quickExportDialogOpen'),
+    openShareModal: opener('shareModalOpen'),
+    closeShareModal: closer('shareModalOpen'),
+    openSubmitModal: opener('submitModalOpen'),
+    closeSubmitModal: closer('submitModalOpen'),
+    openCheckDesignPanel: opener('checkDesignPanelOpen'),
+    closeCheckDesignPanel: closer('checkDesignPanelOpen'),
+    openTranslationModal: opener('translationModalOpen'),
+    closeTranslationModal: closer('translationModalOpen'),
+    openProPresenterExportModal: opener('proPresenterExportModalOpen'),
+    closeProPresenterExportModal: closer('proPresenterExportModalOpen'),
+    openMultiFormatExportModal: opener('multiFormatExportModalOpen'),
+    closeMultiFormatExportModal: closer('multiFormatExportModalOpen'),
   }
-  const actions = Object.entries(flags).flatMap(([name, flag]) => [
-    [`open${name}`, () => set({ [flag]: true })],
-    [`close${name}`, () => set({ [flag]: false })],
-  ])
   return {
-    ...(Object.fromEntries(actions) as DialogActions),
+    ...actions,
     edOpenExport: () => set({ editExportDialogOpen: true }),
     edCloseExport: () => set({ editExportDialogOpen: false }),
     setFullscreenPreviewOpen: (fullscreenPreviewOpen: boolean) => set({ fullscreenPreviewOpen }),

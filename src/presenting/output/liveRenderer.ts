@@ -381,7 +381,7 @@ class OutputRenderer implements LiveRenderer {
       .catch(() => {})
     startBuilds()
     await backgroundShown
-    const isCut = !engine.scene().transition.overlay && !engine.scene().motionState
+    const isCut = !engine.scene().transition.transitionOverlay && !engine.scene().motionState
     // The first paint uploads the new slide below the old one's picture: no time of the transition is lost to it.
     if (engine.app && engine === this.ref.current && (!isCut || this.isTransitioning())) await whenDrawn(engine.app)
     this.clock.begin()

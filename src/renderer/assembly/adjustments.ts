@@ -8,10 +8,13 @@ import { setChildren } from './children.ts'
 
 /** By adjustment layer: its filter, kept while its record stays the same, and the container that carries it. */
 export interface AdjustmentCache {
-  filters: Map<string, { key: string; filter: Filter }>
-  scopes: Map<string, Container>
+  adjustmentFilterCache: Map<string, { key: string; filter: Filter }>
+  adjustmentScopeCache: Map<string, Container>
 }
-export const createAdjustmentCache = (): AdjustmentCache => ({ filters: new Map(), scopes: new Map() })
+export const createAdjustmentCache = (): AdjustmentCache => ({
+  adjustmentFilterCache: new Map(),
+  adjustmentScopeCache: new Map(),
+})
 
 interface AdjustmentRecord {
   kind?: string
@@ -90,7 +93,7 @@ function makeFilter(ctx: BuildContext, adjustment: AdjustmentRecord): Filter | n
   return parameters && rendererPorts.effects.adjustment(kind.filter, parameters)
 }
 
-function dropFilter({ filters }: AdjustmentCache, layerId: string): void {
+function dropFilter({ adjustmentFilterCache: filters }: AdjustmentCache, layerId: string): void {
   const entry = filters.get(layerId)
   filters.delete(layerId)
   try {
@@ -105,11 +108,11 @@ export function createAdjustmentFilter(ctx: BuildContext, layer: Layer, cache: A
   const { adjustment } = layer
   if (!adjustment) return null
   const key = `${JSON.stringify(adjustment)}|${followedValues([adjustment], ctx.resolver)}`
-  const cached = cache.filters.get(layer.id)
+  const cached = cache.adjustmentFilterCache.get(layer.id)
   if (cached?.key === key) return cached.filter
   dropFilter(cache, layer.id)
   const filter = makeFilter(ctx, adjustment)
-  if (filter) cache.filters.set(layer.id, { key, filter })
+  if (filter) cache.adjustmentFilterCache.set(layer.id, { key, filter })
   return filter
 }
 
@@ -124,14 +127,14 @@ export function wrapInAdjustment(
   cache: AdjustmentCache,
 ): Container[] {
   const isClipped = !!layer.adjustment?.isClipped
-  const taken = isClipped ? below.slice(-1) : [...below]
-  if (!taken.length) return [...below]
-  const scope = cache.scopes.get(layer.id) ?? new Container({ label: `adj-container-${layer.id}` })
-  cache.scopes.set(layer.id, scope)
+  const affectedLayers = isClipped ? below.slice(-1) : [...below]
+  if (!affectedLayers.length) return [...below]
+  const scope = cache.adjustmentScopeCache.get(layer.id) ?? new Container({ label: `adj-container-${layer.id}` })
+  cache.adjustmentScopeCache.set(layer.id, scope)
   scope.filters = filtersOf(ctx, layer, cache)
   scope.filterArea = new Rectangle(0, 0, ctx.slideSize.width, ctx.slideSize.height)
-  setChildren(scope, taken)
-  return [...below.slice(0, below.length - taken.length), scope]
+  setChildren(scope, affectedLayers)
+  return [...below.slice(0, below.length - affectedLayers.length), scope]
 }
 
 function filtersOf(ctx: BuildContext, layer: Layer, cache: AdjustmentCache): Filter[] {
@@ -146,13 +149,13 @@ function filtersOf(ctx: BuildContext, layer: Layer, cache: AdjustmentCache): Fil
 
 /** Ends the filters and scopes of adjustment layers that are no longer shown. */
 export function evictAdjustments(cache: AdjustmentCache, shown: ReadonlySet<string>): void {
-  for (const [id, scope] of cache.scopes) {
+  for (const [id, scope] of cache.adjustmentScopeCache) {
     if (shown.has(id)) continue
     scope.filters = []
     // What it held is shown elsewhere by now, or ends by itself.
     scope.removeChildren()
     destroyNode(scope)
-    cache.scopes.delete(id)
+    cache.adjustmentScopeCache.delete(id)
   }
-  for (const id of cache.filters.keys()) if (!shown.has(id)) dropFilter(cache, id)
+  for (const id of cache.adjustmentFilterCache.keys()) if (!shown.has(id)) dropFilter(cache, id)
 }

@@ -11,7 +11,10 @@ const EMPTY_LAYER_ID_SET: ReadonlySet<string> = new Set()
 const createClaims = (): BuildClaims => ({ textBuildTargets: new Map(), effectKeys: new Set() })
 
 export interface ContextRequest extends Partial<
-  Pick<BuildContext, 'resolver' | 'resolveScope' | 'motionTimeMs' | 'fullResolution' | 'textBuildRequest' | 'effects'>
+  Pick<
+    BuildContext,
+    'resolver' | 'resolveScope' | 'detachedMotionTimeMs' | 'fullResolution' | 'textBuildRequest' | 'effects'
+  >
 > {
   purpose: BuildContext['purpose']
   slideSize: Size

@@ -50,7 +50,7 @@ export async function buildInto(
   if (ctx.purpose !== 'detached') await prepareBuildBlur(own)
   node.label ||= layer.id
   ctx.engine.layerBuildCount++
-  built.set(layer.id, { node, hash, size: { width: layer.width, height: layer.height }, claims: own.claims })
+  built.set(layer.id, { node, hash, builtLayerSize: { width: layer.width, height: layer.height }, claims: own.claims })
 }
 
 const isStretchFactor = (factor: number) => factor >= 1 / STRETCH_LIMIT && factor <= STRETCH_LIMIT
@@ -58,12 +58,12 @@ const isStretchFactor = (factor: number) => factor >= 1 / STRETCH_LIMIT && facto
 /** While a layer is being resized its old picture is stretched; it is built anew when the drag has ended. */
 export function canStretch(ctx: BuildContext, layer: Layer, built: BuiltLayer): boolean {
   if (!ctx.resizingLayerIds.has(layer.id) || !stretchable.has(layer.type)) return false
-  const { width, height } = built.size
+  const { width, height } = built.builtLayerSize
   if (!(width > 0 && height > 0 && layer.width > 0 && layer.height > 0)) return false
   return isStretchFactor(layer.width / width) && isStretchFactor(layer.height / height)
 }
 
-function stretched(layer: Layer, { size: { width, height } }: BuiltLayer): Layer {
+function stretched(layer: Layer, { builtLayerSize: { width, height } }: BuiltLayer): Layer {
   const [sx, sy] = [layer.width / width, layer.height / height]
   const scaled = { ...layer, width, height, scaleX: (layer.scaleX ?? 1) * sx, scaleY: (layer.scaleY ?? 1) * sy }
   if (layer.pivotOverride) return scaled

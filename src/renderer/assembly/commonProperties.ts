@@ -12,7 +12,7 @@ interface BasePose {
   scaleY: number
   alpha: number
 }
-type PlacingContext = Pick<BuildContext, 'purpose' | 'motionTimeMs' | 'scene'>
+type PlacingContext = Pick<BuildContext, 'purpose' | 'detachedMotionTimeMs' | 'scene'>
 
 const toRadians = (degrees: number | undefined) => ((degrees || 0) * Math.PI) / 180
 const numeric = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -69,7 +69,8 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
     return
   }
   if (ctx.purpose !== 'live') {
-    const still = ctx.motionTimeMs === undefined ? undefined : port.evaluate(layer.motion, ctx.motionTimeMs, bounds)
+    const still =
+      ctx.detachedMotionTimeMs === undefined ? undefined : port.evaluate(layer.motion, ctx.detachedMotionTimeMs, bounds)
     writePose(node, base, still)
     return
   }
@@ -79,13 +80,13 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
   const delta = layerMotion.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
   layerMotion.set(node, delta)
   writePose(node, base, delta)
-  const write = (next: LayerMotionPose) => {
+  const setLayerMotionTransform = (next: LayerMotionPose) => {
     if (node.destroyed) return false
     layerMotion.set(node, next)
     writePose(node, base, next)
     return true
   }
-  port.register(node, layer.motion, write, clock, bounds)
+  port.register(node, layer.motion, setLayerMotionTransform, clock, bounds)
 }
 
 export function stopMotion(node: Container): void {

@@ -49,7 +49,7 @@ const mustStartLive = ({ tree }: BuildContext, layer: Layer): boolean =>
 async function whileCalm(scene: SubScene, isWanted: () => boolean): Promise<void> {
   const until = performance.now() + LONGEST_WAIT_MS
   while (
-    (scene.isRendering || scene.transition.overlay || scene.textBuilds.isRetiring) &&
+    (scene.isRendering || scene.transition.transitionOverlay || scene.textBuilds.isRetiring) &&
     performance.now() < until &&
     isWanted()
   )
@@ -72,8 +72,8 @@ export async function prewarmScene(
   if (staging.staged?.key === key && staging.staged.warmed) return true
   if (staging.prewarmInFlight) return false
   discardStagedScene(engine, options.scene)
-  const { generation } = staging
-  const isWanted = () => staging.generation === generation && !engine.isDestroying && !engine.contextLost
+  const { stagingGeneration: generation } = staging
+  const isWanted = () => staging.stagingGeneration === generation && !engine.isDestroying && !engine.contextLost
   const readsLive = layers.some(readsLiveTokens)
   const staged = createStagedScene(key, stagingStamp(engine, scene, readsLive), readsLive)
   staging.prewarmInFlight = true
@@ -85,7 +85,7 @@ export async function prewarmScene(
     return false
   } finally {
     staging.preparing.delete(staged)
-    if (staging.generation === generation) staging.prewarmInFlight = false
+    if (staging.stagingGeneration === generation) staging.prewarmInFlight = false
     if (staging.staged !== staged) discardStaged(engine, staged)
   }
 }
@@ -150,8 +150,8 @@ function warm(engine: RenderEngine, scene: SubScene, staged: StagedScene): numbe
   try {
     const resolution = engine.currentResolution
     const options = { label: 'rt-prewarm-staging', width, height, resolution, antialias: !engine.drawsInSoftware }
-    scene.staging.target = ensureTarget(scene.staging.target, options)
-    drawInto(renderer, staged.root, scene.staging.target)
+    scene.staging.stagingTarget = ensureTarget(scene.staging.stagingTarget, options)
+    drawInto(renderer, staged.root, scene.staging.stagingTarget)
     staged.warmed = true
   } catch (error) {
     console.warn('[RenderEngine] prewarm GPU warm pass failed:', error)

@@ -39,6 +39,11 @@ function applyEffectRows(ctx: BuildContext, layer: Layer, node: Container, paren
 const isComposed = (layer: Layer) => layer.type === 'group' && hasGroupStack(layer)
 const overlaysItself = (layer: Layer) => layer.type === 'text' || isComposed(layer)
 
+function applyLayerStyles(ctx: BuildContext, layer: Layer, node: Container): void {
+  const styles = isComposed(layer) ? [] : buildLayerStyleFilters(ctx, layer)
+  addFilters(node, [...buildAdjustments(ctx, layer), ...styles])
+}
+
 async function build(ctx: BuildContext, layer: Layer): Promise<Container | null> {
   const renderer = renderers.get(layer.type)
   if (!renderer) {
@@ -64,8 +69,7 @@ async function build(ctx: BuildContext, layer: Layer): Promise<Container | null>
   const parentMask = node.mask === ownMask ? null : node.mask
   applyEdgeFeather(ctx, node, layer)
   addFilters(overlaid, overlays)
-  const styles = isComposed(layer) ? [] : buildLayerStyleFilters(ctx, layer)
-  addFilters(node, [...buildAdjustments(ctx, sized), ...styles])
+  applyLayerStyles(ctx, sized, node)
   applyEffectRows(ctx, layer, node, parentMask)
   // Blended last: what is bent is first drawn apart, where there is nothing to blend with.
   const bent = applyFreeDistort(ctx, node, sized)

@@ -6,7 +6,7 @@ import type { ScenePose } from '../engine/types.ts'
 export function applyMotionTransform(scene: SubScene): void {
   const { mainContainer: main, motionState: pose, lastFitScaleFactor: fit } = scene
   if (!main) return
-  if (!scene.transition.mix) main.alpha = pose?.alpha ?? 1
+  if (!scene.transition.transitionMix) main.alpha = pose?.alpha ?? 1
   if (!pose) return
   const { width, height } = scene.currentSlideSize
   main.scale.set(fit * pose.scale)

@@ -15,21 +15,21 @@ export interface StagedScene {
 }
 export interface StagingState {
   staged: StagedScene | null
-  target: RenderTexture | null
+  stagingTarget: RenderTexture | null
   /** A prewarm is under way that nobody has cancelled. */
   prewarmInFlight: boolean
   /** Being built now, cancelled ones too: these may wait for their media a while yet. */
   preparing: Set<StagedScene>
   /** Raised to cancel a prewarm that is under way. */
-  generation: number
+  stagingGeneration: number
 }
 
 export const createStagingState = (): StagingState => ({
   staged: null,
-  target: null,
+  stagingTarget: null,
   prewarmInFlight: false,
   preparing: new Set(),
-  generation: 0,
+  stagingGeneration: 0,
 })
 
 export const createStagedScene = (key: string, stamp: string, readsLiveTokens: boolean): StagedScene => ({
@@ -53,7 +53,7 @@ export function discardStaged(engine: RenderEngine, staged: StagedScene | null):
 
 /** Also cancels the one that is being built. */
 function dropStaged(engine: RenderEngine, staging: StagingState): void {
-  staging.generation++
+  staging.stagingGeneration++
   staging.prewarmInFlight = false
   discardStaged(engine, staging.staged)
   staging.staged = null
@@ -62,8 +62,8 @@ function dropStaged(engine: RenderEngine, staging: StagingState): void {
 export function disposeStaging(engine: RenderEngine, scene: SubScene): void {
   const { staging } = scene
   dropStaged(engine, staging)
-  engine.garbage.discard(staging.target)
-  staging.target = null
+  engine.garbage.discard(staging.stagingTarget)
+  staging.stagingTarget = null
 }
 
 export const discardStagedScene = (engine: RenderEngine, name?: string): void =>

@@ -1,5 +1,14 @@
-import { BlurFilter, Container, Rectangle, Sprite, type Texture, type Renderer, type RenderTexture } from 'pixi.js'
-import type { BuildContext, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
+import {
+  BlurFilter,
+  Container,
+  Rectangle,
+  Sprite,
+  type Point,
+  type Texture,
+  type Renderer,
+  type RenderTexture,
+} from 'pixi.js'
+import type { BuildContext, NodePose, TextBuildTargetSet, UnitPose } from '../engine/types.ts'
 import { own } from '../gpu/ownership.ts'
 import { createTarget, drawInto } from '../gpu/targets.ts'
 import { BlurProxy, type BlurBankCell, type BlurLevels } from './blurProxy.ts'
@@ -13,10 +22,14 @@ export interface BlurSurface {
   /** How long one call may bake; a still has to wait for all of it. */
   budgetMs: number
 }
+interface BlurBankLevel {
+  blurPx: number
+  texture: RenderTexture
+}
 /** The pieces of one text, drawn once sharp and once for each strength of blur. Ends with the first piece. */
 interface TextBuildBlurBank {
   strongestPx: number
-  levels: { blurPx: number; texture: RenderTexture }[]
+  levels: BlurBankLevel[]
   cells: Map<Container, BlurBankCell>
   /** What is still to be drawn, one level each. */
   steps: (() => void)[]
@@ -56,10 +69,26 @@ function layOut(nodes: readonly Container[], paddingPx: number, widest: number):
   return { width, height: y + rowHeight, cells }
 }
 
+interface Home {
+  node: Container
+  parent: Container | null
+  renderable: boolean
+  index: number
+  pose: NodePose
+  pivot: Point
+}
+function restoreNodePose({ node, parent, renderable, index, pose, pivot }: Home): void {
+  node.removeFromParent()
+  parent?.addChildAt(node, Math.min(index, parent.children.length))
+  node.renderable = renderable
+  node.pivot.copyFrom(pivot)
+  poseNode(node, pose)
+}
+
 /** Draws nodes at their cells, and puts each back where it was. */
 function drawSharp(renderer: Renderer, { cells }: Layout, target: RenderTexture): void {
   const sheet = new Container()
-  const homes = [...cells.keys()].map((node) => {
+  const homes = [...cells.keys()].map((node): Home => {
     const { parent, renderable } = node
     return {
       node,
@@ -79,13 +108,7 @@ function drawSharp(renderer: Renderer, { cells }: Layout, target: RenderTexture)
     }
     drawInto(renderer, sheet, target)
   } finally {
-    for (const { node, parent, renderable, index, pose, pivot } of homes.toSorted((a, b) => a.index - b.index)) {
-      node.removeFromParent()
-      parent?.addChildAt(node, Math.min(index, parent.children.length))
-      node.renderable = renderable
-      node.pivot.copyFrom(pivot)
-      poseNode(node, pose)
-    }
+    homes.toSorted((a, b) => a.index - b.index).forEach(restoreNodePose)
     sheet.destroy()
   }
 }
@@ -141,7 +164,7 @@ function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: B
   let bank = banks.get(set) ?? null
   if (bank === 'refused') return null
   try {
-    if (!bank || bank.strongestPx < blurPx) bank = planBank(set, Math.max(blurPx, set.blurPx ?? 0), surface)
+    if (!bank || bank.strongestPx < blurPx) bank = planBank(set, Math.max(blurPx, set.blurDemand ?? 0), surface)
     if (bank) pump(bank, surface.budgetMs)
   } catch (error) {
     console.info('[text-build-blur] bake failed — the build plays without blur', error)
@@ -154,7 +177,7 @@ function ensureBuildBlurBank(set: TextBuildTargetSet, blurPx: number, surface: B
 /** Before a text's first frame. A slice at a time: what is on stage goes on moving meanwhile. */
 export async function prepareBuildBlur({ engine, scale, claims }: BuildContext): Promise<void> {
   for (const set of claims.textBuildTargets.values()) {
-    if (!engine.app || (set.blurPx ?? 0) <= BLUR_THRESHOLD_PX) continue
+    if (!engine.app || (set.blurDemand ?? 0) <= BLUR_THRESHOLD_PX) continue
     const surface = { renderer: engine.app.renderer, resolution: scale, budgetMs: BLUR_BUDGET_MS }
     const isWanted = () => engine.app?.renderer === surface.renderer && !set.units[0]?.nodes[0]?.destroyed
     while (isWanted() && ensureBuildBlurBank(set, 0, surface)?.steps.length)

@@ -68,7 +68,7 @@ export function registerTextBuildTargets(
     units: filled.map((piece) => createUnit(piece, request.pivot)),
     epoch: ++epochs,
     settleKey: settleKeyOf(request),
-    blurPx: request.blurPx,
+    blurDemand: request.blurPx,
     ...(own && { build: own }),
   })
 }
@@ -224,7 +224,7 @@ async function appendPlates(
     granularity,
     cacheKey: plateKeyOf(ctx, layer, letters),
     resolution: ctx.scale,
-    grid: sheet.origin,
+    glyphOrigin: sheet.origin,
     layerId: layer.id,
     layerName: layer.name,
     piecesAt(cutBy) {

@@ -48,9 +48,12 @@ function findRun(scene: SubScene, leaving: ReadonlySet<string>, layers: readonly
 
 /** What lies between a carried video and the text would end up above the text. */
 function hasContentBelowCarry({ transition, mainContainer }: SubScene, { ids, splitIndex }: Run): boolean {
-  const carryIndex = transition.carry?.layers[0]?.index
-  if (carryIndex === undefined || !ids.length) return false
-  return splitIndex < carryIndex || mainContainer!.children.slice(carryIndex, splitIndex).some(({ visible }) => visible)
+  const carrySplitIndex = transition.transitionCarry?.layers[0]?.index
+  if (carrySplitIndex === undefined || !ids.length) return false
+  return (
+    splitIndex < carrySplitIndex ||
+    mainContainer!.children.slice(carrySplitIndex, splitIndex).some(({ visible }) => visible)
+  )
 }
 
 /** Lifts leaving text off the slide, so that it plays its way out above the next one. Other text goes with the slide. */
@@ -63,7 +66,7 @@ export function retireTextBuildLayers(
   const { textBuilds, transition } = scene
   const isReady = engine.app && scene.mainContainer && scene.root && scene.bandGroup && !scene.isHalfBuilt
   // During a running change the whole picture is frozen as it is.
-  if (!isReady || transition.overlay) return null
+  if (!isReady || transition.transitionOverlay) return null
   const texts = new Set(layers.filter((layer) => layer.type === 'text').map((layer) => layer.id))
   const leaves = ({ known, out }: ResolvedTextBuild) => known && !!out && out.durationMs > 0
   const leaving = [...textBuilds.targets].filter(([key, set]) => texts.has(key) && leaves(set.build ?? bandBuild))
@@ -109,7 +112,7 @@ function lift(engine: RenderEngine, scene: SubScene, { ids, splitIndex }: Run): 
     const built = releaseLayer(scene, id)!
     const key = `${RETIRED}${generation}:${id}`
     textBuilds.targets.set(key, targets)
-    textBuilds.settled.delete(id)
+    textBuilds.textBuildSettled.delete(id)
     inner.addChild(built.node)
     set.keys.push(key)
     set.layers.push({ id, built })

@@ -8,7 +8,7 @@ export interface TextBuildState {
   /** By layer id; of leaving text by its retired key. */
   targets: Map<string, TextBuildTargetSet>
   /** The settle key under which a layer last came to rest. */
-  settled: Map<string, string>
+  textBuildSettled: Map<string, string>
   /** Leaving text is still being posed above the slide. */
   readonly isRetiring: boolean
   retiringHost: Container | null
@@ -33,7 +33,7 @@ export interface RetiringSet {
 export const createTextBuildState = (): TextBuildState => ({
   request: undefined,
   targets: new Map(),
-  settled: new Map(),
+  textBuildSettled: new Map(),
   get isRetiring() {
     return this.retiringSets.size > 0
   },

@@ -20,7 +20,7 @@ export function setTextBuildRequest(engine: RenderEngine, request: TextBuildRequ
   engine.scene(scene).textBuilds.request = request
 }
 export const clearTextBuildSettled = (engine: RenderEngine, scene?: string): void =>
-  engine.scene(scene).textBuilds.settled.clear()
+  engine.scene(scene).textBuilds.textBuildSettled.clear()
 export const listTextBuildLayers = (engine: RenderEngine, scene?: string): string[] =>
   [...engine.scene(scene).textBuilds.targets.keys()].filter((key) => !isRetiredKey(key))
 
@@ -71,7 +71,7 @@ export function resetTextBuildTransforms(engine: RenderEngine, key: string, scen
 
 /** Fades from the pieces (0) to the text at rest (1). False when the text is its own only piece: there is nothing to fade. */
 export function setTextBuildSettle(engine: RenderEngine, key: string, mix: number, scene?: string): boolean {
-  const { targets, settled } = engine.scene(scene).textBuilds
+  const { targets, textBuildSettled: settled } = engine.scene(scene).textBuilds
   const set = targets.get(key)
   if (!set) return false
   if (mix >= 1) settled.set(key, set.settleKey)
@@ -82,7 +82,7 @@ export function setTextBuildSettle(engine: RenderEngine, key: string, mix: numbe
 
 /** A text that is drawn anew in the middle of its build goes on from where it was. */
 export function continueBuild(scene: SubScene, before: TextBuildTargetSet | undefined, set: TextBuildTargetSet): void {
-  if (!before?.poses || before === set || scene.textBuilds.settled.get(set.layerId) === set.settleKey) return
+  if (!before?.poses || before === set || scene.textBuilds.textBuildSettled.get(set.layerId) === set.settleKey) return
   if (before.units.length !== set.units.length || before.settleKey !== set.settleKey) return
   if (set.swap) applySettle(set.swap, before.swap?.mix ?? 0)
   before.poses.forEach((pose, index) => poseSet(set, index, pose))

@@ -60,7 +60,7 @@ function drawCaster(caster: ShadowCaster, shadow: ResolvedShadow, pad: number, s
 export function paintShadow(pen: Pen, shadow: ResolvedShadow, pad: number, scale: number): void {
   const { width, height } = pen.canvas
   const { effect, color, patternAngle: angle, gradient } = shadow
-  if (effect) paintPatternOverlay(pen, { effect, color, angle }, scale)
+  if (effect) paintPatternOverlay(pen, { effect, color, angleDeg: angle }, scale)
   if (gradient)
     paintGradientOverlay(pen, gradient, { x: pad, y: pad, width: width - 2 * pad, height: height - 2 * pad })
 }

@@ -1,7 +1,8 @@
 import type { Size } from '../../layers/mask.ts'
 
 /** Outputs run for hours: all lists are bounded, the least recently used going first. */
-const limits = { pictures: 48, sizes: 1000, failures: 200, failureHoldMs: 10_000 }
+const IMAGE_CACHE_MAX = 48
+const limits = { sizes: 1000, failures: 200, failureHoldMs: 10_000 }
 const pictures = new Map<string, HTMLImageElement>()
 const sizes = new Map<string, Size>()
 const failures = new Map<string, number>()
@@ -15,10 +16,10 @@ function keep<Value>(entries: Map<string, Value>, key: string, value: Value, mos
 /** A picture that is loaded already. */
 export function peekDecodedImage(url: string): HTMLImageElement | null {
   const picture = pictures.get(url)
-  if (picture) keep(pictures, url, picture, limits.pictures)
+  if (picture) keep(pictures, url, picture, IMAGE_CACHE_MAX)
   return picture ?? null
 }
-export const forgetPictures = (): void => pictures.clear()
+export const clearImageCache = (): void => pictures.clear()
 
 /** Whoever decodes a picture elsewhere says how large it is. */
 export const notePictureSize = (url: string, { width, height }: Size): void =>
@@ -47,6 +48,6 @@ export async function loadImageElement(url: string): Promise<HTMLImageElement> {
     throw new Error(`Failed to load image: ${name}`, { cause })
   }
   failures.delete(url)
-  keep(pictures, url, picture, limits.pictures)
+  keep(pictures, url, picture, IMAGE_CACHE_MAX)
   return picture
 }

@@ -9,7 +9,7 @@ export interface OverlayPattern {
   effect: ShadowPaintEffect
   color: string
   /** Degrees. */
-  angle: number
+  angleDeg: number
 }
 
 /** Smaller dots are not seen, and there can be many. */
@@ -50,7 +50,7 @@ function eachGridPoint({ width, height }: Size, pitch: number, degrees: number, 
     }
 }
 
-function drawDots(pen: Pen, { effect, color, angle }: OverlayPattern, resolution: number): Pen {
+function drawDots(pen: Pen, { effect, color, angleDeg: angle }: OverlayPattern, resolution: number): Pen {
   const { width, height } = pen.canvas
   const dots = createCanvas(width, height)
   if (effect.kind !== 'halftone') return dots
@@ -72,7 +72,7 @@ function drawDots(pen: Pen, { effect, color, angle }: OverlayPattern, resolution
   return dots
 }
 
-function drawStripes({ canvas }: Pen, { effect, color, angle }: OverlayPattern, resolution: number): Pen {
+function drawStripes({ canvas }: Pen, { effect, color, angleDeg: angle }: OverlayPattern, resolution: number): Pen {
   const pen = createCanvas(canvas.width, canvas.height)
   if (effect.kind !== 'stripes') return pen
   const [width, gap] = [effect.params.width * resolution, effect.params.gap * resolution]

@@ -8,7 +8,7 @@ import {
   type FilterSystem,
   type RenderSurface,
 } from 'pixi.js'
-import { beforeDrawing, place, type Frame, type Placement } from './placement.ts'
+import { beforeDrawing, bindFilterGeometry, type Frame, type Placement } from './placement.ts'
 import { gpuType, programsOf } from './programs.ts'
 
 type Values = Record<string, number | readonly number[]>
@@ -68,7 +68,7 @@ export class ShaderFilter extends Filter {
 
   private fit(placement: Placement): void {
     this.placement = placement
-    for (const pass of this.passes) place(pass, placement)
+    for (const pass of this.passes) bindFilterGeometry(pass, placement)
     const own = Math.ceil((this.options.reach ?? 0) * placement.scale)
     this.padding = Math.min(MAX_PADDING, own + this.passes.reduce((sum, { padding }) => sum + padding, 0))
   }

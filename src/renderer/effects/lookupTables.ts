@@ -1,5 +1,5 @@
 import { BufferImageSource, Texture } from 'pixi.js'
-import { gradientMapTable, sampleCurve, toneChannels, type Curves, type MapStop } from '../../fills/toneTables.ts'
+import { buildGradientMapLut, sampleCurve, toneChannels, type Curves, type MapStop } from '../../fills/toneTables.ts'
 
 function tableTexture(texels: readonly (readonly number[])[]): Texture {
   const resource = Uint8Array.from(texels.flatMap((color) => [...color, 255]))
@@ -12,4 +12,4 @@ export const createCurvesLUTTexture = (curves: Curves = {}): Texture =>
   tableTexture(toneChannels.flatMap((channel) => sampleCurve(curves[channel]).map((level) => [level, level, level])))
 
 export const createGradientMapLUTTexture = (stops: readonly MapStop[], reversed: boolean): Texture =>
-  tableTexture(gradientMapTable(stops, reversed))
+  tableTexture(buildGradientMapLut(stops, reversed))

@@ -38,15 +38,18 @@ export function beforeDrawing<Kind extends Filter>(filter: Kind, listener: (plac
   return filter
 }
 
-export const place = (filter: Filter, placement: Placement): void =>
+export const bindFilterGeometry = (filter: Filter, placement: Placement): void =>
   listeners.get(filter)?.forEach((listener) => listener(placement))
+
+/** Whether it measures in design units, and so has to know where its node lies. */
+const isDesignSpaceFilter = (filter: Filter): boolean => listeners.has(filter)
 
 /** Fits a node's filters to where it lies; answers how far they draw beyond it. */
 export function fitFilters(node: Container): number {
-  const placed = node.filters?.filter((filter) => listeners.has(filter)) ?? []
+  const placed = node.filters?.filter(isDesignSpaceFilter) ?? []
   if (!placed.length) return 0
   const placement = placementOf(node)
-  for (const filter of placed) place(filter, placement)
+  for (const filter of placed) bindFilterGeometry(filter, placement)
   return placed.reduce((sum, { padding }) => sum + padding, 0)
 }
 

@@ -95,7 +95,7 @@ function createPass(engine: RenderEngine, layers: readonly Layer[], options: Det
       ...(options.fullResolution && { fullResolution: true }),
       ...(options.resolverCtx && { resolver: options.resolverCtx }),
       ...('resolveScope' in options && { resolveScope: options.resolveScope }),
-      ...(Number.isFinite(motionTimeMs) && { motionTimeMs }),
+      ...(Number.isFinite(motionTimeMs) && { detachedMotionTimeMs: motionTimeMs }),
     },
   )
   const root = new Container({ label: 'detached', scale: fit })
@@ -125,7 +125,7 @@ async function drawPass(pass: DetachedPass, drawn: readonly Layer[], options: De
   )
   if (textBuild)
     for (const { claims } of built.values())
-      poseTextBuilds(claims.textBuildTargets, textBuild, ctx.motionTimeMs ?? 0, {
+      poseTextBuilds(claims.textBuildTargets, textBuild, ctx.detachedMotionTimeMs ?? 0, {
         renderer,
         resolution: ctx.scale,
         budgetMs: Infinity,

@@ -10,7 +10,7 @@ import { sceneViewport, type SubScene } from './SubScene.ts'
 export function pruneScene(engine: RenderEngine, scene: SubScene): string[] {
   const labels = scene.root ? pruneDestroyedNodes(scene.root) : []
   if (!labels.length) return labels
-  if (scene.transition.overlay?.destroyed) endTransition(engine, scene)
+  if (scene.transition.transitionOverlay?.destroyed) endTransition(engine, scene)
   if (scene.backgroundSprite?.destroyed) {
     scene.backgroundSprite = null
     scene.backgroundKey = ''

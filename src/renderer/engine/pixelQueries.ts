@@ -83,7 +83,7 @@ export function buildHistograms(
 /** Of a layer as it is before its own filters; of an adjustment layer, what it adjusts. */
 export function sampleLayerHistograms(engine: RenderEngine, layerId: string, maxSamples = 65_536): LayerHistograms {
   const { displayCache, adjustments } = engine.scene()
-  const node = displayCache.get(layerId)?.node ?? adjustments.scopes.get(layerId)
+  const node = displayCache.get(layerId)?.node ?? adjustments.adjustmentScopeCache.get(layerId)
   if (!node || !engine.app || engine.contextLost) return emptyHistograms()
   // Tones are set against what comes in, not against their own result.
   const toned = [node, ...node.getChildrenByLabel(/^effect-row-(levels|curves)$/, true)]

@@ -16,8 +16,8 @@ function isPaintable(engine: RenderEngine, scene: SubScene): boolean {
 
 function clearStalledOverlays(engine: RenderEngine): void {
   for (const scene of engine.scenes.values()) {
-    const { overlay, overlayExpiresAt } = scene.transition
-    if (!overlay || performance.now() <= overlayExpiresAt) continue
+    const { transitionOverlay, transitionOverlayExpiresAt } = scene.transition
+    if (!transitionOverlay || performance.now() <= transitionOverlayExpiresAt) continue
     console.warn('[RenderEngine] transition overlay outlived its duration — force-cleared (driver stalled?)')
     endTransition(engine, scene)
     setSlideMotion(engine, null, scene.name)

@@ -96,7 +96,7 @@ export function handleGpuError(engine: RenderEngine, app: Application, message: 
   }
   if (isKnown) return
   const cut = (blamed.length ? blamed : [...engine.scenes.values()]).filter(
-    ({ transition }) => transition.mix || transition.overlay,
+    ({ transition }) => transition.transitionMix || transition.transitionOverlay,
   )
   for (const scene of cut) {
     endTransition(engine, scene)
@@ -119,7 +119,8 @@ export function watchGpu(engine: RenderEngine, app: Application): void {
     const { canvas } = app
     const onLost = () => handleContextLoss(engine, app, 'webglcontextlost')
     canvas.addEventListener('webglcontextlost', onLost)
-    stops.push(() => canvas.removeEventListener('webglcontextlost', onLost))
+    const contextLossCleanup = () => canvas.removeEventListener('webglcontextlost', onLost)
+    stops.push(contextLossCleanup)
     return
   }
   let isWatching = true
@@ -131,5 +132,6 @@ export function watchGpu(engine: RenderEngine, app: Application): void {
   const onError = (event: GPUUncapturedErrorEvent) =>
     handleGpuError(engine, app, event.error?.message ?? 'unknown GPU error')
   device.addEventListener('uncapturederror', onError)
-  stops.push(() => device.removeEventListener('uncapturederror', onError))
+  const gpuErrorCleanup = () => device.removeEventListener('uncapturederror', onError)
+  stops.push(gpuErrorCleanup)
 }

@@ -66,7 +66,7 @@ export function disposeSceneContent(engine: RenderEngine, scene: SubScene): void
     lastRenderHash: '',
   })
   scene.textBuilds.targets.clear()
-  scene.textBuilds.settled.clear()
+  scene.textBuilds.textBuildSettled.clear()
   releaseWaiters(scene.queue)
 }
 

@@ -63,5 +63,5 @@ export async function loadBackupPicture(reference: unknown, projectPath: string 
   if (typeof literal === 'string' && loadable.test(literal)) return literal
   if (!literal) return null
   const media = typeof literal === 'string' ? { assetHash: literal } : literal
-  return rendererPorts.slidePictures.assetUrl(media, projectPath).catch(() => null)
+  return rendererPorts.slidePictures.resolveMediaRef(media, projectPath).catch(() => null)
 }

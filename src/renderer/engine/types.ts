@@ -92,7 +92,7 @@ export interface BuildContext {
   /** Device pixels per canvas unit, for what is painted into textures. */
   scale: number
   /** The moment that an export shows; moving content stands still there. */
-  motionTimeMs?: number
+  detachedMotionTimeMs?: number
   fullResolution: boolean
   suppressMaskPaintSurface: boolean
   /** The slide's build; undefined where nobody plays builds, such as on an editor's canvas. */
@@ -117,7 +117,7 @@ export interface BuildClaims {
 export interface BuiltLayer {
   node: Container
   hash: string
-  size: Size
+  builtLayerSize: Size
   claims: BuildClaims
   /** The changed content that can't be drawn yet, and whether it never will. */
   standsInFor?: { content: string; hasFailed: boolean }
@@ -163,7 +163,7 @@ export interface TextBuildTargetSet {
   emPx: number
   settleKey: string
   /** The strongest blur that its build asks for. */
-  blurPx?: number
+  blurDemand?: number
   build?: ResolvedTextBuild
   claimed?: boolean
   /** The text as it is drawn at rest, beside its pieces. */

@@ -58,7 +58,8 @@ async function buildStack(given: PaintJob, fills: readonly Fill[], warpSource?: 
     one.settle?.()
     one.node.alpha *= fillOpacity(fill)
     let display = one.node
-    if (coverage && index !== lowest) {
+    const isBase = index === lowest
+    if (coverage && !isBase) {
       const { row, filter } = clipToCoverage(display, coverage)
       clips.push(filter)
       display = row
@@ -153,7 +154,7 @@ const getCompositeCacheKey = (
       box,
       ctx.scale,
       ctx.fullResolution,
-      ctx.motionTimeMs,
+      ctx.detachedMotionTimeMs,
       ctx.sourceProjectPath,
       options.missingFit,
       followedValues(fills, ctx.resolver),

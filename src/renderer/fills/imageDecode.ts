@@ -140,12 +140,12 @@ export function showImage<Node extends Container>(
   { revision = 0, credentials }: ImageOptions = {},
 ): Promise<Node | null> {
   const bounds = steppedBounds(wanted)
-  const make = async () => {
+  const loadTexture = async () => {
     const texture = await decodeImageUrl(url, bounds, credentials)
     if (!texture) return null
     texture.label = `decode|${url.slice(-72)}`
     notePictureSize(url, texture.orig)
     return texture
   }
-  return imageCache.use(JSON.stringify([bounds, revision, url]), make, draw)
+  return imageCache.use(JSON.stringify([bounds, revision, url]), loadTexture, draw)
 }

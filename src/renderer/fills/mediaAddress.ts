@@ -16,7 +16,7 @@ export async function resolveFillMediaUrl(ctx: Resolving, media: MediaSource): P
   const isLoadable = !!src && address.test(src)
   const reference = value ?? assetRef ?? (isLoadable || !(src || assetHash) ? null : { src, assetHash })
   const { slidePictures } = rendererPorts
-  const url = reference ? await slidePictures.assetUrl(reference, ctx.sourceProjectPath).catch(() => null) : null
+  const url = reference ? await slidePictures.resolveMediaRef(reference, ctx.sourceProjectPath).catch(() => null) : null
   return url ?? (src || null)
 }
 

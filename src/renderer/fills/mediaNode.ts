@@ -1,6 +1,7 @@
 import { Container, ImageSource, Rectangle, Sprite, Texture } from 'pixi.js'
 import type { MediaPlacement } from '../../fills/fill.ts'
 import { placeMedia, type PlacedMedia } from '../../fills/placeMedia.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import type { Size } from '../../layers/mask.ts'
 import { fillOutline, type FillBox } from './fillBox.ts'
 
@@ -61,23 +62,33 @@ function cropToBox(sprite: Sprite, box: Size): boolean {
   return true
 }
 
+type FillPlacement = MediaPlacement & { mirrorH?: boolean; mirrorV?: boolean }
+
+function applyFillFitMode(
+  sprite: Sprite,
+  texture: Texture,
+  media: Rect,
+  placement: FillPlacement,
+  missingFit: 'cover' | 'fill',
+): PlacedMedia {
+  const { x, y, ...inMedia } = placeMedia(texture, media, placement, missingFit)
+  const placed = { ...inMedia, x: x + media.x, y: y + media.y }
+  sprite.position.set(placed.x, placed.y)
+  sprite.scale.set(placed.scaleX * (placement.mirrorH ? -1 : 1), placed.scaleY * (placement.mirrorV ? -1 : 1))
+  sprite.rotation = placed.rotation
+  return placed
+}
+
 /** A picture in its box, cut off at the outline. It is placed anew when a live source changes its size. */
 export function placeInBox(
   texture: Texture,
   box: FillBox,
-  placement: MediaPlacement & { mirrorH?: boolean; mirrorV?: boolean },
+  placement: FillPlacement,
   missingFit: 'cover' | 'fill',
 ): Painted & { sprite: Sprite } {
   const sprite = new Sprite({ texture, anchor: 0.5 })
   const { media = { x: 0, y: 0, width: box.width, height: box.height } } = box
-  const place = () => {
-    const { x, y, ...inMedia } = placeMedia(texture, media, placement, missingFit)
-    const placed = { ...inMedia, x: x + media.x, y: y + media.y }
-    sprite.position.set(placed.x, placed.y)
-    sprite.scale.set(placed.scaleX * (placement.mirrorH ? -1 : 1), placed.scaleY * (placement.mirrorV ? -1 : 1))
-    sprite.rotation = placed.rotation
-    return placed
-  }
+  const place = () => applyFillFitMode(sprite, texture, media, placement, missingFit)
   const placed = place()
   if (texture.dynamic) {
     const { source } = texture

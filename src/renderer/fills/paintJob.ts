@@ -20,8 +20,9 @@ export const colorResolver =
 
 /** What moves by itself stands still in exports, at the moment that they show. */
 export function effectOptions(job: Pick<PaintJob, 'ctx' | 'stillT'>): EffectOptions {
-  const { purpose, motionTimeMs = 0, engine } = job.ctx
-  const stillT = job.stillT ?? (purpose === 'detached' ? motionTimeMs / 1000 : undefined)
+  const { purpose, detachedMotionTimeMs = 0, engine } = job.ctx
+  const detachedTimeSec = purpose === 'detached' ? detachedMotionTimeMs / 1000 : undefined
+  const stillT = job.stillT ?? detachedTimeSec
   const time = stillT === undefined ? { clock: engine.effectClock } : { stillT }
   return { resolveColor: colorResolver(job), ...time }
 }

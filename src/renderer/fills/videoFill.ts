@@ -27,7 +27,7 @@ function surfaceRole({ ctx }: PaintJob): VideoSurface {
 const isTainted = (element: HTMLVideoElement) =>
   isTaintedVideoElement(element, (src) => rendererPorts.health.record('video.taintedElementSkipped', { src }))
 
-function paintElement(job: PaintJob, fillId: string, element: HTMLVideoElement, video: VideoFill) {
+function fitVideoSprite(job: PaintJob, fillId: string, element: HTMLVideoElement, video: VideoFill) {
   const { texture, release } = videoTexture(element)
   const { node, sprite, covers } = placeInBox(texture, job.box, video, job.missingFit)
   sprite.once('destroyed', () => queueMicrotask(release))
@@ -61,26 +61,31 @@ async function createLivePosterFill(job: PaintJob, id: string, video: VideoFill,
   return { node: (outline?.(pen) ?? pen.rect(0, 0, width, height)).fill({ color: '#14161a', alpha: +covers }), covers }
 }
 
+/** The input's paint under the effects of its own. */
+function foldLiveInputPaint(job: PaintJob, painted: Painted, effects?: readonly Fill[]): Painted {
+  if (!effects?.length) return painted
+  const rows = buildInputEffectRows(job, effects)
+  return { ...painted, node: buildFillStack([{ display: painted.node }, ...rows]) }
+}
+
 async function createLiveInputFill(job: PaintJob, fill: Fill, name: string): Promise<Painted> {
   const { liveInputs, values, video: player } = rendererPorts
   const { ctx } = job
   const isLive = ctx.purpose === 'live'
   const found = liveInputKeyOfFill(fill, (reference) => values.resolve(reference, ctx.resolver, ctx.resolveScope))
   if (isLive) liveInputs.follow(name, found)
-  const key = found ?? ''
-  const element = liveInputs.peekElement(key)
-  const config = liveInputs.getConfig(key)
+  const liveInputKey = found ?? ''
+  const element = liveInputs.peekElement(liveInputKey)
+  const config = liveInputs.getConfig(liveInputKey)
   const video = { ...(config?.chromaKey && { chromaKey: config.chromaKey }), ...config?.transform, ...fill.video }
   const isShown = element && hasPicture(element) && !isTainted(element)
   if (isShown && isLive) player.registerStreamVideo(fill.id, element)
   // Its input reports nothing further once it is live.
   if (element && !isShown && isLive) void firstPicture(element).then((late) => late && buildAgain(ctx))
   const painted = isShown
-    ? paintElement({ ...job, missingFit: 'cover' }, fill.id, element, video)
-    : await createLivePosterFill(job, fill.id, video, key.startsWith('guest:'))
-  if (!config?.effects?.length) return painted
-  const rows = buildInputEffectRows(job, config.effects)
-  return { ...painted, node: buildFillStack([{ display: painted.node }, ...rows]) }
+    ? fitVideoSprite({ ...job, missingFit: 'cover' }, fill.id, element, video)
+    : await createLivePosterFill(job, fill.id, video, liveInputKey.startsWith('guest:'))
+  return foldLiveInputPaint(job, painted, config?.effects)
 }
 
 const firstPicture = (element: HTMLVideoElement): Promise<HTMLVideoElement | null> =>
@@ -120,10 +125,13 @@ async function createFileVideoFill(job: PaintJob, fill: Fill, url: string): Prom
   if (!element || isTainted(element)) return null
   const surface = surfaceRole(job)
   configurePlayback(fill, element, surface, job.ctx.scene)
-  const painted = paintElement(job, fill.id, element, fill.video!)
+  const painted = fitVideoSprite(job, fill.id, element, fill.video!)
   if (surface === 'passive') return painted
   // Not earlier: a clip that begins faded out would seem to cover nothing.
-  return { ...painted, settle: () => rendererPorts.effects.fadeVideo(painted.sprite, element, fill.video!, surface) }
+  return {
+    ...painted,
+    settle: () => rendererPorts.effects.attachVideoFade(painted.sprite, element, fill.video!, surface),
+  }
 }
 
 /** A clip, a live input or a generated background: whatever a video fill plays, in frames and shapes alike. */

@@ -36,5 +36,6 @@ export function configurePlayback(
   player.setBounds(id, { startTime, endTime })
   player.setPlaybackMode(id, playbackMode)
   seekToTrim(id, element, video, surface)
-  if (surface === 'program' && !manualStart) media.waiting.add(id)
+  const shouldPlayOnSurface = surface === 'program' && !manualStart
+  if (shouldPlayOnSurface) media.waiting.add(id)
 }

@@ -48,12 +48,13 @@ function orderOf(
 ): PictureOrder<Request> {
   const size = { width: job.box.width, height: job.box.height }
   const pixels = pixelsFor(size, densityOf(job, renderScale))
-  const { fixedAt, lookSpeed } = request.time
+  const { stillTimeSec, lookSpeed } = request.time
   return {
     kind: JSON.stringify([id, size, pixels]),
     request,
     moves:
-      fixedAt === undefined && ((generator.moves && lookSpeed !== 0) || Object.keys(request.drift ?? {}).length > 0),
+      stillTimeSec === undefined &&
+      ((generator.moves && lookSpeed !== 0) || Object.keys(request.drift ?? {}).length > 0),
     create() {
       const target = plainTarget(`generative-${id}`, pixels)
       const instance = generator.create({ renderer: job.ctx.engine.app!.renderer, target, size })

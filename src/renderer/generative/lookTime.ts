@@ -6,27 +6,27 @@ import { createTarget } from '../gpu/targets.ts'
 
 type Settings = Partial<Pick<WarpSettings, 'speed' | 'colors' | 'renderScale'>>
 
-/** The look's own seconds are `show × lookSpeed + offset`; `fixedAt` stands in for the show's time where that doesn't pass. */
+/** The look's own seconds are `show × lookSpeed + offset`; `stillTimeSec` stands in for the show's time where that doesn't pass. */
 export interface LookTime {
   lookSpeed: number
   offset: number
-  fixedAt?: number
+  stillTimeSec?: number
 }
 
 /** `pace` is a generator's own factor: unlike the speed it counts for a still frame too. */
 export function lookTimeOf({ ctx, stillT }: PaintJob, { id }: Fill, { speed }: Settings, pace = 1): LookTime {
-  if (stillT !== undefined) return { lookSpeed: pace, offset: 0, fixedAt: stillT }
+  if (stillT !== undefined) return { lookSpeed: pace, offset: 0, stillTimeSec: stillT }
   const lookSpeed = numberOf(speed, 1, -100, 100) * pace
-  if (ctx.purpose === 'detached') return { lookSpeed, offset: 0, fixedAt: (ctx.motionTimeMs ?? 0) / 1000 }
+  if (ctx.purpose === 'detached') return { lookSpeed, offset: 0, stillTimeSec: (ctx.detachedMotionTimeMs ?? 0) / 1000 }
   const { editorVideoHold: isEditor, generativeAnimator } = ctx.engine
   return { lookSpeed, offset: isEditor ? generativeAnimator.steadyingOffset(id, lookSpeed) : 0 }
 }
 
 export function momentOf(
-  { lookSpeed, offset, fixedAt }: LookTime,
+  { lookSpeed, offset, stillTimeSec }: LookTime,
   showSeconds: number,
 ): { show: number; look: number } {
-  const show = fixedAt ?? showSeconds
+  const show = stillTimeSec ?? showSeconds
   return { show, look: show * lookSpeed + offset }
 }
 

@@ -18,7 +18,11 @@ export interface StrokeOptions {
   ty?: number
 }
 
-function gradientFor(ctx: BuildContext, gradient: GradientFill, { gradW, gradH }: StrokeOptions): FillGradient {
+function createShapeGradientFill(
+  ctx: BuildContext,
+  gradient: GradientFill,
+  { gradW, gradH }: StrokeOptions,
+): FillGradient {
   const stops = gradient.colorStops.map((stop) => ({ ...stop, color: resolveColor(ctx, stop.colorRef, stop.color) }))
   return createFillGradient(gradient, gradW, gradH, stops)
 }
@@ -79,7 +83,7 @@ function isOnStage(ctx: BuildContext, node: Container): boolean {
 
 function passNode(ctx: BuildContext, pass: StrokePass, options: StrokeOptions): Graphics {
   const graphics = new Graphics({ label: options.label })
-  const gradient = pass.gradient && gradientFor(ctx, pass.gradient, options)
+  const gradient = pass.gradient && createShapeGradientFill(ctx, pass.gradient, options)
   own(graphics, gradient?.texture)
   graphics.position.set((options.tx ?? 0) + pass.dx, (options.ty ?? 0) + pass.dy)
   const { geom } = pass
@@ -89,7 +93,7 @@ function passNode(ctx: BuildContext, pass: StrokePass, options: StrokeOptions): 
   }
   const redraw = (elapsedMs: number) => drawStrokeBody(graphics, pass, gradient, elapsedMs)
   const isStill = ctx.purpose === 'detached'
-  redraw(isStill ? (ctx.motionTimeMs ?? 0) : strokeFlowClock.getElapsedMs())
+  redraw(isStill ? (ctx.detachedMotionTimeMs ?? 0) : strokeFlowClock.getElapsedMs())
   if (pass.flow && !isStill) strokeFlowClock.register(graphics, redraw, () => isOnStage(ctx, graphics))
   return graphics
 }

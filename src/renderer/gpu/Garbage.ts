@@ -16,7 +16,7 @@ function destroy(item: Discarded): void {
 /** What left the stage while the GPU may still draw it. Freed once the submitted work has finished. */
 export class Garbage {
   private items: Discarded[] = []
-  private flushing = false
+  private pendingDestroyFlushing = false
 
   get size(): number {
     return this.items.length
@@ -27,14 +27,14 @@ export class Garbage {
     this.items.push(item)
   }
   async flush(app: Application, stillAlive: () => boolean = () => true): Promise<void> {
-    if (this.flushing || !this.items.length) return
-    this.flushing = true
+    if (this.pendingDestroyFlushing || !this.items.length) return
+    this.pendingDestroyFlushing = true
     const taken = this.items.splice(0)
     await gpuIdle(app)
     if (stillAlive()) taken.forEach(destroy)
     // The end of the renderer takes them along: they may hold pictures that the whole window shares.
     else this.items.unshift(...taken)
-    this.flushing = false
+    this.pendingDestroyFlushing = false
   }
   /** For the end of a renderer, when no submitted work can matter any more. */
   destroyNow(): void {

@@ -109,6 +109,17 @@ function flattened(ctx: BuildContext, frame: Layer, composite: Container): Conta
   return pictureSprite(picture, `frame-sprite-${frame.id}`)
 }
 
+function appendFrameStrokes(ctx: BuildContext, node: Container, { id, frame }: Layer, { width, height }: Size): void {
+  const { cornerRadius, strokes = [], strokeStacking }: Partial<FrameRecord> = frame ?? {}
+  const passes = buildStrokePasses(
+    { type: 'rect', width, height, cornerRadius },
+    strokes,
+    (reference, color) => resolveColor(ctx, reference, color),
+    strokeStacking,
+  )
+  appendResolvedStrokes(ctx, node, passes, { label: `frame-stroke-${id}`, gradW: width, gradH: height })
+}
+
 export async function renderFrameLayer(ctx: BuildContext, frame: Layer): Promise<BuildResult | null> {
   const { w: width, h: height } = ctx.effectiveSizes.get(frame.id) ?? { w: frame.width, h: frame.height }
   const node = new Container({ label: `frame-${frame.id}` })
@@ -120,14 +131,7 @@ export async function renderFrameLayer(ctx: BuildContext, frame: Layer): Promise
   if (!composite) return { node, contentElement: node }
   const content = movesInside(ctx, frame) ? composite : flattened(ctx, frame, composite)
   node.addChild(content)
-  const { cornerRadius, strokes = [], strokeStacking }: Partial<FrameRecord> = frame.frame ?? {}
-  const passes = buildStrokePasses(
-    { type: 'rect', width, height, cornerRadius },
-    strokes,
-    (reference, color) => resolveColor(ctx, reference, color),
-    strokeStacking,
-  )
-  appendResolvedStrokes(ctx, node, passes, { label: `frame-stroke-${frame.id}`, gradW: width, gradH: height })
+  appendFrameStrokes(ctx, node, frame, { width, height })
   return { node, contentElement: content }
 }
 

@@ -22,7 +22,7 @@ interface Framing {
 }
 
 /** Where the whole picture lies in the layer's box. Zooming holds the box's middle, which stored files rely on. */
-function frameImage(picture: Size, box: Size, { fit, panX = 0, panY = 0, zoom = 1 }: Framing): Rectangle {
+function fitImageRect(picture: Size, box: Size, { fit, panX = 0, panY = 0, zoom = 1 }: Framing): Rectangle {
   const ratios: [number, number] = [box.width / picture.width, box.height / picture.height]
   const scale = fit === 'cover' ? Math.max(...ratios) : Math.min(...ratios)
   const isFitted = fit === 'cover' || fit === 'contain'
@@ -48,7 +48,7 @@ function addFilters(sprite: Sprite, filters: readonly Filter[]): void {
 }
 
 function drawPicture(layer: Layer, texture: Texture): Sprite {
-  const { x, y, width, height } = frameImage(texture, layer, layer.image as Framing)
+  const { x, y, width, height } = fitImageRect(texture, layer, layer.image as Framing)
   const sprite = new Sprite({ texture, position: { x, y } })
   sprite.setSize(width, height)
   addFilters(sprite, pictureFilters(layer))

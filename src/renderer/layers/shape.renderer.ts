@@ -24,6 +24,16 @@ function labelOf({ id, name, x, y, width, height, text }: Layer): Layer | null {
   return text?.content ? { ...plain, id: `${id}-label`, type: 'text', name, x, y, width, height, text } : null
 }
 
+/** Puts a button's words onto its shape, and ground below them where the shape has no paint. */
+async function bakeActionLayerLabel(ctx: BuildContext, node: Container, layer: Layer, ground: string | null) {
+  const label = labelOf(layer)
+  if (!label) return
+  if (isActionLayer(layer) && ground !== null)
+    node.addChild(drawSVGPath(new Graphics({ label: `action-accent-${layer.id}` }), ground).fill(BUTTON_ACCENT))
+  const words = await renderTextLayer(ctx, label)
+  if (words) node.addChild(words.node)
+}
+
 export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise<BuildResult> {
   const { id, width, height } = layer
   const shape = resolveShape(ctx, layer.shape ?? { type: 'rect' })
@@ -48,11 +58,7 @@ export async function renderShapeLayer(ctx: BuildContext, layer: Layer): Promise
   appendResolvedStrokes(ctx, node, passes, { label: `shape-stroke-${id}`, gradW: width, gradH: height })
   // Below the strokes that lie behind, too.
   buildOutlineShadows(ctx, layer, caster).forEach((shadow, index) => node.addChildAt(shadow, index))
-  const label = labelOf(layer)
-  if (label && isActionLayer(layer) && !paint)
-    node.addChild(drawSVGPath(new Graphics({ label: `action-accent-${id}` }), path).fill(BUTTON_ACCENT))
-  const words = label && (await renderTextLayer(ctx, label))
-  if (words) node.addChild(words.node)
+  await bakeActionLayerLabel(ctx, node, layer, paint ? null : path)
   return { node, contentElement: node }
 }
 

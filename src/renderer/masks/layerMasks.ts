@@ -42,15 +42,19 @@ function setMask(node: Container, sprite: Sprite | Graphics): void {
   node.mask = sprite
 }
 
-/** Under a picture a group's children are drawn apart; cut by an outline, they still blend with the slide. */
-function groupClip(ctx: BuildContext, group: Layer): Graphics | null {
+/**
+ * Under a picture a group's children are drawn apart; cut by an outline, they still blend with the slide. False where
+ * only a picture can mask them.
+ */
+function applyGroupShapeMask(ctx: BuildContext, node: Container, group: Layer): boolean {
   const [mask, ...more] = compositableMasks(group)
   const isCut = group.type === 'group' && mask?.type === 'shape' && !more.length && isPlainMask(mask)
   const outline = isCut && outlineOfMask(ctx, mask)
-  if (!outline) return null
+  if (!outline) return false
   const clip = drawSVGPath(new Graphics({ label: `clip-${group.id}` }), outline.pathData, outline.rule).fill('#ffffff')
   clip.setFromMatrix(new Matrix(...maskAreaOf(ctx, group).fromCanvas).append(new Matrix(...outline.matrix)))
-  return clip
+  setMask(node, clip)
+  return true
 }
 
 export async function applyMasks(ctx: BuildContext, node: Container, layer: Layer): Promise<void> {
@@ -58,7 +62,8 @@ export async function applyMasks(ctx: BuildContext, node: Container, layer: Laye
   if (!compositableMasks(layer).length || maskingParent(ctx, layer)) return
   // Those with a look of their own mask the picture that they compose.
   if (layer.type === 'group' && hasGroupStack(layer)) return
-  const sprite = groupClip(ctx, layer) ?? (await compositeMasks(ctx, layer))
+  if (applyGroupShapeMask(ctx, node, layer)) return
+  const sprite = await compositeMasks(ctx, layer)
   if (sprite) setMask(node, sprite)
 }
 

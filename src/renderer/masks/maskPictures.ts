@@ -130,7 +130,7 @@ export interface MaskOutline {
   rule: CanvasFillRule
 }
 
-function paintOutline(pen: MaskPen, area: MaskArea, { pathData, matrix, rule }: MaskOutline): void {
+function drawShapeMask(pen: MaskPen, area: MaskArea, { pathData, matrix, rule }: MaskOutline): void {
   fillWith(pen, '#000000')
   pen.scale(pen.canvas.width / area.width, pen.canvas.height / area.height)
   pen.transform(...area.fromCanvas)
@@ -199,7 +199,7 @@ export async function paintMaskPicture(
   }
   if (mask.type === 'shape') {
     const outline = outlineOfMask(ctx, mask)
-    if (outline) paintOutline(pen, area, outline)
+    if (outline) drawShapeMask(pen, area, outline)
     return !!outline
   }
   const picture = textureSource && (await loadMaskTexture(ctx, textureSource))

@@ -58,8 +58,9 @@ export function applyEdgeFeather(_ctx: BuildContext, node: Container, layer: Lay
   const { width, height, type, id } = layer
   if (!feather || !Object.values(feather).some((share) => share > 0) || !(width > 0) || !(height > 0)) return
   if (type === 'group' && node.mask) {
-    const reason = "the group's mask owns the container's one mask slot"
-    console.debug(`[RenderEngine] edge feather skipped on masked group "${layer.name || id}" — ${reason}`)
+    console.debug(
+      `[RenderEngine] edge feather skipped on masked group "${layer.name || id}" — the group's mask owns the container's one mask slot`,
+    )
     return
   }
   const scale = Math.min(1, LARGEST_SIDE_PX / Math.max(width, height))

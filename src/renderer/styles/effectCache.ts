@@ -16,11 +16,11 @@ export function getCachedEffect(
   layerId: string,
   kind: string,
   parameters: unknown,
-  make: () => Texture,
+  makeTexture: () => Texture,
 ): Texture {
   const key = `${layerId}:${kind}:${digest(JSON.stringify([parameters, ctx.scale]))}`
   const { effects } = ctx
-  const texture = effects.get(key) ?? make()
+  const texture = effects.get(key) ?? makeTexture()
   // Moved to the end: the oldest unused entry goes first.
   effects.delete(key)
   effects.set(key, texture)

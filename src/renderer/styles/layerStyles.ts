@@ -7,6 +7,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { compositableMasks } from '../../layers/layerMasks.ts'
 import { overlayStopsOf } from '../../layers/overlayStyles.ts'
 import type { BuildContext } from '../engine/types.ts'
+import { fillCategory } from '../fills/fillCategory.ts'
 import { effectOptions } from '../fills/paintJob.ts'
 import { own } from '../gpu/ownership.ts'
 import { rendererPorts, type LayerStyleName } from '../ports.ts'
@@ -50,14 +51,6 @@ function innerShadows(ctx: BuildContext, layer: Layer): Parameters[] {
 
 function bevel(ctx: BuildContext, effects: Effects): Parameters[] {
   if (!effects['bevelEnabled']) return []
-  const side = (name: 'Highlight' | 'Shadow', color: string, blend: string) => {
-    const [field, prefix] = [`bevel${name}`, name.toLowerCase()]
-    return {
-      [`${prefix}Color`]: resolveColor(ctx, effects[`${field}ColorRef`], read(effects, `${field}Color`, color)),
-      [`${prefix}Opacity`]: read(effects, `${field}Opacity`, 0.75),
-      [`${prefix}Blend`]: read(effects, `${field}BlendMode`, blend),
-    }
-  }
   return [
     {
       style: read(effects, 'bevelStyle', 'inner'),
@@ -67,8 +60,16 @@ function bevel(ctx: BuildContext, effects: Effects): Parameters[] {
       angle: read(effects, 'bevelAngle', 120),
       altitude: read(effects, 'bevelAltitude', 30),
       direction: read(effects, 'bevelDirection', 'up'),
-      ...side('Highlight', '#ffffff', 'screen'),
-      ...side('Shadow', '#000000', 'multiply'),
+      highlightColor: resolveColor(
+        ctx,
+        effects['bevelHighlightColorRef'],
+        read(effects, 'bevelHighlightColor', '#ffffff'),
+      ),
+      highlightOpacity: read(effects, 'bevelHighlightOpacity', 0.75),
+      highlightBlend: read(effects, 'bevelHighlightBlendMode', 'screen'),
+      shadowColor: resolveColor(ctx, effects['bevelShadowColorRef'], read(effects, 'bevelShadowColor', '#000000')),
+      shadowOpacity: read(effects, 'bevelShadowOpacity', 0.75),
+      shadowBlend: read(effects, 'bevelShadowBlendMode', 'multiply'),
     },
   ]
 }
@@ -140,9 +141,6 @@ export function buildAdjustments(ctx: BuildContext, layer: Layer): Filter[] {
   )
 }
 
-/** Effects that draw around the outline of what they act on. */
-const silhouetteTypes = new Set(['glow', 'outer-glow', 'outline', 'bevel-emboss'])
-
 function reachesOut({ visible, type, glow: settings }: Fill): boolean {
   if (!visible) return false
   if (type === 'outline') return true
@@ -157,7 +155,7 @@ function reachesOut({ visible, type, glow: settings }: Fill): boolean {
 export function liftedSilhouetteIds(layer: Layer): ReadonlySet<string> {
   const fills = layer.type === 'shape' || layer.type === 'frame' ? getLayerFills(layer) : []
   if (!compositableMasks(layer).length && !fills.some(reachesOut)) return new Set()
-  return new Set(fills.filter((fill) => fill.visible && silhouetteTypes.has(fill.type)).map((fill) => fill.id))
+  return new Set(fills.filter((fill) => fill.visible && fillCategory(fill) === 'silhouette').map((fill) => fill.id))
 }
 
 export interface LayerEffectRows {
@@ -177,7 +175,7 @@ export function buildLayerEffectRows(ctx: BuildContext, layer: Layer): LayerEffe
   // The picture of an image layer is no fill, so all of its rows act on the layer.
   const rows = type === 'image' ? fills.filter((fill) => fill.visible) : fills.filter((fill) => lifted.has(fill.id))
   return {
-    ordinary: filtersOf(rows.filter((fill) => !silhouetteTypes.has(fill.type))),
-    silhouette: filtersOf(rows.filter((fill) => silhouetteTypes.has(fill.type))),
+    ordinary: filtersOf(rows.filter((fill) => fillCategory(fill) !== 'silhouette')),
+    silhouette: filtersOf(rows.filter((fill) => fillCategory(fill) === 'silhouette')),
   }
 }

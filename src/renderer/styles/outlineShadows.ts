@@ -34,13 +34,18 @@ export const buildOutlineShadows = (ctx: BuildContext, layer: Layer, caster: Sha
   )
 
 /** The drop shadows of what lies behind a text: its box, its lines or their content. */
-export function buildTextBoxShadows(ctx: BuildContext, layer: Layer, layout: TextBoxLayout): Container[] {
+export function appendTextBoxShadows(
+  ctx: BuildContext,
+  layer: Layer,
+  layout: TextBoxLayout,
+  parent: Container,
+): Container[] {
   const shadows = dropShadows(ctx, layer, 'background')
   if (!shadows.length) return []
   const { backgroundCornerRadius: cornerRadius = 0, backgroundAdjust, strokes = [], strokeStacking } = layer.text ?? {}
   const boxStrokes = strokes.filter(({ scope = 'glyph' }) => scope !== 'glyph')
   const resolve = (reference: unknown, color: string) => resolveColor(ctx, reference, color)
-  return shadows.flatMap((shadow) => {
+  const nodes = shadows.flatMap((shadow) => {
     const scope = shadow.scope === 'background' ? 'box' : shadow.scope
     const rects = (textBoxRects(scope, layout, backgroundAdjust) ?? []).filter(
       (rect) => rect.width > 0 && rect.height > 0,
@@ -57,4 +62,6 @@ export function buildTextBoxShadows(ctx: BuildContext, layer: Layer, layout: Tex
       return shadowNode(ctx, layer, caster, shadow, { label, kind: 'boxDropShadow', x, y })
     })
   })
+  if (nodes.length) parent.addChild(...nodes)
+  return nodes
 }

@@ -67,12 +67,12 @@ export interface RingRequest {
   color: string
   alpha: number
   /** Shown in the ring in place of its colour; it lies over the silhouette's box. */
-  paint?: Container
+  paintSprite?: Container
 }
 
 /** A stroke around a silhouette, in that silhouette's coordinates. Null when there is nothing to see. */
 export function renderSilhouetteRing(ctx: BuildContext, request: RingRequest): Container | null {
-  const { silhouette, width, offset, placement, color, alpha, paint } = request
+  const { silhouette, width, offset, placement, color, alpha, paintSprite: paint } = request
   const outer = offset + width
   if (!(outer > 0) || !(width > 0) || !(alpha > 0)) return null
   const pad = Math.ceil(outer)

@@ -8,7 +8,7 @@ import type { BuildContext, BuildResult } from '../engine/types.ts'
 import { rendererPorts } from '../ports.ts'
 import { boundWords } from '../resolvedValues.ts'
 import { addFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
-import { buildTextBoxShadows } from '../styles/outlineShadows.ts'
+import { appendTextBoxShadows } from '../styles/outlineShadows.ts'
 import { appendTextUnits, registerTextBlock } from '../builds/pieces.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
 import { appendChordGlyphs } from './chordNodes.ts'
@@ -80,8 +80,7 @@ async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container):
     snugBox: { ...snug, x: x - layer.x, y: y - layer.y },
     bounds: { x: 0, y: 0, width, height },
   }
-  const shadows = buildTextBoxShadows(ctx, layer, box)
-  if (shadows.length) node.addChild(...shadows)
+  const shadows = appendTextBoxShadows(ctx, layer, box, node)
   await appendTextBoxPaint(ctx, layer, box, node)
   appendScopedTextBorders(ctx, layer, box, 'behind', node)
   const letters = new Container({ label: `text-reveal-${layer.id}` })

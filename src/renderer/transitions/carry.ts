@@ -16,7 +16,7 @@ export function liveCarryLayerIds(
 ): ReadonlySet<string> {
   const { media, transition } = engine.scene(name)
   // During a running change the whole picture is frozen as it is.
-  if (transition.overlay) return new Set()
+  if (transition.transitionOverlay) return new Set()
   const coming = new Set(collectVideoFills(next).map(({ mediaKey }) => mediaKey))
   const plays = (mediaKey: string, fillId: string) =>
     mediaKey.startsWith('live') ? keepLiveInputs : rendererPorts.video.isFillPlaying(fillId)
@@ -28,7 +28,7 @@ export function liveCarryLayerIds(
 export function beginLiveCarry(engine: RenderEngine, layerIds: ReadonlySet<string>, name?: string): void {
   const scene = engine.scene(name)
   const { mainContainer: main, transition, media } = scene
-  if (!main || transition.overlay || scene.isHalfBuilt) return
+  if (!main || transition.transitionOverlay || scene.isHalfBuilt) return
   cancelCarry(engine, scene)
   const found = [...layerIds]
     .map((id) => ({ id, built: scene.displayCache.get(id)! }))
@@ -44,7 +44,7 @@ export function beginLiveCarry(engine: RenderEngine, layerIds: ReadonlySet<strin
     node.addChild(built.node)
   }
   const carried = media.entries.filter((entry) => found.some(({ id }) => id === entry.layerId))
-  transition.carry = { node, layers: found, media: carried }
+  transition.transitionCarry = { node, layers: found, media: carried }
   transition.carryVideoFillIds = new Set(carried.map(({ fillId }) => fillId))
   transition.carryLiveInputKeys = liveKeysOf(carried)
   const [layers, splitIndex] = [found.length, found[0]!.index]
@@ -53,7 +53,7 @@ export function beginLiveCarry(engine: RenderEngine, layerIds: ReadonlySet<strin
 
 /** The change became a cut before it began: its layers go back, and the old slide stays whole until the new one comes. */
 export function cancelCarry(engine: RenderEngine, scene: SubScene): void {
-  const { carry, overlay } = scene.transition
+  const { transitionCarry: carry, transitionOverlay: overlay } = scene.transition
   if (carry && !overlay && scene.mainContainer)
     for (const { id, index, built } of carry.layers) {
       if (built.node.destroyed || scene.displayCache.has(id)) continue
@@ -66,9 +66,9 @@ export function cancelCarry(engine: RenderEngine, scene: SubScene): void {
 
 export function endCarry(engine: RenderEngine, scene: SubScene): void {
   const { transition, media } = scene
-  if (!transition.carry) return
-  engine.garbage.discard(transition.carry.node)
-  transition.carry = null
+  if (!transition.transitionCarry) return
+  engine.garbage.discard(transition.transitionCarry.node)
+  transition.transitionCarry = null
   transition.carryVideoFillIds = new Set()
   transition.carryLiveInputKeys = new Set()
   syncLiveInputs(scene, liveKeysOf(media.entries))
@@ -79,7 +79,7 @@ export function endCarry(engine: RenderEngine, scene: SubScene): void {
 
 /** Sound fades with its picture. */
 export function followCarryAudio({ transition }: SubScene, level: number): void {
-  for (const { fillId, fill } of transition.carry?.media ?? [])
+  for (const { fillId, fill } of transition.transitionCarry?.media ?? [])
     rendererPorts.video.setVolume(fillId, (fill.video?.volume ?? 1) * level, fill.video?.muted ?? true)
 }
 

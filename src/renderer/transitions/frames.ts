@@ -30,7 +30,7 @@ function framesOf(tree: Container): Frames {
 
 /** The lowest place in the main container that a layer left to stay live; -1 when none did. */
 function splitIndex({ transition, textBuilds }: SubScene): number {
-  const lowest = [transition.carry?.layers[0]?.index, textBuilds.pending?.retireSplitIndex].filter(
+  const lowest = [transition.transitionCarry?.layers[0]?.index, textBuilds.pending?.retireSplitIndex].filter(
     (at) => at !== undefined,
   )
   return lowest.length ? Math.min(...lowest) : -1
@@ -83,7 +83,7 @@ function capture(engine: RenderEngine, excluded: ReadonlySet<string> = new Set()
   const antialias = engine.drawsInSoftware ? !isPlainPicture(root) : renderer.view.antialias
   const options = { width, height, resolution: engine.currentResolution, antialias }
   const frames = framesOf(bandGroup)
-  if (transition.overlay) [frames.snapshotTarget, frames.spare] = [frames.spare, frames.snapshotTarget]
+  if (transition.transitionOverlay) [frames.snapshotTarget, frames.spare] = [frames.spare, frames.snapshotTarget]
   const frame = ensureTarget(frames.snapshotTarget, { ...options, label: `rt-snapshot:${scene.name}` })
   frames.snapshotTarget = frame
   const split = splitIndex(scene)

@@ -20,7 +20,7 @@ function isMixSuspended(engine: RenderEngine, scene: SubScene): boolean {
 /** False when the mix that is wanted can't run now, so that the change must be a cut. */
 export function applyMix(engine: RenderEngine, scene: SubScene): boolean {
   const { bandGroup, mainContainer, transition, textBuilds } = scene
-  const { mix, overlay } = transition
+  const { transitionMix: mix, transitionOverlay: overlay } = transition
   const over = textBuilds.active?.over
   if (over && !over.destroyed) over.alpha = mix?.outgoing ?? 1
   const isSuspended = isMixSuspended(engine, scene)

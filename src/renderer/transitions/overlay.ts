@@ -19,14 +19,14 @@ export function setTransitionOverlay(
   if (!texture || !engine.app || !scene.bandGroup) return endTransition(engine, scene)
   const { transition } = scene
   // What the running change carried is part of the frozen picture now.
-  if (transition.overlay) endCarry(engine, scene)
-  engine.garbage.discard(transition.overlay)
+  if (transition.transitionOverlay) endCarry(engine, scene)
+  engine.garbage.discard(transition.transitionOverlay)
   hideRetiredOver(scene)
   const overlay = createOverlay(engine, scene, texture, options.below ?? false)
   if (options.below) scene.bandGroup.addChildAt(overlay, 0)
   else scene.bandGroup.addChild(overlay)
-  transition.overlay = overlay
-  transition.overlayExpiresAt = performance.now() + (options.ttlMs ?? DEFAULT_TTL_MS)
+  transition.transitionOverlay = overlay
+  transition.transitionOverlayExpiresAt = performance.now() + (options.ttlMs ?? DEFAULT_TTL_MS)
   if (!applyMix(engine, scene)) endTransition(engine, scene)
 }
 
@@ -36,7 +36,7 @@ function createOverlay(engine: RenderEngine, scene: SubScene, texture: Texture, 
   const label = `transition-overlay:${scene.name}`
   const overlay = new Container({ label, eventMode: 'none', pivot: centre, position: centre })
   overlay.addChild(new Sprite({ texture }))
-  const { carry } = scene.transition
+  const { transitionCarry: carry } = scene.transition
   if (carry) overlay.addChild(carry.node)
   const takesOver = activateRetired(scene, () => takeOverFrame(scene, { gives: true }))
   const above = carry && !takesOver ? takeOverFrame(scene, { gives: false }) : null
@@ -48,20 +48,20 @@ function createOverlay(engine: RenderEngine, scene: SubScene, texture: Texture, 
 /** False when the overlay is gone already: what was to move against it must cut. */
 export function setTransitionOverlayTtl(engine: RenderEngine, ttlMs: number, scene?: string): boolean {
   const { transition } = engine.scene(scene)
-  transition.overlayExpiresAt = performance.now() + ttlMs
-  return transition.overlay !== null
+  transition.transitionOverlayExpiresAt = performance.now() + ttlMs
+  return transition.transitionOverlay !== null
 }
 
 export function setTransitionMix(engine: RenderEngine, mix: MixWeights | null, name?: string): void {
   const scene = engine.scene(name)
-  scene.transition.mix = mix
-  if (!applyMix(engine, scene) && scene.transition.overlay) endTransition(engine, scene)
+  scene.transition.transitionMix = mix
+  if (!applyMix(engine, scene) && scene.transition.transitionOverlay) endTransition(engine, scene)
 }
 
 /** Shifts by slide units, like the motion of the incoming slide: else a gap would open between the two. */
 export function setTransitionOverlayState(engine: RenderEngine, pose: OverlayPose, name?: string): void {
   const scene = engine.scene(name)
-  const { overlay, mix } = scene.transition
+  const { transitionOverlay: overlay, transitionMix: mix } = scene.transition
   if (!overlay || overlay.destroyed || !engine.app) return
   const { width, height } = sceneViewport(engine, scene)
   const fit = scene.lastFitScaleFactor
@@ -81,12 +81,12 @@ export function setTransitionOverlayState(engine: RenderEngine, pose: OverlayPos
 /** Takes overlay, mix and carried media off a scene; what lies under them shows at once. */
 export function endTransition(engine: RenderEngine, scene: SubScene): void {
   const { transition } = scene
-  if (transition.overlay) endCarry(engine, scene)
+  if (transition.transitionOverlay) endCarry(engine, scene)
   else cancelCarry(engine, scene)
-  engine.garbage.discard(transition.overlay)
+  engine.garbage.discard(transition.transitionOverlay)
   hideRetiredOver(scene)
   activateRetired(scene, () => null)
-  transition.overlay = null
-  transition.mix = null
+  transition.transitionOverlay = null
+  transition.transitionMix = null
   applyMix(engine, scene)
 }

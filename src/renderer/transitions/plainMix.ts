@@ -6,7 +6,7 @@ import type { MixWeights } from '../engine/types.ts'
 const ERASER = 'transition-eraser'
 
 const showsNothing = ({ mainContainer, transition, backdropRect }: SubScene) =>
-  !mainContainer?.children.length && !transition.overlay && !backdropRect
+  !mainContainer?.children.length && !transition.transitionOverlay && !backdropRect
 
 /** Nothing but the scene lies on the surface so far, and its old picture is one piece. */
 const canErase = (engine: RenderEngine, scene: SubScene, overlay: Container): boolean =>
@@ -42,7 +42,12 @@ export function mixPlainly(engine: RenderEngine, scene: SubScene, overlay: Conta
   return true
 }
 
-export function endPlainMix({ bandGroup, mainContainer, transition: { overlay }, motionState }: SubScene): void {
+export function endPlainMix({
+  bandGroup,
+  mainContainer,
+  transition: { transitionOverlay: overlay },
+  motionState,
+}: SubScene): void {
   bandGroup?.getChildByLabel(ERASER)?.destroy()
   if (overlay && !overlay.destroyed) overlay.blendMode = 'inherit'
   if (mainContainer) mainContainer.alpha = motionState?.alpha ?? 1

@@ -2,8 +2,8 @@ import { Graphics, Text } from 'pixi.js'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 
 interface Probe {
-  text: Text
-  plate: Graphics
+  probeText: Text
+  probePlate: Graphics
 }
 const probes = new WeakMap<RenderEngine, Probe>()
 
@@ -14,22 +14,22 @@ function createProbe(text: string, { width, height }: { width: number; height: n
   const plate = new Graphics({ label: 'freeze-probe-plate' })
     .rect(0, 0, Math.round(width * 0.62), Math.round(label.height) + 36)
     .fill({ color: '#000000', alpha: 0.55 })
-  return { text: label, plate }
+  return { probeText: label, probePlate: plate }
 }
 
 /** A line of figures above everything, for whoever looks for a stalled output. */
 export function setProbeText(engine: RenderEngine, text: string | null): void {
   const { app } = engine
   let probe = probes.get(engine)
-  if (probe?.text.destroyed) probe = undefined
+  if (probe?.probeText.destroyed) probe = undefined
   if (text === null || !app) {
-    engine.garbage.discard(probe?.text)
-    engine.garbage.discard(probe?.plate)
+    engine.garbage.discard(probe?.probeText)
+    engine.garbage.discard(probe?.probePlate)
     probes.delete(engine)
     return
   }
   probe ??= createProbe(text, app.renderer.screen)
   probes.set(engine, probe)
-  if (probe.text.text !== text) probe.text.text = text
-  if (app.stage.children.at(-1) !== probe.text) app.stage.addChild(probe.plate, probe.text)
+  if (probe.probeText.text !== text) probe.probeText.text = text
+  if (app.stage.children.at(-1) !== probe.probeText) app.stage.addChild(probe.probePlate, probe.probeText)
 }

@@ -4,14 +4,14 @@ import type { BuiltLayer, MixWeights } from '../engine/types.ts'
 
 /** What a scene keeps of a running slide change. */
 export interface TransitionState {
-  overlay: Container | null
+  transitionOverlay: Container | null
   /** Past this moment the engine clears the overlay itself: a stalled driver must not freeze the room's picture. */
-  overlayExpiresAt: number
-  mix: MixWeights | null
+  transitionOverlayExpiresAt: number
+  transitionMix: MixWeights | null
   /** While suspended after a GPU error, transitions run as cuts. */
   mixSuppressedUntil: number
   mixSuppressionPending: boolean
-  carry: LiveCarry | null
+  transitionCarry: LiveCarry | null
   /** Media of the outgoing slide that goes on playing above the incoming one. */
   carryVideoFillIds: ReadonlySet<string>
   carryLiveInputKeys: ReadonlySet<string>
@@ -24,12 +24,12 @@ export interface LiveCarry {
 }
 
 export const createTransitionState = (): TransitionState => ({
-  overlay: null,
-  overlayExpiresAt: 0,
-  mix: null,
+  transitionOverlay: null,
+  transitionOverlayExpiresAt: 0,
+  transitionMix: null,
   mixSuppressedUntil: 0,
   mixSuppressionPending: false,
-  carry: null,
+  transitionCarry: null,
   carryVideoFillIds: new Set(),
   carryLiveInputKeys: new Set(),
 })

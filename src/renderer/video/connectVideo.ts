@@ -3,5 +3,5 @@ import { videoFades } from './videoFades.ts'
 import { videoManager } from './VideoManager.ts'
 
 rendererPorts.video = videoManager
-rendererPorts.effects.fadeVideo = (node, element, video, surface) =>
+rendererPorts.effects.attachVideoFade = (node, element, video, surface) =>
   videoFades.attach(node, element, video, surface !== 'program')

@@ -8,13 +8,13 @@ import { UserMenuDropdown } from './UserMenuDropdown.tsx'
 
 /** Zero is the start value, and nobody's request. */
 export function useOpenRequest(open: () => void): void {
-  const requestId = useEditorStore((state) => state.accountMenuOpenRequestId)
-  const seen = useRef(requestId)
+  const openRequestId = useEditorStore((state) => state.accountMenuOpenRequestId)
+  const seen = useRef(openRequestId)
   useEffect(() => {
-    if (requestId === seen.current) return
-    seen.current = requestId
-    if (requestId > 0) open()
-  }, [requestId, open])
+    if (openRequestId === seen.current) return
+    seen.current = openRequestId
+    if (openRequestId > 0) open()
+  }, [openRequestId, open])
 }
 
 function SignInButton({ LoginModal }: { LoginModal: NonNullable<Account['LoginModal']> }) {

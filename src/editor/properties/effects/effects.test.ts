@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { gradientMapTable } from '../../../fills/toneTables.ts'
+import { buildGradientMapLut } from '../../../fills/toneTables.ts'
 import { adjustmentIds } from '../../../layers/adjustments.ts'
 import { findAdjustments, startAdjustment } from './adjustmentKinds.ts'
 import { addPoint, movePoint, pointsOf } from './curvePoints.ts'
@@ -75,7 +75,7 @@ it('maps levels onto the stops of a gradient, flat beyond them', () => {
     { position: 0.75, color: '#ffffff' },
     { position: 0.25, color: '#000000' },
   ]
-  const reds = (reversed: boolean) => [63, 100, 192].map((level) => gradientMapTable(stops, reversed)[level]![0])
+  const reds = (reversed: boolean) => [63, 100, 192].map((level) => buildGradientMapLut(stops, reversed)[level]![0])
   expect([reds(false)[0], reds(false)[2], reds(true)[0], reds(true)[2]]).toEqual([0, 255, 255, 0])
   expect(reds(false)[1]).toBeCloseTo(72.5, -0.1)
 })

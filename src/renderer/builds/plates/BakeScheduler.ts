@@ -131,9 +131,9 @@ export class BakeScheduler {
     const since = this.ports.now()
     try {
       const answer = job.step()
-      const ms = this.ports.now() - since
-      stats.cpuMs += ms
-      this.costs.set(phase, Math.max(ms, this.costs.get(phase) ?? 0))
+      const lastStepMs = this.ports.now() - since
+      stats.cpuMs += lastStepMs
+      this.costs.set(phase, Math.max(lastStepMs, this.costs.get(phase) ?? 0))
       if (answer === 'done') this.end(entry, 'done')
       if (answer === 'wait') this.block(entry)
       return answer === 'yield'

@@ -40,7 +40,7 @@ export interface PlateBakeInput {
   /** Device pixels per unit of the text. */
   resolution: number
   /** A corner of a pixel on which the text was painted. */
-  grid: Spot
+  glyphOrigin: Spot
   maxTexture: number
 }
 /** One row of one piece. */
@@ -411,7 +411,7 @@ export class PlateBakeJob implements SlicedJob {
 
 /** Begins to cut a painted text into pieces; null when it is too large for the GPU or has nothing to cut. */
 export function startPlateBake(input: PlateBakeInput): PlateBakeJob | null {
-  const { rows, units, resolution, grid, maxTexture } = input
+  const { rows, units, resolution, glyphOrigin: grid, maxTexture } = input
   if (!rows.length || !units.length) return null
   const region = findRegion(rows, units, grid, resolution)
   if (!region || region.width > maxTexture || region.height > maxTexture) return null

@@ -22,7 +22,7 @@ export interface StyledUnitInput {
   /** Texts with the same key look alike. */
   cacheKey: string
   resolution: number
-  grid: { x: number; y: number }
+  glyphOrigin: { x: number; y: number }
   layerId: string
   layerName: string
   /** The pieces at a granularity; null when there are none or too many. */

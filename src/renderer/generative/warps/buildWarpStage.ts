@@ -39,7 +39,7 @@ function uniformsOver(job: PaintJob, fill: Fill, { width, height }: RenderTextur
     return { ...fixed, ...paramUniforms(manifest.params, read, kind.firstOption), ...kind.apply?.(read), uTime: look }
   }
   const changes = (!kind.isStatic && time.lookSpeed !== 0) || Object.keys(warp.drift ?? {}).length > 0
-  return { at, moves: changes && time.fixedAt === undefined }
+  return { at, moves: changes && time.stillTimeSec === undefined }
 }
 
 /** The warped picture over the plain one, as the row's blend mode and opacity say. */
