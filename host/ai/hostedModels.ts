@@ -131,6 +131,9 @@ async function download(url: string, failure: Failure, signal: AbortSignal): Pro
   return new Uint8Array(await response.arrayBuffer())
 }
 
+const downloadResult = (url: string, signal: AbortSignal): Promise<Uint8Array> =>
+  download(url, (status) => `Failed to download result: ${status}`, signal)
+
 async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
   const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
   return alpha.reduce((count, value) => count + Math.sign(value), 0) / alpha.length
@@ -200,7 +203,7 @@ async function runBriaJob(
     : runProxyJob(proxyPath, proxied, job, pace))
   if (!image?.url) throw new Error('The AI service returned no image')
   return {
-    imagePng: await download(image.url, (status) => `Failed to download result: ${status}`, job.signal),
+    imagePng: await downloadResult(image.url, job.signal),
     width: image.width ?? 0,
     height: image.height ?? 0,
   }

@@ -9,7 +9,7 @@ import {
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
-import { createFrameDistributor, type FrameDistributor, type Picture } from './frameDistributor.ts'
+import { createFrameDistributor, type FrameDistributor } from './frameDistributor.ts'
 import { watchPhotos } from './windowFrames.ts'
 
 const GUEST_HUB_WIDTH = 1280
@@ -157,10 +157,11 @@ export class GuestHub {
     if (isWanted === (slot.stopCapture !== null)) return
     slot.stopCapture?.()
     slot.frames.forget()
-    slot.stopCapture = isWanted ? watchPhotos(slot.win!, (photo) => this.distribute(slot, photo)) : null
+    slot.stopCapture = isWanted ? this.attachPaint(slot, slot.win!) : null
   }
-  private distribute(slot: GuestSlotEntry, photo: Picture): void {
-    slot.frames.distribute(photo, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
+  private attachPaint(slot: GuestSlotEntry, win: Win): () => void {
+    const isEligible = ({ roomFacing }: { roomFacing: boolean }) => !roomFacing || slot.admittedAt !== null
+    return watchPhotos(win, (photo) => slot.frames.distribute(photo, isEligible))
   }
 
   async closeSlot(sessionCode: string, number: number): Promise<void> {
