@@ -84,7 +84,7 @@ it('keeps every secret when pages and the host write in turns', async () => {
     stream_keys: { main: 'sealed' },
   })
   expect(statSync(secrets.path).mode & 0o777).toBe(0o600)
-  expect([secrets.bearerToken(99_999), secrets.bearerToken(100_000)]).toEqual(['t', null])
+  expect([secrets.getWordPressBearerToken(99_999), secrets.getWordPressBearerToken(100_000)]).toEqual(['t', null])
 
   const { auth: _signedOut, ...rest } = secrets.readFor(one)
   secrets.writeFrom(one, rest)
@@ -109,7 +109,7 @@ it('seals older records once there is a keyring, and keeps them through a start 
   const text = () => readFileSync(without.path, 'utf8')
   without.writeFrom({}, { auth: { token: 'first-token' } })
   expect(text()).toContain('first-token')
-  expect((await secretsWith(keyring)).bearerToken()).toBe('first-token')
+  expect((await secretsWith(keyring)).getWordPressBearerToken()).toBe('first-token')
   expect(text()).not.toContain('first-token')
 
   const page = {}
@@ -133,5 +133,5 @@ it('loses no byte of a file that is cut off', async () => {
   expect(readFileSync(secrets.path, 'utf8')).toBe(cutOff)
   secrets.writeFrom({}, { auth: { token: 't' } })
   const aside = readdirSync(at('data')).find((name) => name.endsWith('.damaged'))
-  expect([secrets.bearerToken(), readFileSync(at(`data/${aside}`), 'utf8')]).toEqual(['t', cutOff])
+  expect([secrets.getWordPressBearerToken(), readFileSync(at(`data/${aside}`), 'utf8')]).toEqual(['t', cutOff])
 })

@@ -21,7 +21,7 @@ export interface SecretsFile {
   readFor(page: object): Secrets
   writeFrom(page: object, data: Secrets): void
   /** The maker's account token while it is valid; null counts as signed out. */
-  bearerToken(now?: number): string | null
+  getWordPressBearerToken(now?: number): string | null
   /** Forgets everything, for the full reset. */
   reset(): void
 }
@@ -121,7 +121,7 @@ export function createSecretsFile({ userDataFolder, sealer }: { userDataFolder: 
       write({ ...stored, ...Object.fromEntries(changed.map((key) => [key, data[key]])) })
       lastRead.set(page, data)
     },
-    bearerToken(now = Date.now()) {
+    getWordPressBearerToken(now = Date.now()) {
       const auth = read().auth
       if (!isRecord(auth) || typeof auth.token !== 'string' || !auth.token) return null
       return typeof auth.expires_at === 'number' && now >= auth.expires_at * 1000 ? null : auth.token

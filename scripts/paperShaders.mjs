@@ -12,7 +12,7 @@ const warps = {
   'liquid-metal': (text) =>
     withoutTextureArguments(text, 'blurEdge3x3')
       .replaceAll(/\b(tex|uImage)\b/g, 'uMap')
-      .replace('opacity = img.g;', 'opacity = below(vUV).a;'),
+      .replace('opacity = img.g;', 'opacity = belowAlpha(vUV);'),
 }
 
 export const paperShaderNames = [...generators.split(/\s+/), ...Object.keys(warps)]

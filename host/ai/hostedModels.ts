@@ -59,10 +59,12 @@ async function request(url: string, authorization: string, signal: AbortSignal, 
   const response = await reach(url, { headers, signal, ...(body && { method: 'POST', body: JSON.stringify(body) }) })
   return { response, answer: ((await response.json().catch(() => null)) ?? {}) as Answer }
 }
-async function ask(failure: string, ...asked: Parameters<typeof request>): Promise<Answer> {
+/** Says what failed, with the status of the answer. */
+type Failure = (status: number) => string
+async function ask(failure: Failure, ...asked: Parameters<typeof request>): Promise<Answer> {
   const { response, answer } = await request(...asked)
   const reason = [answer.detail, answer.error].find((text) => typeof text === 'string')
-  if (!response.ok) throw new Error(reason ?? `${failure}: ${response.status}`)
+  if (!response.ok) throw new Error(reason ?? failure(response.status))
   return answer
 }
 
@@ -83,20 +85,20 @@ async function awaitCompletion(
 }
 
 async function runProxyJob(path: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
-  const call = (query: Record<string, string>, sent?: object) =>
+  const fetchFalProxy = (query: Record<string, string>, sent?: object) =>
     ask(
-      'fal proxy request failed',
+      (status) => `fal proxy request failed: ${status}`,
       `${findMakerServices().backend}${path}?${new URLSearchParams(query)}`,
       `Bearer ${job.token}`,
       job.signal,
       sent,
     )
-  const first = await call({ action: 'submit' }, { action: 'submit', ...body })
+  const first = await fetchFalProxy({ action: 'submit' }, { action: 'submit', ...body })
   if (first.image || first.images) return first
   const requestId = first.requestId ?? first.request_id
   if (!requestId) throw new Error('The AI service did not return a request id')
-  await awaitCompletion(() => call({ action: 'status', requestId }), job, pace)
-  return call({ action: 'result', requestId })
+  await awaitCompletion(() => fetchFalProxy({ action: 'status', requestId }), job, pace)
+  return fetchFalProxy({ action: 'result', requestId })
 }
 
 async function runDirectJob(model: string, key: string, body: object, job: HostedJob, pace: Pace): Promise<Answer> {
@@ -106,20 +108,31 @@ async function runDirectJob(model: string, key: string, body: object, job: Hoste
     if (URL.parse(url)?.origin !== new URL(queue).origin) throw new Error('The AI service did not return a request id')
     return url
   }
-  const call = (url: string | undefined, sent?: object) =>
-    ask(sent ? 'fal submit failed' : 'fal result fetch failed', own(url), `Key ${key}`, job.signal, sent)
-  const first = await call(`${queue}/fal-ai/bria/${model}`, body)
-  // A look that the queue refuses says nothing of the job, which is paid for and goes on.
-  const look = async () => (await request(own(first.status_url), `Key ${key}`, job.signal)).answer
-  await awaitCompletion(look, job, pace)
-  return call(first.response_url)
+  const authorization = `Key ${key}`
+  const falSubmitDirect = () =>
+    ask(
+      (status) => `fal submit failed: ${status}`,
+      own(`${queue}/fal-ai/bria/${model}`),
+      authorization,
+      job.signal,
+      body,
+    )
+  const falPollAndFetchDirect = async ({ status_url: statusUrl, response_url: responseUrl }: Answer) => {
+    // A look that the queue refuses says nothing of the job, which is paid for and goes on.
+    await awaitCompletion(async () => (await request(own(statusUrl), authorization, job.signal)).answer, job, pace)
+    return ask((status) => `fal result fetch failed: ${status}`, own(responseUrl), authorization, job.signal)
+  }
+  return falPollAndFetchDirect(await falSubmitDirect())
 }
 
-async function download(url: string, what: string, signal: AbortSignal): Promise<Uint8Array> {
+async function download(url: string, failure: Failure, signal: AbortSignal): Promise<Uint8Array> {
   const response = await reach(url, { signal })
-  if (!response.ok) throw new Error(`Failed to download ${what}: ${response.status}`)
+  if (!response.ok) throw new Error(failure(response.status))
   return new Uint8Array(await response.arrayBuffer())
 }
+
+const downloadResult = (url: string, signal: AbortSignal): Promise<Uint8Array> =>
+  download(url, (status) => `Failed to download result: ${status}`, signal)
 
 async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
   const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
@@ -128,6 +141,15 @@ async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
 function nameLayers(coverages: number[]): string[] {
   const fullest = coverages.indexOf(Math.max(...coverages))
   return coverages.map((_share, at) => (at === fullest ? 'Background' : `Layer ${at < fullest ? at + 1 : at}`))
+}
+
+function parseFalResponse({ has_nsfw_concepts: unsafe, images }: Answer): Picture[] {
+  if ([unsafe].flat().includes(true))
+    throw new Error(
+      'Layer separation was blocked by the safety checker — the run still cost money, but no layers were produced.',
+    )
+  if (!Array.isArray(images) || !images.length) throw new Error('No layers returned from the AI service')
+  return images
 }
 
 export async function runSeparateLayersJob(png: Uint8Array, count: number, job: HostedJob) {
@@ -152,14 +174,11 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
     job,
     pace,
   )
-  if ([result.has_nsfw_concepts].flat().includes(true))
-    throw new Error(
-      'Layer separation was blocked by the safety checker — the run still cost money, but no layers were produced.',
-    )
-  if (!Array.isArray(result.images) || !result.images.length) throw new Error('No layers returned from the AI service')
+  const layers = parseFalResponse(result)
   job.onPhase?.('downloading')
   const images: Uint8Array[] = []
-  for (const { url = '' } of result.images) images.push(await download(url, 'layer', job.signal))
+  for (const { url = '' } of layers)
+    images.push(await download(url, (status) => `Failed to download layer: ${status}`, job.signal))
   return {
     images,
     meta: { names: nameLayers(await Promise.all(images.map(computeOpaqueCoverage))), numLayers: images.length },
@@ -184,7 +203,7 @@ async function runBriaJob(
     : runProxyJob(proxyPath, proxied, job, pace))
   if (!image?.url) throw new Error('The AI service returned no image')
   return {
-    imagePng: await download(image.url, 'result', job.signal),
+    imagePng: await downloadResult(image.url, job.signal),
     width: image.width ?? 0,
     height: image.height ?? 0,
   }

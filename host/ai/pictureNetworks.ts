@@ -4,6 +4,7 @@ import type { ModelProgress, PromptPoint, SmartSelectRequest } from '../../bridg
 import { getSession, isModelCached, loadRuntime, type ModelId } from './models.ts'
 import {
   dilated,
+  extractTopLeft1ch,
   gateComponentsByStroke,
   inverted,
   refineMaskWithImage,
@@ -83,8 +84,19 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
     })
     const feeds = { pixel_values: await tensor(floats, [1, 4, padded.height, padded.width]) }
     const alphas = planeOf(await (await session('vitmatte-small')).run(feeds), 'alphas')
-    const data = mask.data.map((_value, at) => alphas.data[Math.floor(at / width) * alphas.width + (at % width)]!)
-    return resizeChannels({ data, width, height }, picture.width, picture.height)
+    return resizeChannels(extractTopLeft1ch(alphas, width, height), picture.width, picture.height)
+  }
+
+  async function runSmartSelect(request: SmartSelectRequest): Promise<Uint8Array> {
+    const { image: data, stroke, width, height, radius } = request
+    const found = threshold(await foregroundOf({ data, width, height }))
+    const painted = threshold(await resizeChannels({ data: stroke, width, height }, found.width, found.height))
+    const intersectAlphaWithStroke = () => {
+      const near = dilated(painted, Math.round((1.5 * radius * (found.width / width + found.height / height)) / 2))
+      return { ...found, data: found.data.map((value, at) => value & near.data[at]!) }
+    }
+    const rough = gateComponentsByStroke(found, painted) ?? intersectAlphaWithStroke()
+    return (await matte({ data, width, height }, rough)).data
   }
 
   return {
@@ -93,18 +105,7 @@ export function createPictureNetworks(onProgress: (progress: ModelProgress) => v
       toGreyRgba(
         refineMaskWithImage(await resizeChannels(await foregroundOf({ data, width, height }), width, height), data),
       ),
-
-    async smartSelect({ image: data, stroke, width, height, radius }: SmartSelectRequest): Promise<Uint8Array> {
-      const found = threshold(await foregroundOf({ data, width, height }))
-      const painted = threshold(await resizeChannels({ data: stroke, width, height }, found.width, found.height))
-      const intersectAlphaWithStroke = () => {
-        const near = dilated(painted, Math.round((1.5 * radius * (found.width / width + found.height / height)) / 2))
-        return { ...found, data: found.data.map((value, at) => value & near.data[at]!) }
-      }
-      return (
-        await matte({ data, width, height }, gateComponentsByStroke(found, painted) ?? intersectAlphaWithStroke())
-      ).data
-    },
+    smartSelect: runSmartSelect,
 
     async sam2Encode(data: Uint8Array, width: number, height: number) {
       const outputs = await (

@@ -31,6 +31,15 @@ export const threshold = (plane: Plane): Plane => ({
 })
 export const inverted = (plane: Plane): Plane => ({ ...plane, data: plane.data.map((value) => 255 - value) })
 
+/** Without what a network's input was padded with. */
+export const extractTopLeft1ch = (plane: Plane, width: number, height: number): Plane => ({
+  data: new Uint8Array(width * height).map(
+    (_value, at) => plane.data[Math.floor(at / width) * plane.width + (at % width)]!,
+  ),
+  width,
+  height,
+})
+
 /** By a square; its cost doesn't grow with the radius. */
 export function dilated({ data, width, height }: Plane, radius: number): Plane {
   const spread = (from: Uint8Array, lines: number, lineStep: number, length: number, step: number) => {

@@ -142,11 +142,11 @@ function registerGamePicture({ router }: Host, games: CrowdGameWindow): void {
   router.handle(internalApi.gameDirect, async ({ win }, source) => {
     const game = named(source)
     if (!game?.directMode) return null
-    const raster = normalizeGameRaster(game.requested, GAME_VIDEO_LONG_EDGE[game.directMode])
+    const directRaster = normalizeGameRaster(game.requested, GAME_VIDEO_LONG_EDGE[game.directMode])
     const mediaSourceId = await game.win.captureSource(win).catch(() => null)
     if (!mediaSourceId) return null
     game.direct.add(win)
-    return { mediaSourceId, ...raster, fps: GAME_CAPTURE_FPS }
+    return { mediaSourceId, ...directRaster, fps: GAME_CAPTURE_FPS }
   })
   router.handle(desktopApi.liveInputs.game.audioSource, ({ win }, source) => {
     const game = named(source)

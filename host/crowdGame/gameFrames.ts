@@ -16,7 +16,7 @@ export function createGameFrameHub(shell: Shell, gameWindow: Win, source: string
   const inputKey = gameInputKey(source)
   const frames = createFrameDistributor(internalApi.gameFrame, inputKey)
   let stopCapture: (() => void) | null = null
-  let stall: NodeJS.Timeout | undefined
+  let stallTimer: NodeJS.Timeout | undefined
   let restart: NodeJS.Timeout | undefined
   let state = ''
 
@@ -32,16 +32,16 @@ export function createGameFrameHub(shell: Shell, gameWindow: Win, source: string
   }
   /** A game at rest paints nothing either, but its page answers. */
   async function judgeSilence(): Promise<void> {
-    const silent = stall
+    const silent = stallTimer
     const answers = gameWindow.run('true').catch(() => false)
     const isAwake = await Promise.race([answers, wait(GAME_STALL_MS, false, { ref: false })])
-    if (stall !== silent) return
+    if (stallTimer !== silent) return
     if (isAwake) expectFrame()
     else setState('stalled')
   }
   function expectFrame(): void {
-    clearTimeout(stall)
-    stall = setTimeout(() => void judgeSilence(), GAME_STALL_MS).unref()
+    clearTimeout(stallTimer)
+    stallTimer = setTimeout(() => void judgeSilence(), GAME_STALL_MS).unref()
   }
   function capture(): void {
     stopCapture?.()
@@ -51,8 +51,8 @@ export function createGameFrameHub(shell: Shell, gameWindow: Win, source: string
   }
   function stop(): void {
     clearTimeout(restart)
-    clearTimeout(stall)
-    stall = undefined
+    clearTimeout(stallTimer)
+    stallTimer = undefined
     stopCapture?.()
     stopCapture = null
     frames.forget()

@@ -81,7 +81,7 @@ function withCancellableJob<Result>(
 ): Promise<Result> {
   const watch = setInterval(() => win.destroyed && ends.abort(), 1000).unref()
   const signal = AbortSignal.any([ends.signal, AbortSignal.timeout(600_000)])
-  return work({ token: files.secrets.bearerToken(), signal }).finally(() => clearInterval(watch))
+  return work({ token: files.secrets.getWordPressBearerToken(), signal }).finally(() => clearInterval(watch))
 }
 
 function registerSeparateLayers({ router, files }: AiHost): void {
@@ -122,21 +122,24 @@ function toFailure(error: Error): ImageEditAnswer {
 function registerBriaHandlers({ router, files }: AiHost): void {
   async function edit(
     from: Sender,
-    name: string,
+    offlineText: string,
     work: (job: HostedJob) => ReturnType<typeof expand>,
   ): Promise<ImageEditAnswer> {
     const startedAt = Date.now()
     try {
-      if ((await from.win.run('navigator.onLine')) === false)
-        throw new BriaCodedError('offline', `${name} needs an internet connection`)
+      if ((await from.win.run('navigator.onLine')) === false) throw new BriaCodedError('offline', offlineText)
       return { ok: true, ...(await withCancellableJob(files, from, work)), ms: Date.now() - startedAt }
     } catch (error) {
       return toFailure(error as Error)
     }
   }
-  router.handle(ai.briaRefusal, () => findBriaRefusal(files.secrets.bearerToken()))
-  router.handle(ai.briaErase, (from, request) => edit(from, 'Remove', (job) => erase(request, job)))
-  router.handle(ai.briaExpand, (from, request) => edit(from, 'Generative Expand', (job) => expand(request, job)))
+  router.handle(ai.briaRefusal, () => findBriaRefusal(files.secrets.getWordPressBearerToken()))
+  router.handle(ai.briaErase, (from, request) =>
+    edit(from, 'Remove needs an internet connection', (job) => erase(request, job)),
+  )
+  router.handle(ai.briaExpand, (from, request) =>
+    edit(from, 'Generative Expand needs an internet connection', (job) => expand(request, job)),
+  )
 }
 
 export function registerAIHandlers(host: AiHost): void {

@@ -21,7 +21,7 @@ export function registerLiveInputHandlers(host: Host): void {
     { channels: display, relay: createFrameRelay('display', display, screens.start) },
   ]
   const followed = new WeakSet<Win>()
-  function follow(win: Win): Win {
+  function targetFor(win: Win): Win {
     if (followed.has(win)) return win
     followed.add(win)
     for (const event of ['closed', 'newPage'] as const)
@@ -40,12 +40,12 @@ export function registerLiveInputHandlers(host: Host): void {
       }),
   )
   router.handle(ndi.browseStart, ({ win }) =>
-    finder.startBrowse(follow(win), (sources) => sendIfAlive(win, internalApi.ndiSources, { sources })),
+    finder.startBrowse(targetFor(win), (sources) => sendIfAlive(win, internalApi.ndiSources, { sources })),
   )
   router.handle(ndi.browseStop, ({ win }) => finder.stopBrowse(win))
   for (const { channels, relay } of relays) {
     router.handle(channels.subscribe, ({ win }, source) => {
-      if (source) relay.subscribe(follow(win), source)
+      if (source) relay.subscribe(targetFor(win), source)
     })
     router.handle(channels.unsubscribe, ({ win }, source) => relay.unsubscribe(win, source))
     router.listen(channels.ack, ({ win }, inputKey, seq) => relay.ack(win, inputKey, seq))

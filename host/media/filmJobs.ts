@@ -25,7 +25,12 @@ export class FilmJobs {
     this.report = report
   }
 
-  private async run(jobId: string, values: string[], lengthSec: number, onPercent: (percent: number) => void) {
+  private async runQuickExportStep(
+    jobId: string,
+    values: string[],
+    lengthSec: number,
+    onPercent: (percent: number) => void,
+  ) {
     if (this.cancelled.has(jobId)) throw new Error(cancelledText)
     const onStart = (child: ChildProcess) => this.children.set(jobId, child)
     try {
@@ -39,7 +44,7 @@ export class FilmJobs {
   }
   private step(jobId: string, outputPath: string, lengthSec: number, valuesFor: (temporary: string) => string[]) {
     return placeOutput(outputPath, (temporary) =>
-      this.run(jobId, valuesFor(temporary), lengthSec, (percent) => this.report(jobId, percent)),
+      this.runQuickExportStep(jobId, valuesFor(temporary), lengthSec, (percent) => this.report(jobId, percent)),
     )
   }
 
@@ -64,7 +69,7 @@ export class FilmJobs {
     const encoder = await findEncoder(this.program())
     const parts = segmentPaths.map((path, index) => ({ path, durationSec: segmentDurationsSec[index]! }))
     const run = (values: string[], lengthSec: number) =>
-      this.run(jobId, values, lengthSec, (percent) => this.report(jobId, percent))
+      this.runQuickExportStep(jobId, values, lengthSec, (percent) => this.report(jobId, percent))
     await placeOutput(outputPath, (temporary) => foldFilm(parts, cuts, temporary, { encoder, frames, run }))
     this.open.delete(jobId)
   }

@@ -9,7 +9,7 @@ import {
 import type { Host } from '../host.ts'
 import { broadcastToAllWindows, sendIfAlive } from '../ipc/router.ts'
 import type { Win } from '../shell/shell.ts'
-import { createFrameDistributor, type FrameDistributor, type Picture } from './frameDistributor.ts'
+import { createFrameDistributor, type FrameDistributor } from './frameDistributor.ts'
 import { watchPhotos } from './windowFrames.ts'
 
 const GUEST_HUB_WIDTH = 1280
@@ -57,7 +57,8 @@ export class GuestHub {
 
   private readonly find = (sessionCode: string, slot: number) => this.slots.get(guestInputKey(sessionCode, slot))
   private readonly ofWindow = (win: Win) => Array.from(this.slots.values()).find((slot) => slot.win === win)
-  private readonly isOperator = (win: Win) => win === this.host.mainWindow()
+  /** Any window but the operator's. */
+  readonly isRoomFacing = (win: Win): boolean => win !== this.host.mainWindow()
 
   private stateOf({ key, config, state, hasAudio, admittedAt }: GuestSlotEntry, shown = state): GuestStateEvent {
     const { sessionCode, slot } = config
@@ -156,10 +157,11 @@ export class GuestHub {
     if (isWanted === (slot.stopCapture !== null)) return
     slot.stopCapture?.()
     slot.frames.forget()
-    slot.stopCapture = isWanted ? watchPhotos(slot.win!, (photo) => this.distribute(slot, photo)) : null
+    slot.stopCapture = isWanted ? this.attachPaint(slot, slot.win!) : null
   }
-  private distribute(slot: GuestSlotEntry, photo: Picture): void {
-    slot.frames.distribute(photo, ({ roomFacing }) => !roomFacing || slot.admittedAt !== null)
+  private attachPaint(slot: GuestSlotEntry, win: Win): () => void {
+    const isEligible = ({ roomFacing }: { roomFacing: boolean }) => !roomFacing || slot.admittedAt !== null
+    return watchPhotos(win, (photo) => slot.frames.distribute(photo, isEligible))
   }
 
   async closeSlot(sessionCode: string, number: number): Promise<void> {
@@ -194,7 +196,7 @@ export class GuestHub {
       sendIfAlive(win, guestInputs.onState, { inputKey: guestInputKey(sessionCode, number), ...gone })
       return
     }
-    const roomFacing = !this.isOperator(win)
+    const roomFacing = this.isRoomFacing(win)
     slot.frames.add(win, roomFacing)
     this.updateCapture(slot)
     const isHidden = roomFacing && slot.admittedAt === null && !this.captureHeld
@@ -292,17 +294,20 @@ export class GuestHub {
     broadcastToAllWindows(this.host.shell, guests.programFeed.onSetActive, isNeeded)
   }
   pushProgramFrame(from: Win, frame: { data: Uint8Array; width: number; height: number }): void {
-    if (!this.isOperator(from)) return
+    if (this.isRoomFacing(from)) return
     for (const { win, hubReady, returnFeedSource } of this.slots.values())
       if (hubReady && returnFeedSource === 'program') sendIfAlive(win, guests.programFeed.onFrame, frame)
   }
 
   /** Guests hear the room and each other, but never themselves, and nobody who is still waiting. */
-  relayProgramReturn(from: Win, block: ReturnAudioBlock): void {
-    const speaker = this.ofWindow(from)
-    if (!this.isOperator(from) && !speaker?.admittedAt) return
-    const heard = { ...block, producerId: speaker?.key ?? GUEST_RETURN_PROGRAM_PRODUCER }
+  private relayReturn(speaker: GuestSlotEntry | null, producerId: string, block: ReturnAudioBlock): void {
+    const heard = { ...block, producerId }
     for (const slot of this.slots.values())
       if (slot !== speaker && slot.admittedAt !== null) sendIfAlive(slot.win, guests.onReturnAudio, heard)
+  }
+  relayProgramReturn = (block: ReturnAudioBlock): void => this.relayReturn(null, GUEST_RETURN_PROGRAM_PRODUCER, block)
+  relayGuestVoice(from: Win, block: ReturnAudioBlock): void {
+    const speaker = this.ofWindow(from)
+    if (speaker?.admittedAt) this.relayReturn(speaker, speaker.key, block)
   }
 }

@@ -15,6 +15,13 @@ export function registerGuestHubHandlers(host: Host): void {
   const hub = new GuestHub(host)
   const followed = new WeakSet<Win>()
   host.atShutdown('window', hub.closeAll)
+  function guestHubTargetFor(win: Win): Win {
+    if (followed.has(win)) return win
+    followed.add(win)
+    // A page that is loaded anew asks for what it shows again.
+    for (const event of ['closed', 'newPage'] as const) win.on(event, () => hub.unsubscribeAll(win))
+    return win
+  }
 
   router.handle(guests.openSlot, (_from, config) => {
     if (isOff() || !config?.sessionCode || !config.slot) return false
@@ -34,7 +41,11 @@ export function registerGuestHubHandlers(host: Host): void {
   router.listen(guests.programFeed.sendFrame, ({ win }, data, width, height) => {
     if (data && width && height) hub.pushProgramFrame(win, { data, width, height })
   })
-  router.listen(guests.sendReturnAudio, ({ win }, block) => block?.data && hub.relayProgramReturn(win, block))
+  router.listen(guests.sendReturnAudio, ({ win }, block) => {
+    if (!block?.data) return
+    if (hub.isRoomFacing(win)) hub.relayGuestVoice(win, block)
+    else hub.relayProgramReturn(block)
+  })
 
   // From the page of a guest's own window, by which the host knows whose they are.
   router.handle(guests.hubConfig, ({ win }) => hub.configForWebContents(win))
@@ -61,13 +72,7 @@ export function registerGuestHubHandlers(host: Host): void {
   })
 
   router.handle(guest.subscribe, ({ win }, session, slot) => {
-    if (!session) return
-    if (!followed.has(win)) {
-      followed.add(win)
-      // A page that is loaded anew asks for what it shows again.
-      for (const event of ['closed', 'newPage'] as const) win.on(event, () => hub.unsubscribeAll(win))
-    }
-    hub.subscribe(win, session, slot)
+    if (session) hub.subscribe(guestHubTargetFor(win), session, slot)
   })
   router.handle(guest.unsubscribe, ({ win }, session, slot) => hub.unsubscribe(win, session, slot))
   router.listen(guest.ack, ({ win }, inputKey, seq) => hub.ack(win, inputKey, seq))

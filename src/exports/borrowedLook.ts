@@ -13,5 +13,8 @@ export async function borrowedLook(layers: readonly Layer[]): Promise<string> {
   const missing = await Promise.all(
     faces.map(async ({ family, weight, style }) => ((await ensureFontReady(family, weight, style)) ? '' : family)),
   )
-  return followedValues(layers, previewPorts.resolverContext()) + Array.from(new Set(missing)).toSorted().join('|')
+  return (
+    followedValues(layers, previewPorts.buildResolverContextFromStore()) +
+    Array.from(new Set(missing)).toSorted().join('|')
+  )
 }

@@ -7,7 +7,7 @@ import type { PsdOptions } from './psd/exportSlideToPsd.ts'
 import { toastService } from '../services/app/toastService.ts'
 
 const valuesFor = (slide: ExportedSlide | undefined) => ({
-  ...previewPorts.resolverContext(),
+  ...previewPorts.buildResolverContextFromStore(),
   activeLanguage: slide?.languageCode,
 })
 

@@ -49,7 +49,11 @@ function keptValues(): ResolveScope {
   const variables = new Map(timers.map((variable) => [variable.id, variable]))
   return { providers: new Map(liveValues.scope().providers).set('timer', { variables }) }
 }
-joinPreviewPorts({ findSlide, keptValues, resolverContext: () => buildResolverContext(useEditorStore.getState()) })
+joinPreviewPorts({
+  findSlide,
+  keptValues,
+  buildResolverContextFromStore: () => buildResolverContext(useEditorStore.getState()),
+})
 
 /** Starting one changes no picture; another length or name does. */
 const restingTexts = (timers: readonly LocalTimer[]) =>

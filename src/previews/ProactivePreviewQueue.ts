@@ -1,7 +1,7 @@
 import { stillKey, type StillAddress } from './stillFiles.ts'
 
 export interface PreviewQueueDeps {
-  ensure(address: StillAddress): Promise<unknown>
+  ensureFn(address: StillAddress): Promise<unknown>
   /** Awaited before each slide. */
   whenFree(): Promise<void>
 }
@@ -32,7 +32,7 @@ export class ProactivePreviewQueue {
       await this.deps.whenFree()
       const next = this.queue.shift()
       // Whoever needs that picture asks for it again.
-      if (next) await this.deps.ensure(next).catch(() => {})
+      if (next) await this.deps.ensureFn(next).catch(() => {})
     }
     this.isProcessing = false
   }

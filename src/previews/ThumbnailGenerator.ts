@@ -98,8 +98,11 @@ export class ThumbnailGenerator {
     const place = { high: 0, normal: urgent, low: this.queue.length }[priority]
     return new Promise((resolve, reject) => {
       this.queue.splice(place, 0, { ...item, priority, resolve, reject })
-      if (!this.isProcessing) void this.processQueue()
+      this.scheduleProcessing()
     })
+  }
+  private scheduleProcessing(): void {
+    if (!this.isProcessing) void this.processQueue()
   }
   private async processQueue(): Promise<void> {
     this.isProcessing = true

@@ -31,7 +31,11 @@ function sizeWithin({ width, height }: Size, sizePx: number): Size {
 /** With the swatches and media of the project that lent its template. */
 export async function asLent(variant: Pictured, lender: string): Promise<Pictured> {
   const swatches = await loadThemeSwatches(lender).catch(() => ({}))
-  const { value } = importThemeSwatches(variant, swatches, previewPorts.resolverContext().projectSwatches ?? {})
+  const { value } = importThemeSwatches(
+    variant,
+    swatches,
+    previewPorts.buildResolverContextFromStore().projectSwatches ?? {},
+  )
   return { ...value, layers: await resolveLayerAssetSources(value.layers, lender) }
 }
 

@@ -11,7 +11,7 @@ import { previewPorts } from './previewPorts.ts'
 /** Finds clips where the engine does; without a project given, in the open one. Null without the host. */
 export function storeVideoPosterStillDeps(projectPath?: string, values?: ResolverContext): PosterStillDeps | null {
   const extractStill = desktopVideoStillExtractor()
-  const resolver = values ?? previewPorts.resolverContext()
+  const resolver = values ?? previewPorts.buildResolverContextFromStore()
   const resolving = { resolver, resolveScope: undefined, sourceProjectPath: projectPath || null }
   return extractStill && { extractStill, resolveSrc: (video) => resolveFillMediaUrl(resolving, video) }
 }

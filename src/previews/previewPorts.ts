@@ -48,7 +48,7 @@ async function renderWithSharedEngine(request: StillRequest): Promise<Blob> {
     canvasSize,
     targetSize,
     languageCode,
-    resolverCtx: values = previewPorts.resolverContext(),
+    resolverCtx: values = previewPorts.buildResolverContextFromStore(),
     ...options
   } = request
   const resolverCtx = languageCode ? { ...values, activeLanguage: languageCode } : values
@@ -78,7 +78,7 @@ export const previewPorts = {
   themeFingerprint: (fileThemeId: string | undefined, slide: Pick<StoreSlide, 'themeRef'>): string =>
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
   /** What references of the layers are looked up in. */
-  resolverContext: (): ResolverContext => ({}),
+  buildResolverContextFromStore: (): ResolverContext => ({}),
   /** The live values that a kept picture shows: timers as they stand before their start. */
   keptValues: (): ResolveScope | undefined => undefined,
 }

@@ -45,7 +45,7 @@ export function livePreviewStampFor(variant: PicturedVariant, context: StampCont
   const { themeFingerprint, presentationBackgroundEnabled } = context
   const isOn = variantBackgroundEnabled(variant, presentationBackgroundEnabled)
   const own = [digestOf(variant.layers), canvasContentText(variant), themeFingerprint, isOn]
-  const followed = followedValues(variant.layers, previewPorts.resolverContext())
+  const followed = followedValues(variant.layers, previewPorts.buildResolverContextFromStore())
   return digest([...own, followed + timerTexts(variant.layers)].join('|'))
 }
 

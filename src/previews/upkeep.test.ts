@@ -43,7 +43,7 @@ it('gives up the stills of a format as soon as another is wanted, and goes on af
   const wanted = (formatId: string) => ['a', 'b', 'a', ''].map((slideId) => ({ fileId: 'f', slideId, formatId }))
   const queue = new ProactivePreviewQueue({
     whenFree: async () => {},
-    async ensure({ slideId, formatId }) {
+    async ensureFn({ slideId, formatId }) {
       done.push(`${formatId} ${slideId}`)
       if (formatId === 'hd') queue.enqueueAll(wanted('square'))
       throw new Error('not drawn')

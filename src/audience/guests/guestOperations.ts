@@ -15,7 +15,17 @@ import { findGuest, takeGuestOffScreen } from './onScreen.ts'
 const { getState } = useEditorStore
 const hub = () => globalThis.desktopAPI?.guests
 const FIRST_SLOT = 1
-const NO_SESSION = 'Go live first — a guest joins a session that is running.'
+
+class NoLiveSessionError extends Error {
+  constructor() {
+    super('Go live first — a guest joins a session that is running.')
+  }
+}
+class InviteMintFailedError extends Error {
+  constructor() {
+    super('Could not create a guest link — check the connection and try again.')
+  }
+}
 
 function guestInSlot(slot: number) {
   const sessionCode = getState().ovSession!.shortCode
@@ -43,11 +53,11 @@ export async function openGuestSlotInHub({ sessionCode, slot }: Pick<LiveGuest, 
 }
 
 export async function inviteLiveGuest() {
-  if (!isSessionLive()) throw new Error(NO_SESSION)
+  if (!isSessionLive()) throw new NoLiveSessionError()
   const access = liveAccess()
   const invite = await calls.mintGuestInvite(access, FIRST_SLOT)
-  if (!invite) throw new Error('Could not create a guest link — check the connection and try again.')
-  if (!isStillLive(access.sessionId)) throw new Error(NO_SESSION)
+  if (!invite) throw new InviteMintFailedError()
+  if (!isStillLive(access.sessionId)) throw new NoLiveSessionError()
   const joinUrl = `${audienceJoinSite()}/guest/${encodeURIComponent(invite.token)}`
   const guest = { ...guestInSlot(invite.slot), joinUrl, inviteId: invite.id }
   if (!(await openGuestSlotInHub(guest))) throw new Error('Guests are switched off on this computer.')

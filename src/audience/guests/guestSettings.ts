@@ -15,13 +15,20 @@ export const fallbackIceServers = (): { urls: string }[] =>
     .filter(Boolean)
     .map((urls) => ({ urls }))
 
-const savedChannel = Number(readLocalText(keys.mixPair))
+const readForceRelay = (): boolean => readLocalText(keys.forceRelay) === '1'
+const writeForceRelay = (isForced: boolean): void => writeLocalText(keys.forceRelay, isForced ? '1' : '0')
+
+function readReturnMixPair(): number {
+  const channel = Number(readLocalText(keys.mixPair))
+  return channel >= 0 && channel % 2 === 0 ? channel : 0
+}
+
 /** Of this computer. `returnChannel`: the first of the two mix channels that guests hear, counted from 0. */
 export const useCallSettings = create(() => ({
-  forceRelay: readLocalText(keys.forceRelay) === '1',
-  returnChannel: savedChannel >= 0 && savedChannel % 2 === 0 ? savedChannel : 0,
+  forceRelay: readForceRelay(),
+  returnChannel: readReturnMixPair(),
 }))
 useCallSettings.subscribe(({ forceRelay, returnChannel }) => {
-  writeLocalText(keys.forceRelay, forceRelay ? '1' : '0')
+  writeForceRelay(forceRelay)
   writeLocalText(keys.mixPair, String(returnChannel))
 })

@@ -220,8 +220,8 @@ export function EditTimeline({ program: { blocks, endMs } }: { program: EditorTi
     if (event.button !== 0) return
     const { clientX } = event
     const index = (event.target as HTMLElement).closest<HTMLElement>('[data-block]')?.dataset['block']
-    const { scrollLeft } = strip.current!
-    if (tool === 'hand') return follow(event, (travel) => (strip.current!.scrollLeft = scrollLeft - travel))
+    const startScroll = strip.current!.scrollLeft
+    if (tool === 'hand') return follow(event, (travel) => (strip.current!.scrollLeft = startScroll - travel))
     if (tool === 'zoom') return zoomAt(clientX, editTiming.zoomStep ** (event.altKey ? -1 : 1))
     if (index)
       return tool === 'blade' ? tlBlade(snapped(timeAt(clientX))) : tlSelect({ kind: 'clip', index: Number(index) })
@@ -235,19 +235,19 @@ export function EditTimeline({ program: { blocks, endMs } }: { program: EditorTi
     if (event.button !== 0) return
     const originMs = kind === 'out' ? outMs : startMs
     const cut = kind === 'out' ? index : index - 1
-    let byMs = 0
+    let deltaMs = 0
     const move = (travel: number) => {
       const wanted = snapped(originMs + travel / scale, (point) =>
         kind === 'roll' ? point === originMs : point >= originMs,
       )
-      byMs = Math.abs(travel) > 2 ? wanted - originMs : 0
-      setMarker(originMs + byMs)
+      deltaMs = Math.abs(travel) > 2 ? wanted - originMs : 0
+      setMarker(originMs + deltaMs)
     }
     follow(event, move, (isDone) => {
       setMarker(null)
       if (!isDone) return
-      if (byMs && kind === 'roll') tlRoll(cut, byMs)
-      const isTrimmed = byMs !== 0 && kind !== 'roll' && tlRippleTrim(index, kind, byMs)
+      if (deltaMs && kind === 'roll') tlRoll(cut, deltaMs)
+      const isTrimmed = deltaMs !== 0 && kind !== 'roll' && tlRippleTrim(index, kind, deltaMs)
       tlSelect(isTrimmed || cut < 0 || !blocks[cut + 1] ? { kind: 'clip', index } : { kind: 'cut', index: cut })
     })
   }

@@ -88,11 +88,16 @@ const actions = new Map<string, () => void>(
   }),
 )
 
-export function actOnEditKey({ key, code, target, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (isEditableTarget(target) || isInDialog(target) || getState().playlistOverlay) return false
+function mapEditShortcut({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
   const held = `${ctrlKey || metaKey ? 'Mod+' : ''}${altKey ? 'Alt+' : ''}${shiftKey ? 'Shift+' : ''}`
   // Alt makes other letters of the keys.
-  const act = actions.get(held + (altKey ? code : key.length === 1 ? key.toLowerCase() : key))
+  return actions.get(held + (altKey ? code : key.length === 1 ? key.toLowerCase() : key))
+}
+
+export function actOnEditKey(event: KeyboardEvent): boolean {
+  const { target } = event
+  if (isEditableTarget(target) || isInDialog(target) || getState().playlistOverlay) return false
+  const act = mapEditShortcut(event)
   act?.()
   return act !== undefined
 }

@@ -114,6 +114,10 @@ export class EditPlayerDriver implements EditPresenter {
   }
 
   private clock = (): number => this.frozenAt ?? performance.now() + this.clockOffset
+  private setClock(time: number, isRunning: boolean): void {
+    this.clockOffset = time - performance.now()
+    this.frozenAt = isRunning ? null : time
+  }
 
   present(ms: number, rate: number): void {
     this.pending = { ms, rate, at: performance.now() }
@@ -168,8 +172,7 @@ export class EditPlayerDriver implements EditPresenter {
       this.builds.stop()
       this.startBuilds(state)
     }
-    this.clockOffset = time - performance.now()
-    this.frozenAt = rate ? null : time
+    this.setClock(time, rate !== 0)
     await this.seekClips(offsetMs() / 1000, rate)
     this.frames.markDirty()
   }

@@ -90,7 +90,14 @@ async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise
   }
 }
 
-async function planQuickExportBlock({ slide, durationSec, offsetSec }: FilmSlide, files: ClipFiles) {
+interface PlannedBlock {
+  block: QuickExportBlock
+  warning: string | null
+}
+async function planQuickExportBlock(
+  { slide, durationSec, offsetSec }: FilmSlide,
+  files: ClipFiles,
+): Promise<PlannedBlock> {
   const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
   const name = `"${slide.slideName}"`
   if (verdict.kind !== 'clip') {
@@ -128,18 +135,16 @@ function planQuickExportCut(
   return name && durationSec >= 0.01 ? { kind: 'xfade', name, durationSec } : { kind: 'cut' }
 }
 
-/** What each slide becomes in the film, and what is said to the person before it is made. */
-export async function planQuickExport(
-  slides: readonly FilmSlide[],
-  outputSize: Size & { fps: number },
-  files: ClipFiles,
-): Promise<QuickExportPlan> {
+type FilmSize = Size & { fps: number }
+function buildQuickExportPlan(
+  entries: readonly (PlannedBlock & Pick<FilmSlide, 'transition'>)[],
+  outputSize: FilmSize,
+): QuickExportPlan {
   const plan: QuickExportPlan = { ...outputSize, blocks: [], cuts: [], warnings: [], durationSec: 0 }
-  for (const one of slides) {
-    const { block, warning } = await planQuickExportBlock(one, files)
+  for (const { block, warning, transition } of entries) {
     const before = plan.blocks.at(-1)
     if (before) {
-      const cut = planQuickExportCut(one.transition, before, block)
+      const cut = planQuickExportCut(transition, before, block)
       plan.cuts.push(cut)
       if (cut.kind === 'xfade') plan.durationSec -= cut.durationSec
     }
@@ -148,4 +153,15 @@ export async function planQuickExport(
     if (warning && warning !== plan.warnings.at(-1)) plan.warnings.push(warning)
   }
   return plan
+}
+
+/** What each slide becomes in the film, and what is said to the person before it is made. */
+export async function planQuickExport(
+  slides: readonly FilmSlide[],
+  outputSize: FilmSize,
+  files: ClipFiles,
+): Promise<QuickExportPlan> {
+  const entries = []
+  for (const one of slides) entries.push({ ...(await planQuickExportBlock(one, files)), transition: one.transition })
+  return buildQuickExportPlan(entries, outputSize)
 }

@@ -23,7 +23,7 @@ const baking = new Set<string>()
 
 function colorsOf(fill: Fill): string[] {
   const colors = recipeOf(fill)?.colors ?? []
-  const resolving = { resolver: previewPorts.resolverContext(), resolveScope: undefined }
+  const resolving = { resolver: previewPorts.buildResolverContextFromStore(), resolveScope: undefined }
   return colors.map(({ color, colorRef }) => resolveColor(resolving, colorRef, color))
 }
 function posterClipSize(layer: Size): Size {

@@ -43,7 +43,7 @@ let queue: ProactivePreviewQueue | undefined
 export const getProactivePreviewQueue = (): ProactivePreviewQueue =>
   (queue ??= new ProactivePreviewQueue({
     whenFree,
-    ensure: ({ fileId, slideId, formatId }) => ensureSlideDisplayPreview(fileId, slideId, formatId),
+    ensureFn: ({ fileId, slideId, formatId }) => ensureSlideDisplayPreview(fileId, slideId, formatId),
   }))
 
 export function enqueueActiveFilePreviews({ slidesEnabled, slides, activeFileId, activeFormatId }: EditorState): void {

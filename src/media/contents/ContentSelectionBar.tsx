@@ -18,7 +18,7 @@ export interface SelectionContext {
   assets: AssetService
   /** Null when the person thinks better of it. */
   promptPresentationName(suggested: string): Promise<string | null>
-  openFile(fileId: string): unknown
+  openDesignEditor(fileId: string): unknown
 }
 
 const mediaOf = (items: readonly ContentItem[]) =>
@@ -44,7 +44,7 @@ async function createPresentationFromSelectedMedia(items: readonly ContentItem[]
   const name = await context.promptPresentationName(suggested || 'New Presentation')
   const made =
     name && (await (await loadCreatePresentationFromMedia())({ medias, name, saveLocation: { kind: 'open' } }))
-  if (made) await context.openFile(made.fileId)
+  if (made) await context.openDesignEditor(made.fileId)
 }
 
 const bulkActions = [

@@ -193,7 +193,7 @@ function Lists({ assets, query, onOpened }: Props & { assets: AssetService; quer
       </Box>
       <ContentSelectionBar
         selectedItems={selected}
-        context={{ assets, promptPresentationName: prompt, openFile: showMade }}
+        context={{ assets, promptPresentationName: prompt, openDesignEditor: showMade }}
         onClearSelection={clear}
       />
       {lookedAt && (

@@ -102,7 +102,7 @@ export async function openPackAsProject(path: string): Promise<boolean> {
     if (isOpen) getState().setEditorMode('design')
     return isOpen
   } catch (error) {
-    tell(error, 'Failed to open pack')
+    tell(error, 'Failed to open pack project.')
     return false
   }
 }

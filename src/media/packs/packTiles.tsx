@@ -29,7 +29,7 @@ async function clipDurationMs({ filePath, renditions }: PackClip): Promise<numbe
 
 export function PackClipTile({ clip }: { clip: PackClip }) {
   const { id, projectId, packSlug, filename: name, renditions } = clip
-  const { relPath, size, local } = renditions.hd!
+  const { relPath: relPathHd, size: sizeHd, local: localHd } = renditions.hd!
   const find = useCallback(() => urlsOf(clip.packSlug, [clip.previewThumb, clip.previewVideo]), [clip])
   const [picture, video] = useAnswer(find, { keepsFormer: true }) ?? []
   const durationMs = useAnswer(
@@ -37,19 +37,19 @@ export function PackClipTile({ clip }: { clip: PackClip }) {
     { keepsFormer: true },
   )
   const share = useDownloadShares((shares) => shares[id])
-  const downloadedAt = useEditorStore((state) => state.installedPacks[packSlug]?.items[relPath]?.downloadedAt)
-  const library = { projectId, relPath, packSlug, ...(size > 0 && { expectedSize: size }) }
+  const downloadedAt = useEditorStore((state) => state.installedPacks[packSlug]?.items[relPathHd]?.downloadedAt)
+  const library = { projectId, relPath: relPathHd, packSlug, ...(sizeHd > 0 && { expectedSize: sizeHd }) }
   const tile = useTileOf({ kind: 'video', name, src: video ?? picture, source: 'library', library })
-  if (!picture && !video && !local) return null
+  if (!picture && !video && !localHd) return null
   return (
     <MediaTile
       {...tile}
       thumbnailUrl={picture}
       hoverPreviewSources={video ? [{ src: video }] : []}
       durationMs={durationMs}
-      badge={local ? 'local' : share === undefined ? 'cloud' : 'downloading'}
+      badge={localHd ? 'local' : share === undefined ? 'cloud' : 'downloading'}
       timestamp={
-        local && downloadedAt
+        localHd && downloadedAt
           ? new Date(downloadedAt).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
           : undefined
       }

@@ -14,7 +14,7 @@ afterEach(() => void vi.restoreAllMocks())
 
 const range = { inputBlack: 51, inputWhite: 204, gamma: 1, outputBlack: 0, outputWhite: 102 }
 const imported = { inputMin: 51, inputMax: 204, gamma: 1, outputMin: 0, outputMax: 102 }
-const leveled = { uLevels0: new Float32Array([0.2, 0.8, 1, 0]), uTop: new Float32Array([0.4, 1, 1, 1]) }
+const leveled = { uLevelsComposite: new Float32Array([0.2, 0.8, 1, 0]), uOutputMaxComposite: 0.4 }
 
 test.each([
   [

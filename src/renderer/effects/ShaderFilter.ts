@@ -8,7 +8,7 @@ import {
   type FilterSystem,
   type RenderSurface,
 } from 'pixi.js'
-import { beforeDrawing, bindFilterGeometry, type Frame, type Placement } from './placement.ts'
+import { beforeDrawing, bindFilterGeometry, type Frame, type FilterGeometryBinding } from './placement.ts'
 import { gpuType, programsOf } from './programs.ts'
 
 type Values = Record<string, number | readonly number[]>
@@ -41,7 +41,7 @@ export class ShaderFilter extends Filter {
   readonly values: Record<string, unknown>
   private readonly options: ShaderOptions
   private readonly passes: readonly Filter[]
-  private placement: Placement | null = null
+  private placement: FilterGeometryBinding | null = null
 
   constructor(name: string, code: string, given: Values = {}, options: ShaderOptions = {}) {
     const all = { ...geometry, ...given }
@@ -66,10 +66,10 @@ export class ShaderFilter extends Filter {
     beforeDrawing(this, (placement) => this.fit(placement))
   }
 
-  private fit(placement: Placement): void {
+  private fit(placement: FilterGeometryBinding): void {
     this.placement = placement
     for (const pass of this.passes) bindFilterGeometry(pass, placement)
-    const own = Math.ceil((this.options.reach ?? 0) * placement.scale)
+    const own = Math.ceil((this.options.reach ?? 0) * placement.designScale)
     this.padding = Math.min(MAX_PADDING, own + this.passes.reduce((sum, { padding }) => sum + padding, 0))
   }
 
@@ -86,7 +86,7 @@ export class ShaderFilter extends Filter {
       uToUv: [toUv.a, toUv.b, toUv.c, toUv.d],
       uOrigin: [toPlace.tx, toPlace.ty],
       uFrame: [width || 1, height || 1],
-      uScale: this.placement.scale,
+      uScale: this.placement.designScale,
     })
   }
 

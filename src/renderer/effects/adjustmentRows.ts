@@ -71,7 +71,7 @@ function noise(record: Settings, options: EffectOptions): Filter {
   })
 }
 
-function blur({ radius, edgeMode }: Settings): Filter[] {
+function createBlurFilter({ radius, edgeMode }: Settings): Filter[] {
   const sigma = numberOf(radius, 0)
   return sigma > 0 ? createGaussianBlur(sigma, { keepsEdges: edgeMode === 'repeat' }) : []
 }
@@ -79,7 +79,7 @@ function blur({ radius, edgeMode }: Settings): Filter[] {
 /** The filters of a row that adjusts colour or sharpness; none for every other row, and for one without its record. */
 export function buildAdjustmentFilters(fill: Fill, options: EffectOptions): Filter[] {
   if (fill.type === 'invert') return [FilterFactory.create('invert')]
-  if (fill.type === 'blur') return blur(fill.blur ?? {})
+  if (fill.type === 'blur') return createBlurFilter(fill.blur ?? {})
   if (fill.type === 'noise') return fill.noise ? [noise(fill.noise, options)] : []
   if (fill.type === 'hue-saturation') return fill.hueSaturation ? hueSaturation(fill.hueSaturation) : []
   const [name, read] = readers.get(fill.type) ?? []

@@ -62,26 +62,30 @@ function createGradientMapFilter({ stops = [], reversed, mix }: Settings): Shade
 }
 
 const levelsCode = recolor(
-  `c = vec3(leveled(c.r, uLevels1, uTop.y), leveled(c.g, uLevels2, uTop.z), leveled(c.b, uLevels3, uTop.w));
-  c = vec3(leveled(c.r, uLevels0, uTop.x), leveled(c.g, uLevels0, uTop.x), leveled(c.b, uLevels0, uTop.x));`,
+  `c = vec3(leveled(c.r, uLevelsR, uOutputMaxR), leveled(c.g, uLevelsG, uOutputMaxG), leveled(c.b, uLevelsB, uOutputMaxB));
+  float top = uOutputMaxComposite;
+  c = vec3(leveled(c.r, uLevelsComposite, top), leveled(c.g, uLevelsComposite, top), leveled(c.b, uLevelsComposite, top));`,
   `float leveled(float level, vec4 range, float top) {
   float share = clamp((level - range.x) / max(range.y - range.x, 0.0001), 1e-30, 1.0);
   return mix(range.w, top, pow(share, 1.0 / range.z));
 }`,
 )
 
+const levelsSuffixes = { composite: 'Composite', red: 'R', green: 'G', blue: 'B' }
+
 function createLevelsFilter({ levels }: Settings): ShaderFilter {
-  const channels = toneChannels.map(
-    (name) => (levels as Record<string, Settings | undefined> | undefined)?.[name] ?? {},
-  )
-  // Imported adjustments call the ends Min and Max.
-  const ranges = channels.map(({ inputMin, inputMax, outputMin, gamma, ...range }, index) => {
-    const { inputBlack = inputMin, inputWhite = inputMax, outputBlack = outputMin } = range
+  const channels = (levels ?? {}) as Record<string, Settings | undefined>
+  const values = toneChannels.flatMap((name) => {
+    // Imported adjustments call the ends Min and Max.
+    const { inputMin, inputMax, outputMin, outputMax, gamma, ...range } = channels[name] ?? {}
+    const { inputBlack = inputMin, inputWhite = inputMax, outputBlack = outputMin, outputWhite = outputMax } = range
     const input = [numberOf(inputBlack, 0) / 255, numberOf(inputWhite, 255) / 255]
-    return [`uLevels${index}`, [...input, numberOf(gamma, 1, 0.1), numberOf(outputBlack, 0) / 255]]
+    return [
+      [`uLevels${levelsSuffixes[name]}`, [...input, numberOf(gamma, 1, 0.1), numberOf(outputBlack, 0) / 255]],
+      [`uOutputMax${levelsSuffixes[name]}`, numberOf(outputWhite, 255) / 255],
+    ]
   })
-  const uTop = channels.map(({ outputMax, outputWhite = outputMax }) => numberOf(outputWhite, 255) / 255)
-  return new ShaderFilter('levels', levelsCode, { ...Object.fromEntries(ranges), uTop })
+  return new ShaderFilter('levels', levelsCode, Object.fromEntries(values))
 }
 
 const noiseCode = recolor(

@@ -12,33 +12,36 @@ import type { EffectOptions } from '../ports.ts'
 export type Frame = NonNullable<EffectOptions['area']>
 
 /** Where the node that carries a filter lies in the picture that is being drawn. */
-export interface Placement {
+export interface FilterGeometryBinding {
   /** From design units to the picture. */
   matrix: Matrix
   /** Units of the picture to one design unit. */
-  scale: number
+  designScale: number
   frame: () => Frame
 }
 
-function placementOf(host: Container): Placement {
+function placementOf(host: Container): FilterGeometryBinding {
   // A sprite's own units are the pixels of its texture, which say nothing about the design.
   const isSprite = host instanceof Sprite && !!host.parent
   const matrix = (isSprite ? host.parent! : host).worldTransform.clone()
   const cached = (host.renderGroup ?? host.parentRenderGroup)?.cacheToLocalTransform
   if (cached) matrix.prepend(cached)
   const frame = () => (isSprite ? host : (host.filterArea ?? host.getLocalBounds()))
-  return { matrix, scale: Math.hypot(matrix.a, matrix.b) || 1, frame }
+  return { matrix, designScale: Math.hypot(matrix.a, matrix.b) || 1, frame }
 }
 
-const listeners = new WeakMap<Filter, ((placement: Placement) => void)[]>()
+const listeners = new WeakMap<Filter, ((placement: FilterGeometryBinding) => void)[]>()
 
 /** Runs before each drawing of the filter, early enough to set its padding. */
-export function beforeDrawing<Kind extends Filter>(filter: Kind, listener: (placement: Placement) => void): Kind {
+export function beforeDrawing<Kind extends Filter>(
+  filter: Kind,
+  listener: (placement: FilterGeometryBinding) => void,
+): Kind {
   listeners.set(filter, [...(listeners.get(filter) ?? []), listener])
   return filter
 }
 
-export const bindFilterGeometry = (filter: Filter, placement: Placement): void =>
+export const bindFilterGeometry = (filter: Filter, placement: FilterGeometryBinding): void =>
   listeners.get(filter)?.forEach((listener) => listener(placement))
 
 /** Whether it measures in design units, and so has to know where its node lies. */

@@ -101,7 +101,7 @@ const respell = (code: string): string =>
     .replaceAll(/\bfloat\b/g, 'f32')
     .replaceAll(/\bvec\d\b/g, '$&<f32>')
     .replaceAll(
-      /\bu[A-Z]\w*/g,
+      /\bu[A-Z_]\w*/g,
       (name) => `${name.startsWith('uInput') && /Size|Pixel|Clamp/.test(name) ? 'gfu' : 'values'}.${name}`,
     )
 

@@ -22,16 +22,21 @@ const glowRow: StyleRow = (fill, options) => {
   })
 }
 
-const bevelRow: StyleRow = (fill, options) => {
+const bevelRow: StyleRow = (fill, { resolveColor }) => {
   const { bevelEmboss: bevel = {} } = fill
   if (numberOf(bevel['size'], 0) <= 0) return null
-  const side = (name: string, color: string) => ({
-    [`${name}Color`]: colorOf(bevel, `${name}Color`, color, options),
-    [`${name}Opacity`]: numberOf(bevel[`${name}Opacity`], 0.75) * fillOpacity(fill),
-    [`${name}Blend`]: bevel[`${name}BlendMode`],
+  const { depth, highlightColor, highlightColorRef, highlightOpacity, highlightBlendMode } = bevel
+  const { shadowColor, shadowColorRef, shadowOpacity, shadowBlendMode } = bevel
+  return createBevelStyleFilter({
+    ...bevel,
+    depth: numberOf(depth, 100) / 100,
+    highlightColor: resolveColor(highlightColorRef, textOf(highlightColor, '#ffffff')),
+    highlightOpacity: numberOf(highlightOpacity, 0.75) * fillOpacity(fill),
+    highlightBlend: highlightBlendMode,
+    shadowColor: resolveColor(shadowColorRef, textOf(shadowColor, '#000000')),
+    shadowOpacity: numberOf(shadowOpacity, 0.75) * fillOpacity(fill),
+    shadowBlend: shadowBlendMode,
   })
-  const depth = numberOf(bevel['depth'], 100) / 100
-  return createBevelStyleFilter({ ...bevel, depth, ...side('highlight', '#ffffff'), ...side('shadow', '#000000') })
 }
 
 const outlineRow: StyleRow = (fill, options) => {

@@ -12,12 +12,24 @@ import {
 import { drawInto } from '../gpu/targets.ts'
 import type { LoadedShader } from './loadShader.ts'
 
+interface UniformEntry {
+  name: string
+  type: 'f32' | 'vec2<f32>' | 'vec4<f32>'
+  /** Of an array; 1 otherwise. */
+  size: number
+}
+
+interface TextureEntry {
+  name: string
+  sampler: string
+}
+
 /** One fragment program in both languages. It reads `vUV`, from the top left, and writes premultiplied colour. */
 export interface ShaderModule {
   glsl: string
   wgsl: string
-  uniforms: { name: string; type: 'f32' | 'vec2<f32>' | 'vec4<f32>'; size: number }[]
-  textures: { name: string; sampler: string }[]
+  uniforms: UniformEntry[]
+  textures: TextureEntry[]
 }
 export type UniformValues = Record<string, number | readonly number[] | undefined>
 

@@ -17,7 +17,8 @@ export interface LookTime {
 export function lookTimeOf({ ctx, stillT }: PaintJob, { id }: Fill, { speed }: Settings, pace = 1): LookTime {
   if (stillT !== undefined) return { lookSpeed: pace, offset: 0, stillTimeSec: stillT }
   const lookSpeed = numberOf(speed, 1, -100, 100) * pace
-  if (ctx.purpose === 'detached') return { lookSpeed, offset: 0, stillTimeSec: (ctx.detachedMotionTimeMs ?? 0) / 1000 }
+  const detachedTimeSec = ctx.purpose === 'detached' ? (ctx.detachedMotionTimeMs ?? 0) / 1000 : undefined
+  if (detachedTimeSec !== undefined) return { lookSpeed, offset: 0, fixedAt: detachedTimeSec }
   const { editorVideoHold: isEditor, generativeAnimator } = ctx.engine
   return { lookSpeed, offset: isEditor ? generativeAnimator.steadyingOffset(id, lookSpeed) : 0 }
 }

@@ -89,7 +89,17 @@ function forget(pool: Pool, texture: Texture): void {
   returnedAt.delete(texture)
 }
 
+/** A dead texture that is handed out again would break the frame that draws into it. */
 function installTexturePoolGuards(pool: Pool): void {
+  const returnTexture = pool.returnTexture.bind(pool)
+  pool.returnTexture = (texture, resetStyle) => {
+    if (!texture) return
+    if (!texture.source || texture.source.destroyed) return forget(pool, texture)
+    returnTexture(texture, resetStyle)
+  }
+}
+
+function installTexturePoolIdleTrim(pool: Pool): void {
   const takeTexture = pool._getTexture.bind(pool)
   const returnTexture = pool.returnTexture.bind(pool)
   let trimmedAt = performance.now()
@@ -99,9 +109,6 @@ function installTexturePoolGuards(pool: Pool): void {
     return texture
   }
   pool.returnTexture = (texture, resetStyle) => {
-    if (!texture) return
-    // Handed out again, a dead texture would break the frame that draws into it.
-    if (!texture.source || texture.source.destroyed) return forget(pool, texture)
     returnTexture(texture, resetStyle)
     const now = performance.now()
     returnedAt.set(texture, now)
@@ -125,6 +132,7 @@ export function patchRenderer(): void {
   isPatched = true
   patchWebGlCanvas(GlTextureSystem.prototype as unknown as TextureSystem)
   patchWebGpuPixels(GpuTextureSystem.prototype as unknown as TextureSystem)
+  installTexturePoolIdleTrim(TexturePool as unknown as Pool)
   installTexturePoolGuards(TexturePool as unknown as Pool)
   stopIdleTicker(Ticker)
   batchSingleTexturesInSoftware()

@@ -48,8 +48,8 @@ export class GameHostBridge {
   constructor(options: GameBridgeOptions) {
     this.options = options
     this.settings = options.settings
-    const overdue = () => options.onNews({ isOverdue: true })
-    this.startTimer = options.watchesStart ? setTimeout(overdue, CROWD_GAME_START_TIMEOUT_MS) : undefined
+    const onStartOverdue = () => options.onNews({ isOverdue: true })
+    this.startTimer = options.watchesStart ? setTimeout(onStartOverdue, CROWD_GAME_START_TIMEOUT_MS) : undefined
   }
 
   private send(message: CrowdMessage): void {

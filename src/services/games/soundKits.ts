@@ -20,7 +20,7 @@ const common = ({ tone, notes }: Synth) => ({
   lock: () => tone(160, 0.25, 'square', 0.12, { to: 60 }),
 })
 
-function spin({ tone, notes, context }: Synth): SoundKit {
+function SpinSoundKit({ tone, notes, context }: Synth): SoundKit {
   let tickedAt = -1
   const cues: SoundKit['cues'] = {
     tick(speed) {
@@ -44,7 +44,7 @@ function spin({ tone, notes, context }: Synth): SoundKit {
   return { cues }
 }
 
-function hop(synth: Synth): SoundKit {
+function HopSoundKit(synth: Synth): SoundKit {
   const { tone, burst } = synth
   const { beep, lock, ...chords } = common(synth)
   const thud = (seconds: number, peak: number, cutoff: number) => burst(seconds, peak, 'lowpass', cutoff, { to: 60 })
@@ -69,7 +69,7 @@ function hop(synth: Synth): SoundKit {
   return { cues }
 }
 
-function drumroll(synth: Synth): SoundKit {
+function DrumrollSoundKit(synth: Synth): SoundKit {
   const { tone, burst, context, output } = synth
   const { beep, lock, fanfare } = common(synth)
   const hit = { q: 0.9, isRandom: true }
@@ -126,7 +126,7 @@ function startHumming({ context, output }: Synth): () => void {
     for (const source of [...saws, tremble]) source.stop(context.currentTime + 0.08)
   }
 }
-function hum(synth: Synth): SoundKit {
+function HumSoundKit(synth: Synth): SoundKit {
   const { tone } = synth
   const { mercy, fanfare } = common(synth)
   let endHum: (() => void) | null = null
@@ -161,7 +161,7 @@ function hum(synth: Synth): SoundKit {
 }
 
 const scale = [0, 2, 4, 7, 9]
-function stack(synth: Synth): SoundKit {
+function StackSoundKit(synth: Synth): SoundKit {
   const { tone, burst, notes } = synth
   const thock = (speed: unknown) => {
     const force = upTo(60, speed) / 60
@@ -192,7 +192,7 @@ function stack(synth: Synth): SoundKit {
   return { cues }
 }
 
-function clock(synth: Synth): SoundKit {
+function ClockSoundKit(synth: Synth): SoundKit {
   const { tone, burst, notes } = synth
   const { safe, fanfare } = common(synth)
   const cues: SoundKit['cues'] = {
@@ -222,7 +222,7 @@ function clock(synth: Synth): SoundKit {
   return { cues }
 }
 
-function roar(synth: Synth): SoundKit {
+function RoarSoundKit(synth: Synth): SoundKit {
   const { tone, burst, notes, context, output, noise } = synth
   const crowd = new AudioBufferSourceNode(context, { buffer: noise, loop: true })
   const band = new BiquadFilterNode(context, { type: 'bandpass', frequency: 500, Q: 0.6 })
@@ -264,7 +264,7 @@ function roar(synth: Synth): SoundKit {
   return { cues, stop: () => crowd.stop() }
 }
 
-const lane = ({ tone }: Synth): SoundKit => ({
+const LaneSoundKit = ({ tone }: Synth): SoundKit => ({
   cues: {
     laneChange: () => tone(660, 0.08, 'square', 0.06),
     countdownTick: (final) => (final ? tone(880, 0.25, 'sine', 0.09) : tone(440, 0.12, 'sine', 0.09)),
@@ -272,7 +272,16 @@ const lane = ({ tone }: Synth): SoundKit => ({
   },
 })
 
-const kits = { spin, hop, drumroll, hum, stack, clock, roar, lane }
+const kits = {
+  spin: SpinSoundKit,
+  hop: HopSoundKit,
+  drumroll: DrumrollSoundKit,
+  hum: HumSoundKit,
+  stack: StackSoundKit,
+  clock: ClockSoundKit,
+  roar: RoarSoundKit,
+  lane: LaneSoundKit,
+}
 const attacks = {
   spin: 0.006,
   hop: 0.008,

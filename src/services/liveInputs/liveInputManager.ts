@@ -4,7 +4,7 @@ import {
   type LiveInputStatus,
   type VideoInputConfig,
 } from '../../fills/liveInput.ts'
-import { liveInputOpeners, type OpenedInput, type Opener } from './openers.ts'
+import { liveInputOpeners, type OpenedInput, type Opener, type Opening } from './openers.ts'
 
 /** Of an owner that has no end of its own, such as one that renews it with every picture that it draws. */
 export const LIVE_INPUT_LEASE_MS = 5000
@@ -48,7 +48,8 @@ const isRefusal = (error: unknown) =>
 export class LiveInputManager {
   private readonly entries = new Map<string, LiveInputEntry>()
   private readonly listeners = new Set<Listener>()
-  private readonly configs = { store: byKey([]), transport: byKey([]) }
+  private storeConfigs = byKey([])
+  private transportConfigs = byKey([])
   private readonly openers: Partial<Record<string, Opener>>
   /** Streams that take the place of the sources themselves. */
   private readonly stubs = new Map<string, MediaStream>()
@@ -58,20 +59,20 @@ export class LiveInputManager {
     this.openers = openers
   }
 
-  setStoreConfigs = (configs: readonly VideoInputConfig[]): void => this.setConfigs('store', configs)
+  setStoreConfigs = (configs: readonly VideoInputConfig[]): void => this.setConfigs('storeConfigs', configs)
   /** Those that came with a slide from another window. */
   setTransportConfigs = (configs: readonly VideoInputConfig[] | null): void =>
-    this.setConfigs('transport', configs ?? [])
+    this.setConfigs('transportConfigs', configs ?? [])
   getConfig = (key: string): VideoInputConfig | null =>
-    this.configs.transport.get(key) ?? this.configs.store.get(key) ?? null
-  private setConfigs(table: 'store' | 'transport', configs: readonly VideoInputConfig[]): void {
+    this.transportConfigs.get(key) ?? this.storeConfigs.get(key) ?? null
+  private setConfigs(table: 'storeConfigs' | 'transportConfigs', configs: readonly VideoInputConfig[]): void {
     const setupOf = ({ view }: LiveInputEntry) => JSON.stringify(this.getConfig(view.key))
     const before = Array.from(this.entries.values(), (entry) => [entry, setupOf(entry)] as const)
-    this.configs[table] = byKey(configs)
+    this[table] = byKey(configs)
     for (const [entry, setup] of before) if (setup !== setupOf(entry)) this.emit(entry)
   }
   keyForInputId = (inputId: string): string | null =>
-    [...this.configs.store, ...this.configs.transport].find(([, { id }]) => id === inputId)?.[0] ?? null
+    [...this.storeConfigs, ...this.transportConfigs].find(([, { id }]) => id === inputId)?.[0] ?? null
   resolveKey = (keyOrId: string): string | null => (keyOrId.includes(':') ? keyOrId : this.keyForInputId(keyOrId))
 
   /** Status, size and setup; never each frame. */
@@ -106,8 +107,11 @@ export class LiveInputManager {
     const view = this.acquire(keyOrId, owner)
     if (!view) return null
     this.ensureEntry(view.key).leases.set(owner, Date.now() + LIVE_INPUT_LEASE_MS)
-    this.leaseSweeper ??= setInterval(() => this.sweepLeases(), SWEEP_EVERY_MS)
+    this.startLeaseSweeper()
     return view
+  }
+  private startLeaseSweeper(): void {
+    this.leaseSweeper ??= setInterval(() => this.sweepLeases(), SWEEP_EVERY_MS)
   }
   ownersOf = (key: string): Owner[] => Array.from(this.entries.get(key)?.owners ?? [])
   sweepLeases(now = Date.now()): void {
@@ -185,19 +189,21 @@ export class LiveInputManager {
     this.emit(entry)
   }
 
+  private openStream({ view }: LiveInputEntry, events: Pick<Opening, 'report' | 'lost'>): Promise<OpenedInput> {
+    const { key, protocol, source } = view
+    const stub = this.stubs.get(key)
+    const open: Opener | undefined = stub ? async () => ({ stream: stub, close: () => {} }) : this.openers[protocol]
+    if (!open) throw new Error(`Unknown live input protocol: ${protocol}`)
+    return open(source, { config: this.getConfig(key), ...events })
+  }
   private async connect(entry: LiveInputEntry): Promise<void> {
-    const { key, protocol, source } = entry.view
     const attempt: LiveInputEntry['attempt'] = {}
     const isCurrent = () => entry.attempt === attempt
     let isHidden = false
     entry.attempt = attempt
     this.update(entry, 'connecting')
     try {
-      const stub = this.stubs.get(key)
-      const open: Opener | undefined = stub ? async () => ({ stream: stub, close: () => {} }) : this.openers[protocol]
-      if (!open) throw new Error(`Unknown live input protocol: ${protocol}`)
-      const input = await open(source, {
-        config: this.getConfig(key),
+      const input = await this.openStream(entry, {
         report: ({ status, message, hidesPicture = false }) => {
           isHidden = hidesPicture
           if (isCurrent()) this.update(entry, status, message, isHidden ? '' : entry.shownSize)
@@ -230,7 +236,9 @@ export class LiveInputManager {
   }
   private fail(entry: LiveInputEntry, status: LiveInputStatus, message: string): void {
     this.disconnect(entry, status, message)
-    if (!entry.owners.size) return
+    if (entry.owners.size) this.scheduleRetry(entry)
+  }
+  private scheduleRetry(entry: LiveInputEntry): void {
     const delay = LIVE_INPUT_RETRY_BACKOFF_MS[entry.retryAttempt++] ?? LIVE_INPUT_RETRY_BACKOFF_MS.at(-1)
     entry.retryTimer = setTimeout(() => {
       entry.retryTimer = undefined

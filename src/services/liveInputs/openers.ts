@@ -16,7 +16,7 @@ export interface OpenedInput {
   stream: MediaStream
   close(): void
 }
-interface Opening {
+export interface Opening {
   config: VideoInputConfig | null
   report: (state: InputReport) => void
   /** It has ended, and must be opened anew. */
@@ -150,8 +150,8 @@ const openGameFrameInput: Opener = async (source, { report }) => {
   const { game } = bridgeFor('A live game needs')
   const key = gameInputKey(source)
   // The bridge measures by it how a direct capture keeps up.
-  const element = Object.assign(document.createElement('video'), { muted: true, autoplay: true })
-  if (!game.attach(key, element)) throw new Error('This window cannot play a live game — the fill shows its poster')
+  const gameElement = Object.assign(document.createElement('video'), { muted: true, autoplay: true })
+  if (!game.attach(key, gameElement)) throw new Error('This window cannot play a live game — the fill shows its poster')
   const onState = (state: string) => {
     if (state === 'live') report({ status: 'live' })
     else if (state === 'stalled') report({ status: 'offline', message: 'the game window stopped sending frames' })
@@ -160,11 +160,11 @@ const openGameFrameInput: Opener = async (source, { report }) => {
   const stop = game.onState(({ inputKey, state }) => inputKey === key && onState(state))
   game.subscribe(source).catch(() => onState('closed'))
   return {
-    stream: element.srcObject as MediaStream,
+    stream: gameElement.srcObject as MediaStream,
     close() {
       stop()
       game.detach(key)
-      element.srcObject = null
+      gameElement.srcObject = null
       game.unsubscribe(source).catch(() => {})
     },
   }

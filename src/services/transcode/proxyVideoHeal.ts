@@ -16,9 +16,9 @@ const proxyOf = (url: string) =>
 export const isPackProxyVideoSrc = (url: string): boolean => proxyOf(url) !== null
 
 async function libraryRefForProxySrc(url: string): Promise<LibraryAssetRef | null> {
-  const [, packSlug = '', preview] = proxyOf(url) ?? []
+  const [, packSlug = '', previewVideoRel] = proxyOf(url) ?? []
   const { listProjectMotionClips } = await import('../packs/packClips.ts')
-  const clip = (await listProjectMotionClips(packSlug)).find(({ previewVideo }) => previewVideo === preview)
+  const clip = (await listProjectMotionClips(packSlug)).find(({ previewVideo }) => previewVideo === previewVideoRel)
   return clip ? { projectId: clip.projectId, relPath: clip.renditions.hd!.relPath, packSlug } : null
 }
 

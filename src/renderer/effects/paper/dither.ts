@@ -15,21 +15,21 @@ float chance(vec2 p) {
   return fract(q.x * q.y);
 }
 vec4 shade(vec2 uv) {
-  vec2 cell = floor((placeOf(uv) - 0.5 * uFrame) / uPxSize);
-  vec2 middle = (cell + 0.5) * uPxSize;
+  vec2 cell = floor((placeOf(uv) - 0.5 * uFrame) / u_pxSize);
+  vec2 middle = (cell + 0.5) * u_pxSize;
   vec4 seen = tap(uvOf(clamp(middle + 0.5 * uFrame, vec2(0.5), uFrame - 0.5)));
   float plain = dot(straight(seen), vec3(0.2126, 0.7152, 0.0722));
-  float light = mix(plain, 1.0 - plain, uInverted);
+  float light = mix(plain, 1.0 - plain, u_inverted);
   float threshold = step(chance(middle), light);
-  if (uPattern > 1.5) { threshold = bayer(cell, min(uPattern - 1.0, 3.0)); }
-  float brightness = saturate(light + (threshold - 0.5) / uColorSteps) * seen.a;
-  float level = floor(brightness * uColorSteps + 0.5) / uColorSteps;
+  if (u_pattern > 1.5) { threshold = bayer(cell, min(u_pattern - 1.0, 3.0)); }
+  float brightness = saturate(light + (threshold - 0.5) / u_colorSteps) * seen.a;
+  float level = floor(brightness * u_colorSteps + 0.5) / u_colorSteps;
   // Cells smaller than a pixel would beat against the screen: it shows their mean.
-  level = mix(level, light * seen.a, saturate(2.0 * pixelSize() / uPxSize - 2.0));
-  vec4 front = mix(paint(uColorFront), paint(uColorHighlight), step(1.02 - 0.02 * uColorSteps, brightness));
-  vec4 color = over(front * level, paint(uColorBack));
-  if (uOriginalColors > 0.5) {
-    color = vec4(straight(seen) / max(light, 0.001) * level, mix(level, 1.0, floor(seen.a * uColorSteps + 0.5) / uColorSteps));
+  level = mix(level, light * seen.a, saturate(2.0 * pixelSize() / u_pxSize - 2.0));
+  vec4 front = mix(paint(u_colorFront), paint(u_colorHighlight), step(1.02 - 0.02 * u_colorSteps, brightness));
+  vec4 color = over(front * level, paint(u_colorBack));
+  if (u_originalColors > 0.5) {
+    color = vec4(straight(seen) / max(light, 0.001) * level, mix(level, 1.0, floor(seen.a * u_colorSteps + 0.5) / u_colorSteps));
   }
   return min(color, vec4(color.a)) * tap(uv).a;
 }`

@@ -14,5 +14,5 @@ export const grainCode = `${noiseCode}
 float grainAt(vec2 place) { return cloud(turned(place, 1.0) * 0.45) - 0.5; }
 vec4 grained(vec4 color, vec2 place) {
   float grain = 2.0 * grainAt(place.yx + 311.0);
-  return covered(mix(straight(color), vec3(step(0.0, grain)), 0.45 * uGrainOverlay * abs(grain)), color.a);
+  return covered(mix(straight(color), vec3(step(0.0, grain)), 0.45 * u_grainOverlay * abs(grain)), color.a);
 }`

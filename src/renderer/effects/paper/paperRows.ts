@@ -13,6 +13,8 @@ import { cmykCode, dotsCode } from './halftone.ts'
 import { lensCode } from './lens.ts'
 import { paperTextureCode } from './paperTexture.ts'
 
+type Uniforms = Record<string, number | number[]>
+
 /** Percent as fractions, angles in radians, switches as 0 and 1. */
 function uniformOf(param: EffectParamDef, params: ParamMap, { resolveColor }: EffectOptions): number | number[] {
   const value = params[param.key]
@@ -29,21 +31,34 @@ function uniformOf(param: EffectParamDef, params: ParamMap, { resolveColor }: Ef
 
 const isCmyk = (params: ParamMap) => params['mode'] === 1
 
-/** Each parameter under its own name: `grainMixer` as `uGrainMixer`. */
-function uniformsOf(type: string, params: ParamMap, options: EffectOptions): Record<string, number | number[]> {
-  const entries = getEffectParamDefs(type)!.map((param) => [
-    `u${param.key[0]!.toUpperCase()}${param.key.slice(1)}`,
-    uniformOf(param, params, options),
-  ])
-  // Every filter has a uniform `uScale` of its own.
-  const { uScale: density, ...values } = Object.fromEntries(entries)
-  if (type === 'dither') return { ...values, uColorSteps: Math.round(values.uColorSteps) }
+const lensUniforms = (values: Uniforms, { count }: ParamMap): Uniforms => ({
+  ...values,
   // The slider begins at two, but a file may ask for one.
-  if (type === 'lens') return { ...values, uCount: Math.round(numberOf(params['count'], 35, 1, 50)) }
-  if (type !== 'dot') return values
+  u_count: Math.round(numberOf(count, 35, 1, 50)),
+})
+
+const ditherUniforms = (values: Uniforms): Uniforms => ({
+  ...values,
+  u_colorSteps: Math.round(Number(values['u_colorSteps'])),
+})
+
+function halftoneUniforms({ u_scale: density, u_angle: angle, ...values }: Uniforms, params: ParamMap): Uniforms {
   // A slide of the usual width has this many cells across at full density.
   const cells = isCmyk(params) ? 400 : 300
-  return { ...values, uCell: 1920 / (cells * density), uAngle: values.uAngle + (isCmyk(params) ? 0 : Math.PI / 4) }
+  return {
+    ...values,
+    u_size: 1920 / (cells * Number(density)),
+    u_rotation: Number(angle) + (isCmyk(params) ? 0 : Math.PI / 4),
+  }
+}
+
+/** Each parameter under its own name: `grainMixer` as `u_grainMixer`. */
+function uniformsOf(type: string, params: ParamMap, options: EffectOptions): Uniforms {
+  const entries = getEffectParamDefs(type)!.map((param) => [`u_${param.key}`, uniformOf(param, params, options)])
+  const values: Uniforms = Object.fromEntries(entries)
+  if (type === 'dither') return ditherUniforms(values)
+  if (type === 'lens') return lensUniforms(values, params)
+  return type === 'dot' ? halftoneUniforms(values, params) : values
 }
 
 const programs: Record<string, string> = {
@@ -51,6 +66,10 @@ const programs: Record<string, string> = {
   lens: lensCode,
   dither: ditherCode,
   'paper-texture': paperTextureCode,
+}
+
+function updatePaperEffectUniforms(filter: ShaderFilter, type: string, params: ParamMap, options: EffectOptions): void {
+  Object.assign(filter.values, uniformsOf(type, params, options))
 }
 
 /** The filter of a halftone, lens, dither or paper texture; null for every other row. */
@@ -62,7 +81,9 @@ export function buildPaperEffectFilter({ type, effect }: Fill, options: EffectOp
     frame: options.area,
   })
   if (!Object.keys(effect?.drift ?? {}).length) return [filter]
-  const advance = (seconds: number) =>
-    Object.assign(filter.values, uniformsOf(type, applyParamDrift(params, effect?.drift, seconds), options))
-  return [followTime(filter, options, advance)]
+  return [
+    followTime(filter, options, (seconds) =>
+      updatePaperEffectUniforms(filter, type, applyParamDrift(params, effect?.drift, seconds), options),
+    ),
+  ]
 }

@@ -10,4 +10,6 @@ vec4 straightBelow(vec2 uv) {
   return vec4(color.rgb / max(color.a, 0.001), color.a);
 }
 
-vec4 clipped(vec4 color) { return color * mix(1.0, below(vUV).a, uClip); }
+float belowAlpha(vec2 uv) { return below(uv).a; }
+
+vec4 clipped(vec4 color) { return color * mix(1.0, belowAlpha(vUV), uClip); }

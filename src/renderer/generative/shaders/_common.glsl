@@ -1,6 +1,6 @@
 uniform float uTime;
 
-const float TAU = 6.28318530718;
+const float TWO_PI = 6.28318530718;
 
 vec2 mirrored(vec2 x) { return 1.0 - abs(1.0 - 2.0 * fract(x / 2.0)); }
 

@@ -21,17 +21,32 @@ vec2 paperRotation(vec2 p) {
   return vec2(p.x * cos(r) - p.y * sin(r), p.x * sin(r) + p.y * cos(r));
 }
 
-void placeFrame() {
-  vec2 centred = vec2(vUV.x - 0.5, 0.5 - vUV.y);
-  vec2 offset = vec2(-uOffsetX, uOffsetY);
-  vec2 aspect = vec2(uTargetSize.x / uTargetSize.y, 1.0);
+// From the middle, with y running up.
+vec2 paperUV() { return vec2(vUV.x - 0.5, 0.5 - vUV.y); }
+
+vec2 paperOffset() { return vec2(-uOffsetX, uOffsetY); }
+
+vec2 paperPatternUV() {
+  return 0.01 * paperRotation((paperUV() + paperOffset()) * uTargetSize / uPixelRatio / uScale);
+}
+
+vec2 paperObjectBoxSize() {
   float side = uFit > 1.5 ? max(uTargetSize.x, uTargetSize.y) : min(uTargetSize.x, uTargetSize.y);
-  v_objectBoxSize = vec2(side);
-  v_objectUV = paperRotation((centred * uTargetSize / side + offset) / uScale);
+  return vec2(side);
+}
+
+vec2 paperObjectUV() {
+  return paperRotation((paperUV() * uTargetSize / paperObjectBoxSize() + paperOffset()) / uScale);
+}
+
+void placeFrame() {
+  vec2 aspect = vec2(uTargetSize.x / uTargetSize.y, 1.0);
+  v_objectBoxSize = paperObjectBoxSize();
+  v_objectUV = paperObjectUV();
   v_patternBoxSize = uTargetSize;
-  v_patternUV = 0.01 * paperRotation((centred + offset) * uTargetSize / uPixelRatio / uScale);
+  v_patternUV = paperPatternUV();
   v_responsiveBoxGivenSize = uTargetSize;
-  v_responsiveUV = paperRotation((centred + offset) / uScale * aspect) / aspect;
+  v_responsiveUV = paperRotation((paperUV() + paperOffset()) / uScale * aspect) / aspect;
   v_imageUV = (vUV - 0.5) / uScale + 0.5;
-  pixelPlace = vec4((centred + 0.5) * uTargetSize, 0.0, 1.0);
+  pixelPlace = vec4((paperUV() + 0.5) * uTargetSize, 0.0, 1.0);
 }

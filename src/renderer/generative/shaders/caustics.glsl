@@ -5,7 +5,7 @@ uniform float uSharp;
 
 void main() {
   float time = 0.5 * uTime + 23.0;
-  vec2 p = (plane() * uTile + 0.01 * uSeed) * TAU - 250.0;
+  vec2 p = (plane() * uTile + 0.01 * uSeed) * TWO_PI - 250.0;
   vec2 q = p;
   float c = 1.0;
   for (float n = 0.0; n < 5.0; n += 1.0) {

@@ -10,7 +10,7 @@ uniform float uSize;
 float silhouette() {
   float sum = 0.0;
   for (float y = -1.0; y < 1.5; y += 1.0)
-    for (float x = -1.0; x < 1.5; x += 1.0) sum += tentWeight(x, y) * below(vUV + vec2(x, y) * uTexel).a;
+    for (float x = -1.0; x < 1.5; x += 1.0) sum += tentWeight(x, y) * belowAlpha(vUV + vec2(x, y) * uTexel);
   return sum;
 }
 

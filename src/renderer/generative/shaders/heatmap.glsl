@@ -17,7 +17,7 @@ float shadowShape(vec2 uv, float t, float blur) {
   float s = 1.2 * pow(circle(squashed, vec2(0.5, y - 0.2), 0.4, 1.0 - 0.3 * during(t, 0.1, 0.2, 0.2, 0.5)), 1.4);
   float ahead = y - uv.y;
   s = mix(pow(lst(-0.4, 0.0, ahead) * (1.0 - sst(0.0, 1.2, ahead)), 3.0), s, 1.0 - sst(0.0, 0.3, ahead));
-  float a = -2.0 - TAU * t;
+  float a = -2.0 - TWO_PI * t;
   s *= 1.0 - circle(uv, vec2(0.95 - 0.2 * cos(a), 0.4 - 0.1 * sin(a)), 0.15, 0.3) * during(t, 0.6, 0.7, 0.8, 0.9);
   float top = circle(uv, vec2(0.5, 0.19), 0.05, 0.25) + 2.0 * blur * circle(uv, vec2(0.5, 0.19), 0.2, 0.5);
   s *= 1.0 - top * 0.55 * during(t, 0.2, 0.3, 0.3, 0.45);
@@ -41,7 +41,7 @@ float blurredOutside() {
 
 float heat() {
   float frame = boxFade(150.0);
-  float inside = below(vUV).a;
+  float inside = belowAlpha(vUV);
   float phase = fract(0.1 * uTime - 0.3);
   vec2 uv = turned(vUV - 0.5, radians(uAngle)) + 0.5;
   float outside = blurredOutside();

@@ -23,7 +23,7 @@ vec2 triFold(vec2 start, float size) {
 vec2 folded(vec2 p) {
   if (uMode > 1.5 && uMode < 2.5) return triFold(p, uCell);
   if (uMode > 2.5 && uMode < 3.5) return (mirrored(p / uCell) - 0.5) * uCell;
-  float wedge = TAU / max(uSegments, 1.0);
+  float wedge = TWO_PI / max(uSegments, 1.0);
   float r = length(p);
   float a = mod(atan(p.y, p.x) + step(3.5, uMode) * 1.6 * log(r + 0.02), wedge);
   if (uMode < 0.5 || uMode > 3.5) a = abs(a - wedge / 2.0);

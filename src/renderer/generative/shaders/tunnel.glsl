@@ -16,7 +16,7 @@ uniform float uWobble;
 vec3 wallAt(vec2 p) {
   if (uShape < 0.5) {
     float r = max(length(p), 0.001);
-    return vec3(atan(p.y, p.x) / TAU * 2.0 * uRepeat, uDepth / r, r);
+    return vec3(atan(p.y, p.x) / TWO_PI * 2.0 * uRepeat, uDepth / r, r);
   }
   if (uShape > 1.5) {
     float r = max(abs(p.y), 0.001);

@@ -19,8 +19,10 @@ export interface WarpKind {
   apply?: (read: ParamReader) => UniformValues
 }
 
-const margins = (read: ParamReader) =>
-  Object.fromEntries(['Left', 'Right', 'Top', 'Bottom'].map((side) => [`uMargin${side}`, read.num('margin')]))
+function margins(read: ParamReader): UniformValues {
+  const margin = read.num('margin')
+  return { uMarginLeft: margin, uMarginRight: margin, uMarginTop: margin, uMarginBottom: margin }
+}
 
 export const warpKinds: Record<WarpType, WarpKind> = {
   tunnel: { colors: ['uC0', 'uC1'] },

@@ -97,10 +97,14 @@ export function analyzeLayer(layer: Layer, mode: ExportMode): LayerAnalysis {
   return { needsBaking: reasons.length > 0, reasons }
 }
 
+const findInkBleedMask = ({ masks }: Layer) => masks?.find((mask) => mask.visible && mask.inkBleedSource)
+
 /** Its letters don't stand in straight lines in a box. */
-export function textNeedsGeometryFlatten({ text, masks, width, height }: Layer): boolean {
+export function textNeedsGeometryFlatten(layer: Layer): boolean {
+  const { text, width, height } = layer
   if (!text) return false
   const { area, path } = text as { area?: { enabled?: boolean }; path?: { radius?: number } }
-  const bleeds = masks?.some((mask) => mask.visible && mask.inkBleedSource)
-  return Boolean(bleeds || area?.enabled || (path?.radius ?? 0) > 0 || warpOf(text['warp'], width, height || width))
+  return Boolean(
+    findInkBleedMask(layer) || area?.enabled || (path?.radius ?? 0) > 0 || warpOf(text['warp'], width, height || width),
+  )
 }
