@@ -123,7 +123,8 @@ const activation = {
 }
 
 /** What another machine or window may ask of this console. Each runs the action that relayed it. */
-const remoteCommandTable: Record<string, RemoteCommandSpec> = {
+type CoOpCommandRegistry = Record<string, RemoteCommandSpec>
+const remoteCommandTable: CoOpCommandRegistry = {
   ov_activate_slide: command('Slide', activation, async ({ slideId, fileId, stepIndex, opts, ...deck }, context) => {
     const isNewest = forAudience.beginPress()
     if (fileId) await ensureDeckOpenOnHost({ ...deck, fileId }, context)

@@ -52,8 +52,9 @@ export class TriviaGameRunner {
   pause(): void {
     if (this.state.isPaused || !['countdown', 'live'].includes(this.state.phase)) return
     this.change({ isPaused: true })
-    if (this.waiting)
-      this.wait(Math.max(0, this.waiting.armedDelayMs - (Date.now() - this.waiting.armedAt)), this.waiting.act)
+    if (!this.waiting) return
+    const pausedRemainingMs = Math.max(0, this.waiting.armedDelayMs - (Date.now() - this.waiting.armedAt))
+    this.wait(pausedRemainingMs, this.waiting.act)
   }
   resume(): void {
     if (!this.state.isPaused) return

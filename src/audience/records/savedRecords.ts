@@ -100,6 +100,21 @@ async function readSessionRecord(path: string): Promise<SessionRecord | null> {
   }
 }
 
+interface SessionRecordSummary {
+  startedAt: number
+  endedAt?: number
+  slideChanges: number
+  /** Of all kinds together. */
+  peakReceivers: number
+  firstItemName: string | undefined
+}
+export const summarizeSessionRecord = ({ meta, totals, runOfShow }: SessionRecord): SessionRecordSummary => ({
+  ...meta,
+  slideChanges: totals.slideChanges,
+  peakReceivers: Object.values(totals.peakReceivers).reduce((sum, count) => sum + count, 0),
+  firstItemName: runOfShow[0]?.name,
+})
+
 /** Newest first, without those that can't be read. */
 export async function listSessionRecords(playlistId: string): Promise<SessionRecord[]> {
   const { fs } = globalThis.desktopAPI!

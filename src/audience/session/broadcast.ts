@@ -124,6 +124,7 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
     return true
   })
 
+const advanceShowAt = (cueAt: number) => ({ showAt: sessionClock.fromLocal(cueAt) })
 const sendAdvance = () =>
   inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
@@ -131,7 +132,7 @@ const sendAdvance = () =>
     if (!advance) return false
     records.cue = null
     const { buildStep } = Object.values(advance)[0] ?? {}
-    const timing = { ...ovBackgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
+    const timing = { ...ovBackgroundClockForAdvance(), ...advanceShowAt(cue.showAt) }
     await advanceSlide(access, {
       mode: 'linked',
       advance,

@@ -102,12 +102,12 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
     const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
     if (built.raw.warnings) console.warn('[ov] snapshot has warnings:', built.raw.warnings)
     const snapshot = withoutLocalAddresses(built.raw)
-    const pointers = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
+    const initialByFormat = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
     setCoOperatorIdentity(session.id, identity)
     const { publisherKey, coOperatorChannel } = await startSessionWithSnapshot(
       sessionAccess(session.id),
       snapshot,
-      pointers,
+      initialByFormat,
     )
     setCoOperatorIdentity(session.id, { ...identity, publisherKey })
     noteStartedWith(built, snapshot)
@@ -119,7 +119,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
       ovStatus: 'live',
       ovBroadcasting: !hold,
       ovPrepare,
-      ovCurrentByFormat: pointers,
+      ovCurrentByFormat: initialByFormat,
       ovLiveElsewhere: [],
       ovFormSubmissions: [],
     })

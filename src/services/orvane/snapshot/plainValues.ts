@@ -37,12 +37,10 @@ function findBindingSourceLayer(source: NonNullable<DataBinding['sourceLayer']>,
   return texts.find(({ id }) => id === source.layerId) ?? (ofRole.length === 1 ? ofRole[0] : undefined)
 }
 
+/** What a binding makes of a text. */
+type BoundText = Partial<TextRecord>
 /** What the binding changes of the text; null leaves it as it is, since half a sentence must not be shown. */
-function resolveBindingChange(
-  layer: Layer,
-  from: BindingSources,
-  visited = new Set<string>(),
-): Partial<TextRecord> | null {
+function resolveBindingChange(layer: Layer, from: BindingSources, visited = new Set<string>()): BoundText | null {
   const binding = bindingOf(layer)
   if (binding?.source !== 'layer') {
     const content = binding?.template ? fillTemplate(binding.template, from.scope) : null
