@@ -125,7 +125,7 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
   })
 
 const advanceShowAt = (cueAt: number) => ({ showAt: sessionClock.fromLocal(cueAt) })
-const sendAdvance = () =>
+const ovAdvanceSlide = () =>
   inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
     const advance = cue && pushed && pointersOf(pushed.built)
@@ -161,7 +161,7 @@ async function refresh(): Promise<void> {
   own.current = built
   if (!isSame || wasForced) void runBackgroundMediaUpload(built)
   await pushBuild(built, { isForced: wasForced })
-  await sendAdvance()
+  await ovAdvanceSlide()
 }
 
 let running: Promise<void> | null = null
@@ -203,7 +203,7 @@ export function advanceSessionToSlide(
   const built = records.pushed?.built
   const isThere =
     built && built === records.current && built.file === live.file && !isBackgroundBack && pointersOf(built)
-  return isThere ? sendAdvance() : ovRepublishIfContentChanged()
+  return isThere ? ovAdvanceSlide() : ovRepublishIfContentChanged()
 }
 
 /** Whether the service has a snapshot with the slide. A slow screen is never waited for. */

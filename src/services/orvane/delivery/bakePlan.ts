@@ -67,7 +67,7 @@ interface BackgroundRun {
   cutBy?: Piece
 }
 function runWarnings({ run, cutBy }: BackgroundRun, slideId: string): string[] {
-  const first = run.find(({ reasons }) => reasons.length)
+  const unfaithfulReason = run.find(({ reasons }) => reasons.length)?.reasons[0]
   const reader = cutBy && run.find(blendsThrough)
   return [
     ...(reader
@@ -75,9 +75,9 @@ function runWarnings({ run, cutBy }: BackgroundRun, slideId: string): string[] {
           `${BLEND_WARNING_TAG}: slide ${slideId} layer ${reader.top.id} — ${reader.reasons.join('/')} reads the layers beneath it, but ${cutBy.top.id} cannot be baked; the flat starts above it and the look is dropped over that layer`,
         ]
       : []),
-    ...(first && run.length > 1
+    ...(unfaithfulReason && run.length > 1
       ? [
-          `${first.reasons[0]}: slide ${slideId} layer ${run.at(-1)!.top.id} — ${run.length} layers flatten into one background image on this screen`,
+          `${unfaithfulReason}: slide ${slideId} layer ${run.at(-1)!.top.id} — ${run.length} layers flatten into one background image on this screen`,
         ]
       : []),
   ]

@@ -105,10 +105,11 @@ function withFontAndTrims(layer: Layer, { values, scope }: BindingSources): Laye
   }
 }
 
+const resolveLayerForSnapshot = (layer: Layer, from: BindingSources): Layer =>
+  mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
+    described(fill, from.values),
+  )
+
 /** Copies in which every colour, font, word and bound picture is a plain value. */
 export const bakeLayerBindings = (layers: readonly Layer[], from: BindingSources): Layer[] =>
-  resolveLayersToLiteralRefs(layers, from.values).map((layer) =>
-    mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
-      described(fill, from.values),
-    ),
-  )
+  resolveLayersToLiteralRefs(layers, from.values).map((layer) => resolveLayerForSnapshot(layer, from))
