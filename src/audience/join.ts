@@ -143,8 +143,8 @@ function followStore(): void {
     // The same slide in a new form: edited, in another key, or in another theme.
     const isRedressed =
       live && live.pressedAt === was?.pressedAt && (live.file !== was.file || live.themes !== was.themes)
-    if (isRedressed || hasChanged('themes', 'themeSwatchTables', 'activeThemeId', 'ovPhoneFormatId'))
-      void ovRepublishIfContentChanged()
+    const themeEdited = hasChanged('themes', 'themeSwatchTables', 'activeThemeId')
+    if (isRedressed || themeEdited || hasChanged('ovPhoneFormatId')) void ovRepublishIfContentChanged()
     if (hasChanged('ovStatus', 'ovcActivePresentationFileId', 'themes', 'activeThemeId'))
       ovcResolveThemeOverlaySlides().catch(logFailure('[ov] theme overlays were not read:'))
     if (hasChanged('ovcHeldDestinationIds', 'ovBroadcasting')) pushCurrentScreenSets()

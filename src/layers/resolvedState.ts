@@ -32,17 +32,19 @@ function withPlainWords(layer: Layer, context: ResolverContext): Layer {
   return { ...layer, text: { ...layer.text, content: resolveLocalizedText(content, languages) } }
 }
 
-/**
- * Outputs have no swatches: every colour that follows one travels as it is now. Those that lead nowhere keep the colour
- * beside them.
- */
-export function resolveLayersToLiteralRefs(layers: readonly Layer[], values: ResolverContext): Layer[] {
+function resolveLayerRefs(layer: Layer, values: ResolverContext): Layer {
   const asLiteral: Change = (key, reference) => {
     const color = /colorRef$/i.test(key) ? resolveValueRef(reference, values) : null
     return typeof color === 'string' && color ? { literal: color } : reference
   }
-  return layers.map((layer) => withPlainWords(mapDeep(layer, asLiteral), values))
+  return withPlainWords(mapDeep(layer, asLiteral), values)
 }
+/**
+ * Outputs have no swatches: every colour that follows one travels as it is now. Those that lead nowhere keep the colour
+ * beside them.
+ */
+export const resolveLayersToLiteralRefs = (layers: readonly Layer[], values: ResolverContext): Layer[] =>
+  layers.map((layer) => resolveLayerRefs(layer, values))
 
 export function resolveRenderStateSwatches(
   state: SlideRenderState,

@@ -5,6 +5,7 @@ import { jsonValuesEqual } from '../../model/equality.ts'
 import {
   deckLoaded,
   loadPlaylistItemPresentation,
+  ovcSetActiveItemId,
   ovcSetSelectedItemId,
   runPlaylist,
 } from '../../playlists/running/index.ts'
@@ -61,7 +62,7 @@ async function applyMirrorToConsole(
   // Only when the host moves on: between that the person may look ahead.
   if (itemId && itemId !== memory.itemId && runningPlaylist(getState())?.items.some(({ id }) => id === itemId)) {
     memory.itemId = itemId
-    if (!isFollowing) setState({ ovcActiveItemId: itemId })
+    if (!isFollowing) ovcSetActiveItemId(itemId)
     if (!getState().ovCoOp?.control.driving) ovcSetSelectedItemId(itemId)
     await deckLoaded()
   }
@@ -130,10 +131,15 @@ function judgeDecks({ decks = [] }: ShowState): void {
   setFollowing(sessionAccess(sessionId), true, waiting).catch(() => (memory.toldWaiting = -1))
 }
 
+function readConsoleForFollow() {
+  const { slideId: liveSlideId, file, stepIndex: liveStepIndex } = getState().ovcLiveSlide ?? {}
+  return { liveSlideId, liveFileId: file?.id, liveStepIndex }
+}
+
 async function followSlide(mirror: ShowState, live: Live): Promise<void> {
   const isShown = () => {
-    const own = getState().ovcLiveSlide
-    return own?.slideId === live.slideId && own.file.id === live.fileId
+    const { liveSlideId, liveFileId } = readConsoleForFollow()
+    return liveSlideId === live.slideId && liveFileId === live.fileId
   }
   const isSettled =
     isShown() &&
@@ -146,7 +152,7 @@ async function followSlide(mirror: ShowState, live: Live): Promise<void> {
     !isReloaded &&
     (stepIndex === null ||
       getState().ovcLiveSlide!.order[stepIndex]?.id !== slideId ||
-      getState().ovcLiveSlide!.stepIndex === stepIndex)
+      readConsoleForFollow().liveStepIndex === stepIndex)
   )
     return ovcSetLiveBuildStep(buildStep ?? Infinity)
   // The slide's own actions ran on the host, and what they did comes with its show.

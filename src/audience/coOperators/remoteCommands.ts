@@ -61,6 +61,10 @@ function command<Shape>(
 /** For ProPresenter or FreeShow, from a window that joined this one. */
 const classic: typeof command = (...given) => ({ ...command(...given), coOp: false, requiresBackend: true })
 
+async function loadItem(itemId: string): Promise<void> {
+  ovcSetSelectedItemId(itemId)
+  await deckLoaded()
+}
 interface DeckRef {
   fileId: string
   itemId?: string | undefined
@@ -77,10 +81,8 @@ async function ensureDeckOpenOnHost(
   const isLoaded = () => getState().ovcActivePresentationFile?.id === fileId
   const row = runsheetRowFor(fileId, itemId)
   if (!mayOpenDecks && !isLoaded()) throw new Error(`${deck} isn't open here.`)
-  if (mayOpenDecks && row && (row.itemId === itemId || !isLoaded())) {
-    ovcSetSelectedItemId(row.itemId)
-    await deckLoaded()
-  } else if (!isLoaded()) {
+  if (mayOpenDecks && row && (row.itemId === itemId || !isLoaded())) await loadItem(row.itemId)
+  else if (!isLoaded()) {
     if (!localDeck({ fileId, projectId })) throw new Error(`${deck} isn't in the host Mac's workspace.`)
     await loadPlaylistItemPresentation({ fileId, projectId })
   }
@@ -123,7 +125,8 @@ const activation = {
 }
 
 /** What another machine or window may ask of this console. Each runs the action that relayed it. */
-const remoteCommandTable: Record<string, RemoteCommandSpec> = {
+type CoOpCommandRegistry = Record<string, RemoteCommandSpec>
+const remoteCommandTable: CoOpCommandRegistry = {
   ov_activate_slide: command('Slide', activation, async ({ slideId, fileId, stepIndex, opts, ...deck }, context) => {
     const isNewest = forAudience.beginPress()
     if (fileId) await ensureDeckOpenOnHost({ ...deck, fileId }, context)

@@ -51,31 +51,32 @@ export class TriviaGameRunner {
   }
   pause(): void {
     if (this.state.isPaused || !['countdown', 'live'].includes(this.state.phase)) return
-    this.change({ isPaused: true })
-    if (this.waiting)
-      this.wait(Math.max(0, this.waiting.armedDelayMs - (Date.now() - this.waiting.armedAt)), this.waiting.act)
+    this.applyLifecycle({ isPaused: true })
+    if (!this.waiting) return
+    const pausedRemainingMs = Math.max(0, this.waiting.armedDelayMs - (Date.now() - this.waiting.armedAt))
+    this.wait(pausedRemainingMs, this.waiting.act)
   }
   resume(): void {
     if (!this.state.isPaused) return
-    this.change({ isPaused: false })
+    this.applyLifecycle({ isPaused: false })
     if (this.waiting) this.wait(this.waiting.armedDelayMs, this.waiting.act)
   }
   gameFinal(): void {
     if (this.state.phase !== 'live') return
     this.cancel()
-    this.change({ ...idle, phase: 'complete' })
+    this.applyLifecycle({ ...idle, phase: 'complete' })
   }
   gameInterrupted(): void {
     if (this.state.phase === 'live') this.reset()
   }
   reset(): void {
     this.cancel()
-    if (this.state.phase !== 'idle') this.change(idle)
+    if (this.state.phase !== 'idle') this.applyLifecycle(idle)
   }
 
   private runCountdown(secondsLeft: number): void {
     this.cancel()
-    this.change({ phase: secondsLeft > 0 ? 'countdown' : 'live', countdownSecondsLeft: secondsLeft })
+    this.applyLifecycle({ phase: secondsLeft > 0 ? 'countdown' : 'live', countdownSecondsLeft: secondsLeft })
     if (secondsLeft > 0) this.wait(1000, () => this.runCountdown(secondsLeft - 1))
     else this.options.onCountdownElapsed()
   }
@@ -96,7 +97,7 @@ export class TriviaGameRunner {
     clearTimeout(this.waiting?.timer)
     this.waiting = null
   }
-  private change(changed: Partial<TriviaGameState>): void {
+  private applyLifecycle(changed: Partial<TriviaGameState>): void {
     this.state = { ...this.state, ...changed }
     this.options.onPhaseChange(this.state)
   }

@@ -49,10 +49,13 @@ function setPhase(
     ...more,
   })
 }
-function closeWhatIsOpen(): void {
+function closeWhatIsOpen(
+  pollFailure = '[ov] closing prior trivia poll failed',
+  standingsFailure = '[ov] hide standings failed',
+): void {
   const { ovActivePollId: pollId, ovTriviaPhase } = getState()
-  if (pollId) tell('[ov] closing prior trivia poll failed', (access) => service.endPoll(access, pollId))
-  if (ovTriviaPhase === 'standings') tell('[ov] hide standings failed', service.hideStandings)
+  if (pollId) tell(pollFailure, (access) => service.endPoll(access, pollId))
+  if (ovTriviaPhase === 'standings') tell(standingsFailure, service.hideStandings)
 }
 
 let triggeredAt: number | null = null
@@ -99,7 +102,7 @@ export function ovAdvanceTriviaPhase(live: LiveSlide): boolean {
   const { ovTriviaPhase: phase, ovTriviaPhaseSlideId } = getState()
   if (!mayPlay() || ovTriviaPhaseSlideId !== live.slideId) return false
   if (phase === 'question') {
-    closeWhatIsOpen()
+    closeWhatIsOpen('[ov] early poll end failed')
     reveal()
     return true
   }
@@ -141,10 +144,12 @@ function resetScores(): void {
   setState({ ovLiveScores: {}, ovLastRoundStandings: null })
   tell('[ov] trivia score reset failed', (access) =>
     service.resetTriviaScores(access).catch((error: unknown) => {
-      toastService.warning(
-        service.statusOf(error) === 404 ? 'Score reset needs a newer Orvane server' : 'Couldn’t reset trivia scores',
-      )
-      throw error
+      if (service.statusOf(error) !== 404) {
+        toastService.warning('Couldn’t reset trivia scores')
+        throw error
+      }
+      console.warn('[ov] trivia score reset: server does not support this route yet')
+      toastService.warning('Score reset needs a newer Orvane server')
     }),
   )
 }
@@ -189,7 +194,7 @@ export const triviaRunner: TriviaGameRunner = new TriviaGameRunner({
 })
 
 function resetGame(): void {
-  closeWhatIsOpen()
+  closeWhatIsOpen('[ov] reset: ending open poll failed', '[ov] reset: hide standings failed')
   setPhase(null)
   triviaRunner.reset()
   void ovcRerenderLiveSlide()

@@ -18,7 +18,7 @@ import {
   ovRevokeOperatorToken,
 } from '../interaction/operatorAccess.ts'
 import { isSessionLive, isViewer, getJoinUrl } from '../session/access.ts'
-import { ovSetChatEnabled, ovSetChatModeration, ovSetEndCard } from '../session/settings.ts'
+import { ovPickEndCardFile, ovSetChatEnabled, ovSetChatModeration, ovSetEndCard } from '../session/settings.ts'
 import { CopyLine, inRow, Problem, Quiet, stacked, timeOfDay } from './parts.tsx'
 
 const chatModes = optionsOf({ open: 'Appear at once', held: 'Wait for my approval' })
@@ -87,7 +87,7 @@ function EndCardSection() {
             title="Choose the end card"
             onCancel={() => setPicking(false)}
             onPick={(ref, name) => {
-              if (ref.source === 'hesk') ovSetEndCard({ fileId: ref.fileId, projectId: ref.projectId, fileName: name })
+              if (ref.source === 'hesk') ovPickEndCardFile(ref, name)
               setPicking(false)
             }}
           />

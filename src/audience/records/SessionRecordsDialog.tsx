@@ -22,7 +22,7 @@ import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import { CopyLine, inRow, Problem, Quiet, stacked, useCall, useReading } from '../panels/parts.tsx'
 import { baseUrl, ovEnsureToken, sessionAccess } from '../session/access.ts'
-import { listSessionRecords } from './savedRecords.ts'
+import { listSessionRecords, summarizeSessionRecord } from './savedRecords.ts'
 
 export const dateAndTime = (ms: number): string =>
   new Date(ms).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })
@@ -148,17 +148,18 @@ async function readRecords(): Promise<SessionRecord[]> {
   return listSessionRecords(runningPlaylist(useEditorStore.getState())?.id ?? '')
 }
 
-function RecordRow({ record: { meta, totals, runOfShow }, onClick }: { record: SessionRecord; onClick: () => void }) {
-  const peak = Object.values(totals.peakReceivers).reduce((sum, count) => sum + count, 0)
+function RecordRow({ record, onClick }: { record: SessionRecord; onClick: () => void }) {
+  const summary = summarizeSessionRecord(record)
+  const { startedAt, slideChanges, peakReceivers, firstItemName } = summary
   const details = dotted(
-    dateAndTime(meta.startedAt),
-    lengthOf(meta),
-    counted(totals.slideChanges, 'slide'),
-    peak > 0 && `peak ${peak} screens`,
+    dateAndTime(startedAt),
+    lengthOf(summary),
+    counted(slideChanges, 'slide'),
+    peakReceivers > 0 && `peak ${peakReceivers} screens`,
   )
   return (
     <ListItemButton data-testid="session-record" onClick={onClick}>
-      <ListItemText primary={runOfShow[0]?.name || new Date(meta.startedAt).toLocaleDateString()} secondary={details} />
+      <ListItemText primary={firstItemName || new Date(startedAt).toLocaleDateString()} secondary={details} />
     </ListItemButton>
   )
 }

@@ -23,7 +23,7 @@ const viewport = { width: 800, height: 500 }
 const short = (id: string) => id.slice(0, 8)
 
 /** Drawn by the engine that draws every picture of a slide: a replay takes no graphics context from the show. */
-function SlideViewer({
+function SlideViewerCanvas({
   variant,
   format: { width, height },
 }: {
@@ -214,7 +214,7 @@ export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
           )}
           <Box sx={{ flex: 1, position: 'relative', display: 'grid', placeItems: 'center', bgcolor: 'action.hover' }}>
             {format ? (
-              <SlideViewer
+              <SlideViewerCanvas
                 format={format}
                 variant={pointer && findVariant(snapshot, pointer.slideId, pointer.variantId)}
               />

@@ -62,6 +62,10 @@ function plainName(id: string): string {
 const folderOf = async (playlistId: string) =>
   `${await getWorkspaceRoot()}/Session Records/${plainName(playlistId || 'No playlist')}`
 
+const readTextFile = async (path: string) => new TextDecoder().decode((await globalThis.desktopAPI!.fs.readFile(path))!)
+const writeTextFile = (path: string, text: string) =>
+  globalThis.desktopAPI!.fs.writeFile(path, new TextEncoder().encode(text))
+
 export async function saveSessionRecord(
   sessionId: string,
   playlistId = runningPlaylist(useEditorStore.getState())?.id ?? '',
@@ -77,7 +81,7 @@ export async function saveSessionRecord(
     assertRecordPrivacy(record)
     const [folder, name] = [await folderOf(playlistId), plainName(sessionId)]
     await fs?.mkdir(folder)
-    await fs?.writeFile(`${folder}/${name}${EXTENSION}`, new TextEncoder().encode(JSON.stringify(record, null, 2)))
+    if (fs) await writeTextFile(`${folder}/${name}${EXTENSION}`, JSON.stringify(record, null, 2))
   } catch (error) {
     giveUp('[sessionRecord] write failed')(error)
   }
@@ -85,9 +89,7 @@ export async function saveSessionRecord(
 
 async function readSessionRecord(path: string): Promise<SessionRecord | null> {
   try {
-    const record = JSON.parse(
-      new TextDecoder().decode((await globalThis.desktopAPI!.fs.readFile(path))!),
-    ) as SessionRecord
+    const record = JSON.parse(await readTextFile(path)) as SessionRecord
     const { meta, totals, runOfShow, timeline } = record
     const isWhole =
       meta.startedAt &&
@@ -99,6 +101,21 @@ async function readSessionRecord(path: string): Promise<SessionRecord | null> {
     return null
   }
 }
+
+interface SessionRecordSummary {
+  startedAt: number
+  endedAt?: number
+  slideChanges: number
+  /** Of all kinds together. */
+  peakReceivers: number
+  firstItemName: string | undefined
+}
+export const summarizeSessionRecord = ({ meta, totals, runOfShow }: SessionRecord): SessionRecordSummary => ({
+  ...meta,
+  slideChanges: totals.slideChanges,
+  peakReceivers: Object.values(totals.peakReceivers).reduce((sum, count) => sum + count, 0),
+  firstItemName: runOfShow[0]?.name,
+})
 
 /** Newest first, without those that can't be read. */
 export async function listSessionRecords(playlistId: string): Promise<SessionRecord[]> {

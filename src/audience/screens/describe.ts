@@ -77,17 +77,18 @@ export function describeAudienceDestination(
 ): AudienceDestinationLine {
   if (!isSessionLive(state)) return { line: 'No session', explanation: '' }
   const { ovcLiveSlide, ovcActivePresentationFile, ovScreenSets, activeThemeId } = state
-  const [file, set] = [ovcLiveSlide?.file ?? ovcActivePresentationFile, ovScreenSets[id]]
-  const theme = state.getThemeById(set?.themeId ?? file?.themeId ?? activeThemeId)?.name ?? 'the built-in theme'
+  const [file, screenTheme] = [ovcLiveSlide?.file ?? ovcActivePresentationFile, ovScreenSets[id]]
+  const theme = state.getThemeById(screenTheme?.themeId ?? file?.themeId ?? activeThemeId)?.name ?? 'the built-in theme'
   if (kind === 'broadcast') return { line: `Phones · Orvane template of ${theme}`, explanation: '' }
-  if (set && !set.ok) return { line: `Apple TV · ${theme} · not sent`, explanation: set.error ?? '' }
-  const hasOwnDesign = file?.formats.some((formatId) => ['hd', 'widescreen'].includes(formatId))
-  const main = set
-    ? `Apple TV · ${set.formatId.toUpperCase()} in ${theme}`
-    : hasOwnDesign
+  if (screenTheme && !screenTheme.ok)
+    return { line: `Apple TV · ${theme} · not sent`, explanation: screenTheme.error ?? '' }
+  const hdAuthored = file?.formats.some((formatId) => ['hd', 'widescreen'].includes(formatId))
+  const main = screenTheme
+    ? `Apple TV · ${screenTheme.formatId.toUpperCase()} in ${theme}`
+    : hdAuthored
       ? `Apple TV · HD design of ${theme}`
       : `Apple TV · HD poured from ${theme}`
-  const [fonts, video] = [set?.substitutedFonts ?? state.ovRuntimeFonts.substituted, state.ovRuntimeVideo]
+  const [fonts, video] = [screenTheme?.substitutedFonts ?? state.ovRuntimeFonts.substituted, state.ovRuntimeVideo]
   const explanations = [fontsNotSentExplanation(fonts), video && clipStatusExplanation(video)]
   return {
     line: main + fontSuffix(fonts) + (video ? clipStatusSuffix(video) : ''),

@@ -68,11 +68,13 @@ export function disarmAudienceDestination({ id, kind }: OutputDestination): void
   if (kind === 'broadcast' && !hasOther) void ovSetBroadcasting(false)
 }
 
-export async function ovcClearScreenContent(deviceId: string): Promise<void> {
-  if (!(await ovEnsureToken())) throw new Error(NOT_CONNECTED)
-  await assignContentToDevice(serviceAccess(), deviceId, []).catch((cause: unknown) => {
+const clearScreenContent = (deviceId: string) =>
+  assignContentToDevice(serviceAccess(), deviceId, []).catch((cause: unknown) => {
     throw new Error("Couldn't clear the screen.", { cause })
   })
+export async function ovcClearScreenContent(deviceId: string): Promise<void> {
+  if (!(await ovEnsureToken())) throw new Error(NOT_CONNECTED)
+  await clearScreenContent(deviceId)
   noteAssignedContent(deviceId, { presentationIds: [], names: [], notified: true })
 }
 

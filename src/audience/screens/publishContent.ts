@@ -73,8 +73,14 @@ async function publishHeskFile(ref: FilePointer, deck: Deck, report: Report) {
   const { snapshot, failures, fontFailures } = await resolveMedia(raw, deck.projectPath, {
     screenFormatIds,
     awaitVideo: true,
-    onProgress: (done, total) =>
-      total && report({ step: 'uploading', done, total, message: `Uploading media ${done} of ${total}…` }),
+    onProgress: (mediaUploaded, mediaTotal) =>
+      mediaTotal &&
+      report({
+        step: 'uploading',
+        done: mediaUploaded,
+        total: mediaTotal,
+        message: `Uploading media ${mediaUploaded} of ${mediaTotal}…`,
+      }),
   })
   const items = snapshot.slides.map((slide) => ({
     kind: 'slide',
@@ -134,16 +140,17 @@ async function sendContentToScreen(deviceId: string, pick: ContentPick, report: 
         ? "Couldn't read any of that content off disk."
         : 'Nothing to send — that file has no slides to show.',
     )
-  const presentationIds = published.map(({ id }) => id)
+  const assignedPresentationIds = published.map(({ id }) => id)
   report({
     step: 'assigning',
     message: published.length === 1 ? 'Sending to the screen…' : `Sending ${published.length} items to the screen…`,
   })
-  const answer = await assignContentToDevice(serviceAccess(), deviceId, presentationIds).catch(
+  const answer = await assignContentToDevice(serviceAccess(), deviceId, assignedPresentationIds).catch(
     failWith('Published, but the screen could not be given it.'),
   )
   const notified = answer?.notified !== false
-  noteAssignedContent(deviceId, { presentationIds, names: published.map(({ name }) => name), notified })
+  const names = published.map(({ name }) => name)
+  noteAssignedContent(deviceId, { presentationIds: assignedPresentationIds, names, notified })
   const message = notified ? 'Sent — the screen has it now.' : 'Sent — the screen will pick it up when it wakes.'
   report({
     state: 'done',

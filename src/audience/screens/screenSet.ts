@@ -2,6 +2,7 @@ import type { ScreenSetStatus } from '../../hooks/editorStore/audienceRecords.ts
 import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
 import { visitMediaSpots } from '../../model/mediaSpots.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import {
@@ -53,11 +54,8 @@ class ScreenSetTooLargeError extends Error {
   }
 }
 
-/** One slide as this very screen is to show it, with its media and fonts on the web. Null when it has no picture for it. */
-async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan) {
-  const target = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
-  const state = await plan.renderStateFor(target)
-  if (!state) return null
+type RenderTarget = ReturnType<typeof renderTargetOf>
+async function buildScreenSet(plan: RenderPlan, target: RenderTarget, state: SlideRenderState) {
   const { formatId, themeId } = target
   const canvasSize = { width: state.width, height: state.height }
   const overlays = (state.overlayLayers ?? []).map((layer): Layer => ({ ...layer, tier: 'overlay' }))
@@ -83,6 +81,12 @@ async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan)
   const body = { slideId, formats: screenFormatIds, variants, assets, fonts, buildStep: state.buildStep }
   if (jsonBytes(body) > SCREEN_SET_MAX_BYTES) throw new ScreenSetTooLargeError(jsonBytes(body))
   return { body, status: { ok: true, themeId, formatId, slideId, substitutedFonts } }
+}
+/** One slide as this very screen is to show it, with its media and fonts on the web. Null when it has no picture for it. */
+async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan) {
+  const target = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
+  const state = await plan.renderStateFor(target)
+  return state && buildScreenSet(plan, target, state)
 }
 
 /** By destination: what it was last sent; empty when it was told to follow the session. */

@@ -44,7 +44,8 @@ async function exchange(isUnasked: boolean): Promise<string | null> {
   try {
     const accountToken = getSignedInUser() && (await getValidBearerToken())
     if (!accountToken) return fail(SIGN_IN_FIRST)
-    const { token, user } = await (getAuthState() ? loginWithHesk : loginWithWordPress)(baseUrl(), accountToken)
+    const accountTokenTrader = getAuthState() ? loginWithHesk : loginWithWordPress
+    const { token, user } = await accountTokenTrader(baseUrl(), accountToken)
     if (before !== signOuts) return null
     const isOwnError = [RECONNECTING, SIGN_IN_FIRST].includes(getState().ovError ?? '')
     setState({

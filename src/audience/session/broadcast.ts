@@ -124,14 +124,15 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
     return true
   })
 
-const sendAdvance = () =>
+const advanceShowAt = (cueAt: number) => ({ showAt: sessionClock.fromLocal(cueAt) })
+const ovAdvanceSlide = () =>
   inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
     const advance = cue && pushed && pointersOf(pushed.built)
     if (!advance) return false
     records.cue = null
     const { buildStep } = Object.values(advance)[0] ?? {}
-    const timing = { ...ovBackgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
+    const timing = { ...ovBackgroundClockForAdvance(), ...advanceShowAt(cue.showAt) }
     await advanceSlide(access, {
       mode: 'linked',
       advance,
@@ -160,7 +161,7 @@ async function refresh(): Promise<void> {
   own.current = built
   if (!isSame || wasForced) void runBackgroundMediaUpload(built)
   await pushBuild(built, { isForced: wasForced })
-  await sendAdvance()
+  await ovAdvanceSlide()
 }
 
 let running: Promise<void> | null = null
@@ -202,7 +203,7 @@ export function advanceSessionToSlide(
   const built = records.pushed?.built
   const isThere =
     built && built === records.current && built.file === live.file && !isBackgroundBack && pointersOf(built)
-  return isThere ? sendAdvance() : ovRepublishIfContentChanged()
+  return isThere ? ovAdvanceSlide() : ovRepublishIfContentChanged()
 }
 
 /** Whether the service has a snapshot with the slide. A slow screen is never waited for. */

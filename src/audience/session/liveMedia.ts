@@ -29,18 +29,18 @@ export async function runBackgroundMediaUpload(built: Built): Promise<void> {
   const isWanted = () => pass === newestPass && built === currentBuild() && isSessionLive()
   const report = (change: Partial<MediaUpload>) => isWanted() && changeMediaUpload(change)
   try {
-    for (const near of [nearSlideIds(built), null]) {
+    for (const focusSlideIds of [nearSlideIds(built), null]) {
       const result = await resolveMedia(built.raw, built.projectPath, {
         screenFormatIds: built.screenFormatIds,
         // A pass that was overtaken leaves the rest undone.
-        focus: { has: (slideId) => isWanted() && (near?.has(slideId) ?? true) },
+        focus: { has: (slideId) => isWanted() && (focusSlideIds?.has(slideId) ?? true) },
         onProgress: (done, total, failed) => report({ state: 'uploading', done, total, failed, failedAssets: [] }),
       })
       if (!isWanted()) return
       const { snapshot, resolved: done, total, failures, substitutedFonts: substituted } = result
       noteDelivery(built.file.id, { raw: built.raw, snapshot })
       await pushBuild(built)
-      if (result.deferred && near) continue
+      if (result.deferred && focusSlideIds) continue
       report({
         state: failures.length ? 'error' : 'ready',
         done,

@@ -1,6 +1,5 @@
 import type { PreloadState, PreparedDeck } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { counted } from '../../services/app/amountTexts.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { getSessionReadiness, publishSessionManifest, statusOf } from '../../services/orvane/client/index.ts'
 import {
@@ -129,10 +128,11 @@ async function prepareDeck(sessionId: string, deck: ServiceDeck): Promise<void> 
     })
     if (failed === null)
       return mark({ state: 'failed', detail: 'Could not open this presentation — it loads when it goes live' })
-    mark({
-      state: 'ready',
-      ...(failed > 0 && { detail: `${counted(failed, 'file')} could not be sent — shown as authored` }),
-    })
+    const detail =
+      failed === 1
+        ? '1 file could not be sent — shown as authored'
+        : `${failed} files could not be sent — shown as authored`
+    mark({ state: 'ready', ...(failed > 0 && { detail }) })
   } catch (error) {
     console.warn('[ov] prepare: deck failed (it resolves when it goes live):', deck.itemId, error)
     mark({ state: 'failed', detail: 'Could not be prepared — it loads when it goes live' })
@@ -156,6 +156,23 @@ export async function prepareSessionDecks(sessionId: string): Promise<void> {
 }
 
 const isLiveUploadActive = () => getState().ovMediaUpload.state === 'uploading'
+/** False when a picture could not be sent; null when the session ended meanwhile. */
+async function prewarmPlaylistMedia(sessionId: string, decks: readonly ServiceDeck[]): Promise<boolean | null> {
+  let hasFailed = false
+  for (const [done, deck] of decks.entries()) {
+    while (isStillLive(sessionId) && isLiveUploadActive())
+      await new Promise((resolve) => setTimeout(resolve, LIVE_UPLOAD_POLL_MS))
+    if (!isStillLive(sessionId)) return null
+    changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })
+    // Drawing competes with the show: only the next deck's pictures are made ahead.
+    const failed = await sendAhead(sessionId, deck, { drawsNothing: done > 0 }).catch(
+      logFailure('[ov] playlist prewarm pass failed (non-fatal):'),
+    )
+    hasFailed ||= failed !== 0
+  }
+  return !hasFailed
+}
+
 let prewarming: string | null = null
 /** While live: the pictures of the playlist's other decks, those that come next first. The deck on air always goes before them. */
 export async function runPlaylistPrewarm(sessionId: string): Promise<void> {
@@ -169,19 +186,9 @@ export async function runPlaylistPrewarm(sessionId: string): Promise<void> {
   const decks = [...all.slice(at + 1), ...all.slice(0, at + 1)].filter((deck) => !isTaken(deck))
   if (!decks.length || prewarming === sessionId || !listServiceRows().length) return
   prewarming = sessionId
-  let hasFailed = false
-  for (const [done, deck] of decks.entries()) {
-    while (isStillLive(sessionId) && isLiveUploadActive())
-      await new Promise((resolve) => setTimeout(resolve, LIVE_UPLOAD_POLL_MS))
-    if (!isStillLive(sessionId)) return
-    changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })
-    // Drawing competes with the show: only the next deck's pictures are made ahead.
-    const failed = await sendAhead(sessionId, deck, { drawsNothing: done > 0 }).catch(
-      logFailure('[ov] playlist prewarm pass failed (non-fatal):'),
-    )
-    hasFailed ||= failed !== 0
-  }
+  const isComplete = await prewarmPlaylistMedia(sessionId, decks)
+  if (isComplete === null) return
   prewarming = null
   if (isStillLive(sessionId))
-    changeMediaUpload({ prewarm: { state: hasFailed ? 'error' : 'done', done: decks.length, total: decks.length } })
+    changeMediaUpload({ prewarm: { state: isComplete ? 'done' : 'error', done: decks.length, total: decks.length } })
 }

@@ -3,6 +3,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { updateSessionSettings, type ChatSettings } from '../../services/orvane/client/index.ts'
+import type { FilePointer } from '../../services/playlists/libraryFiles.ts'
 import { isSessionLive, liveAccess, logFailure } from './access.ts'
 import { prebuildEndCard } from './endCard.ts'
 import { rememberSession } from './lifecycle.ts'
@@ -41,3 +42,5 @@ export function ovSetEndCard(changed: Partial<SessionSettings['endCard']>): void
   change({ endCard: changed.mode === 'blank' ? { mode: 'blank', loopMs } : { ...before, loopMs, ...changed } })
   if (isSessionLive()) prebuildEndCard()
 }
+export const ovPickEndCardFile = ({ fileId, projectId }: FilePointer, fileName: string): void =>
+  ovSetEndCard({ fileId, projectId, fileName })

@@ -102,12 +102,12 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
     const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
     if (built.raw.warnings) console.warn('[ov] snapshot has warnings:', built.raw.warnings)
     const snapshot = withoutLocalAddresses(built.raw)
-    const pointers = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
+    const initialByFormat = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
     setCoOperatorIdentity(session.id, identity)
     const { publisherKey, coOperatorChannel } = await startSessionWithSnapshot(
       sessionAccess(session.id),
       snapshot,
-      pointers,
+      initialByFormat,
     )
     setCoOperatorIdentity(session.id, { ...identity, publisherKey })
     noteStartedWith(built, snapshot)
@@ -119,7 +119,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
       ovStatus: 'live',
       ovBroadcasting: !hold,
       ovPrepare,
-      ovCurrentByFormat: pointers,
+      ovCurrentByFormat: initialByFormat,
       ovLiveElsewhere: [],
       ovFormSubmissions: [],
     })
@@ -133,7 +133,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
   }
 }
 
-const armAll = (wanted: 'ov-device' | 'broadcast') =>
+const ovcArmAllEnabledDestinations = (wanted: 'ov-device' | 'broadcast') =>
   Promise.all(
     listGoLiveDestinations().flatMap(({ id, kind }) =>
       kind === wanted ? [ovcArmDestination(id, { confirmedPublic: true })] : [],
@@ -166,7 +166,7 @@ async function start(hold: boolean): Promise<void> {
     void rememberSession()
     startSessionServices(session.id, takeSessionEnd)
     prebuildEndCard()
-    if (hold) return void armAll('ov-device').then(() => prepareSessionDecks(session.id))
+    if (hold) return void ovcArmAllEnabledDestinations('ov-device').then(() => prepareSessionDecks(session.id))
     beginBroadcast(session.id)
     // The operator may have moved on while the service was asked; overlays that were on already are news to it.
     await (getState().ovcActiveOverlayIds.length > 1 ? sendAllAgain() : ovRepublishIfContentChanged())
@@ -200,8 +200,12 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   if (pointer.state === 'held') void prepareSessionDecks(session.id)
   startSessionServices(session.id, takeSessionEnd)
   // Going live was confirmed before the crash, and the phones follow already.
-  if (pointer.state === 'broadcasting') void armAll('broadcast')
-  await Promise.all([armAll('ov-device'), ovRepublishIfContentChanged(), keepFormAnswers(session.id)])
+  if (pointer.state === 'broadcasting') void ovcArmAllEnabledDestinations('broadcast')
+  await Promise.all([
+    ovcArmAllEnabledDestinations('ov-device'),
+    ovRepublishIfContentChanged(),
+    keepFormAnswers(session.id),
+  ])
 }
 
 const RESUME_RETRY_MS = 5000

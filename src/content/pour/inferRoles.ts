@@ -31,12 +31,12 @@ const namePatterns: [RegExp, role: string][] = [
 ]
 export const roleFromName = (name = ''): string | undefined =>
   namePatterns.find(([pattern]) => pattern.test(name.toLowerCase().replaceAll('_', ' ')))?.[1]
-const namedText: Record<string, [confidence: number, what: string]> = {
-  subheading: [0.9, 'subtitle'],
-  heading: [0.9, 'title'],
-  reference: [0.9, 'reference'],
-  caption: [0.85, 'information'],
-  body: [0.85, 'text'],
+const namedText: Record<string, [confidence: number, reason: string]> = {
+  subheading: [0.9, 'Layer name suggests subtitle'],
+  heading: [0.9, 'Layer name suggests title'],
+  reference: [0.9, 'Layer name suggests reference'],
+  caption: [0.85, 'Layer name suggests information'],
+  body: [0.85, 'Layer name suggests text'],
 }
 
 const loneReference = /^\s*\(?(?:\d ?)?\p{Lu}\p{L}*(?: \p{Lu}\p{L}*)* \d+(?::\d+(?:-\d+)?)?\)?\s*$/u
@@ -56,12 +56,12 @@ function inferTextRole(layer: Layer, canvas: Size): RoleInference {
   const middle = (layer.y + layer.height / 2) / canvas.height
   const suggested = roleFromName(layer.name)
   const named = suggested === 'logo' || suggested === 'media' ? undefined : suggested
-  const [sure, what] = namedText[named ?? ''] ?? [0.8, 'role']
+  const [sure, byName] = namedText[named ?? ''] ?? [0.8, 'Layer name suggests role']
   const isQuote = /^["'“‘][^]*["'”’]$/.test(text.trim()) || text.includes('—')
   return firstOf([
     [length < 40 && loneReference.test(text), 'reference', 0.95, 'Lone scripture reference'],
     [length < 30 && date.test(text), 'caption', 0.9, 'Text is a date'],
-    [named !== undefined, named ?? null, sure, `Layer name suggests ${what}`],
+    [named !== undefined, named ?? null, sure, byName],
     [containsReference(text), 'body', 0.8, 'Contains scripture with reference'],
     [isQuote, 'body', 0.75, 'Text appears to be a quote'],
     [/^([•*-]|\d+\.)/.test(text), 'body', 0.8, 'Starts with bullet marker'],

@@ -206,8 +206,7 @@ function packRun(units: readonly Unit[], layout: Layout, schema: RoleSchema): Pa
 }
 
 const pinnedNote = (pinned: number, packed: number) =>
-  `${pinned} ${pinned === 1 ? 'slide was' : 'slides were'} left alone because they were edited; ` +
-  `the rest re-flowed into ${packed} ${packed === 1 ? 'slide' : 'slides'}.`
+  `${pinned} ${pinned === 1 ? 'slide was' : 'slides were'} left alone because they were edited; the rest re-flowed into ${packed} ${packed === 1 ? 'slide' : 'slides'}.`
 
 /** Lays words out through a template, on as many slides as they need. What is wrong with the input becomes a flag. */
 export function projectContent(given: ProjectionInput): ProjectionResult {

@@ -35,6 +35,11 @@ export function buildResolverContext(state: EditorState): ResolverContext {
   ]
   if (now.length === inputs.length && now.every((value, index) => value === inputs[index])) return context
   inputs = now
+  const brandContext = {
+    activeBrandId,
+    brandSwatches: state.brandSwatches(),
+    brandKits: Object.fromEntries(brandSnapshots.map((brand) => [brand.brandId, brand.brandMeta?.kit])),
+  }
   context = {
     activeLanguage: activeLanguageCode,
     primaryLanguage,
@@ -42,9 +47,7 @@ export function buildResolverContext(state: EditorState): ResolverContext {
     ...(activeThemeMode !== defaultThemeMode && { activeMode: activeThemeMode }),
     activeThemeId: themeId,
     themeSwatches: themeSwatchTables,
-    activeBrandId,
-    brandSwatches: state.brandSwatches(),
-    brandKits: Object.fromEntries(brandSnapshots.map((brand) => [brand.brandId, brand.brandMeta?.kit])),
+    ...brandContext,
   }
   return context
 }

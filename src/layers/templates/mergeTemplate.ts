@@ -139,16 +139,21 @@ function carryTextIntoTemplate(variant: StoreVariant, texts: readonly Layer[], c
   return variant.layers.map((layer) => (layer.text && !isLiveBound(layer) ? withWords(layer, { content: '' }) : layer))
 }
 
-function mergeLayers(variant: StoreVariant, target: readonly Layer[], context: MergeContext): Layer[] {
-  const { media, own, ...parts } = takeApart(target)
-  const texts = context.carryDecorations ? parts.texts : target.filter((one) => one.text && one.visible !== false)
-  const waiting = [...media]
-  const boxes = variant.layers.map((layer) => {
+/** The slide's pictures in the template's boxes, those of the same role first. Who gets a box no longer waits. */
+function substituteLayersByRole(template: readonly Layer[], waiting: Layer[]): Layer[] {
+  return template.map((layer) => {
     if (!mediaFillOf(layer) || layer.tier === 'background' || isBoundPicture(layer)) return layer
     const sameRole = waiting.findIndex((one) => one.role && one.role === layer.role)
     const [source] = waiting.splice(Math.max(0, sameRole), 1)
     return source ? placeMediaInLayer(layer, source) : layer
   })
+}
+
+function mergeLayers(variant: StoreVariant, target: readonly Layer[], context: MergeContext): Layer[] {
+  const { media, own, ...parts } = takeApart(target)
+  const texts = context.carryDecorations ? parts.texts : target.filter((one) => one.text && one.visible !== false)
+  const waiting = [...media]
+  const boxes = substituteLayersByRole(variant.layers, waiting)
   const merged = carryTextIntoTemplate({ ...variant, layers: boxes }, texts, context)
   const carried = context.carryDecorations
     ? retargetCarriedAnchors(structuredClone([...own, ...waiting]), texts, merged)

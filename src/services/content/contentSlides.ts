@@ -2,7 +2,11 @@ import { eventRoleContents, type EventContent } from '../../content/pour/eventCo
 import { fillTextIntoLayers } from '../../content/pour/fillText.ts'
 import { roleSchemaFor } from '../../content/pour/roleSchemas.ts'
 import { roleOfLayer, textBoxesOfRole } from '../../content/pour/roles.ts'
-import { splitPassageIntoSlides, type PassageOptions } from '../../content/scripture/passageChunks.ts'
+import {
+  splitPassageIntoSlides,
+  type PassageChunk,
+  type PassageOptions,
+} from '../../content/scripture/passageChunks.ts'
 import { buildScriptureCredit, referenceLabel } from '../../content/scripture/passages.ts'
 import type { Size } from '../../layers/mask.ts'
 import { getProgramDefaultTemplates } from '../../layers/templates/builtInThemes.ts'
@@ -22,9 +26,26 @@ import { textEngine } from './textEngine.ts'
 
 const longestName = 30
 
+interface Passage {
+  reference: string
+  text: string
+  translation?: string | undefined
+}
+async function buildScriptureSlideItem(
+  { text, verseRefs }: PassageChunk,
+  { translation }: Passage,
+  request: PourRequest,
+): Promise<StoreSlide> {
+  const credit = buildScriptureCredit(verseRefs, translation)
+  const fields = { text, reference: referenceLabel(verseRefs, translation) }
+  const [slide] = (await pourSlide({ ...request, fields, credits: credit ? [credit] : [] })).slides
+  const opening = `Scripture: ${text.slice(0, longestName)}${text.length > longestName ? '...' : ''}`
+  return { ...slide!, name: opening }
+}
+
 /** A passage in the scripture template, in every format of the target. All formats break where the primary one does. */
 export async function buildScriptureSlides(
-  passage: { reference: string; text: string; translation?: string | undefined },
+  passage: Passage,
   setting: Omit<PourRequest, 'role' | 'fields'>,
   options: PassageOptions & { mostSlides?: number | undefined } = {},
 ): Promise<PourResult & { usedFallbackTemplate: boolean }> {
@@ -35,13 +56,8 @@ export async function buildScriptureSlides(
   const measuring = { measure: textEngine.measure, canvasHeight: canvasSize.height }
   const chunks = splitPassageIntoSlides(passage, box, { ...options, ...measuring }).slice(0, options.mostSlides)
   const slides: StoreSlide[] = []
-  for (const [order, { text, verseRefs }] of chunks.entries()) {
-    const credit = buildScriptureCredit(verseRefs, passage.translation)
-    const fields = { text, reference: referenceLabel(verseRefs, passage.translation) }
-    const [slide] = (await pourSlide({ ...request, fields, credits: credit ? [credit] : [] })).slides
-    const opening = `Scripture: ${text.slice(0, longestName)}${text.length > longestName ? '...' : ''}`
-    slides.push({ ...slide!, order, name: opening })
-  }
+  for (const [order, chunk] of chunks.entries())
+    slides.push({ ...(await buildScriptureSlideItem(chunk, passage, request)), order })
   return { ...empty, slides, usedFallbackTemplate: !['theme', 'brand'].includes(empty.templateSource) }
 }
 

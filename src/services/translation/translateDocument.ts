@@ -13,12 +13,12 @@ async function translatePieces(
   pieces: readonly string[],
   from: string,
   to: string,
-  what: string,
+  doing: string,
   onProgress?: DocumentProgress,
 ) {
   const known = new Map<string, string>()
   for (const [at, piece] of pieces.entries()) {
-    onProgress?.(at + 1, pieces.length, `Translating ${what} ${at + 1} of ${pieces.length}...`)
+    onProgress?.(at + 1, pieces.length, `${doing} ${at + 1} of ${pieces.length}...`)
     if (known.has(piece)) continue
     if (at) await new Promise((resolve) => setTimeout(resolve, documentPacing.pauseMs))
     const words = piece.trim()
@@ -47,7 +47,7 @@ export async function translateDocumentText(
     nodes.map(({ text }) => text!),
     from,
     to,
-    'text',
+    'Translating text',
     onProgress,
   )
   for (const node of nodes) node.text = known.get(node.text!)!
@@ -63,7 +63,7 @@ export async function translateChordProLyrics(
   const song = parseChordProSong(chart)
   const lyrics = song.sections.flatMap(({ lines }) => lines.filter(hasLyrics).map((line) => line.lyrics))
   if (!lyrics.length) return chart
-  const known = await translatePieces(lyrics, from, to, 'lyric line', onProgress)
+  const known = await translatePieces(lyrics, from, to, 'Translating lyric line', onProgress)
   const sections = song.sections.map((section) => ({
     ...section,
     lines: section.lines.map((line) => (hasLyrics(line) ? withLyrics(line, known.get(line.lyrics)!) : line)),

@@ -15,7 +15,7 @@ const tuning = { resyncIntervalMs: 60_000, jumpAboveMs: 250, slewPeriodMs: 5000,
 
 /** The service's time, as well as it can be known here. Small corrections are spread out, so that nothing timed skips. */
 export class ServerClock {
-  reading: ClockReading | null = null
+  lastReading: ClockReading | null = null
   private readonly options: Required<ClockOptions>
   private appliedOffsetMs = 0
   private slewRate = 0
@@ -27,7 +27,7 @@ export class ServerClock {
     this.options = { now: Date.now, monotonicNow: () => performance.now(), sampleCount: 3, ...options }
   }
   get isSynced(): boolean {
-    return this.reading !== null
+    return this.lastReading !== null
   }
   serverNow(): number | null {
     return this.isSynced ? this.options.now() + this.offset() : null
@@ -47,7 +47,7 @@ export class ServerClock {
     return best
   }
   async start(): Promise<ClockReading | null> {
-    if (this.isRunning) return this.reading
+    if (this.isRunning) return this.lastReading
     this.isRunning = true
     return this.syncAgainAndAgain()
   }
@@ -77,7 +77,7 @@ export class ServerClock {
   private apply(reading: ClockReading): void {
     const gap = this.isSynced ? reading.offsetMs - this.offset() : Infinity
     const jumps = Math.abs(gap) > tuning.jumpAboveMs
-    this.reading = reading
+    this.lastReading = reading
     if (jumps) this.appliedOffsetMs = reading.offsetMs
     this.slewRate = jumps ? 0 : Math.sign(gap) * Math.min(Math.abs(gap) / tuning.slewPeriodMs, tuning.largestSlewRate)
     this.slewCheckedAt = this.options.monotonicNow()
@@ -85,7 +85,8 @@ export class ServerClock {
   private offset(): number {
     const checkedAt = this.options.monotonicNow()
     const step = this.slewRate * Math.max(0, checkedAt - this.slewCheckedAt)
-    const left = this.reading!.offsetMs - this.appliedOffsetMs
+    const { offsetMs: targetOffsetMs } = this.lastReading!
+    const left = targetOffsetMs - this.appliedOffsetMs
     this.slewCheckedAt = checkedAt
     this.appliedOffsetMs += Math.abs(step) >= Math.abs(left) ? left : step
     return this.appliedOffsetMs

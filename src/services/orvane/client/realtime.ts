@@ -50,6 +50,21 @@ export function chatSessionMessage(publication: ChatPublication): ChannelMessage
   return { type: 'chat.message', message }
 }
 
+type ChannelName = 'session' | 'state' | 'co-operator' | 'chat-v2' | 'host'
+const handlerErrors: Record<ChannelName, string> = {
+  session: '[ov] session handler error',
+  state: '[ov] state handler error',
+  'co-operator': '[ov] co-operator handler error',
+  'chat-v2': '[ov] chat-v2 handler error',
+  host: '[ov] host handler error',
+}
+const subscribeFailures: Record<Exclude<ChannelName, 'host'>, string> = {
+  session: '[ov] session channel subscribe failed',
+  state: '[ov] state channel subscribe failed (server may not yet support it)',
+  'co-operator': '[ov] co-operator channel subscribe failed',
+  'chat-v2': '[ov] chat-v2 channel subscribe failed (server may not yet support it)',
+}
+
 /** Follows a session's channels until the answer is called. `access` is asked anew whenever a token is needed. */
 export function startPresenterWs(access: () => SessionAccess, handlers: PresenterHandlers): () => void {
   const { baseUrl, sessionId, token } = access()
@@ -62,19 +77,19 @@ export function startPresenterWs(access: () => SessionAccess, handlers: Presente
     return (usedToken = fresh)
   }
   const client = new Centrifuge(wsUrlFromBaseUrl(baseUrl), { token: usedToken, getToken, maxReconnectDelay: 5000 })
-  const guarded = (name: string, handler: Handler) => (data: unknown) => {
+  const guarded = (name: ChannelName, handler: Handler) => (data: unknown) => {
     try {
       if (!isStopped && typeof data === 'object' && data !== null) handler(data as ChannelMessage)
     } catch (error) {
-      console.error(`[ov] ${name} handler error`, error)
+      console.error(handlerErrors[name], error)
     }
   }
-  const follow = (name: string, channel: string, handler: Handler) => {
+  const follow = (name: keyof typeof subscribeFailures, channel: string, handler: Handler) => {
     const take = guarded(name, handler)
     const subscription = client.newSubscription(channel)
     subscription.on('publication', ({ data }) => take(data))
     subscription.on('unsubscribed', ({ reason }) => {
-      if (!isStopped) console.warn(`[ov] ${name} channel subscribe failed (server may not yet support it)`, reason)
+      if (!isStopped) console.warn(subscribeFailures[name], reason)
     })
     subscription.subscribe()
     return { subscription, take }

@@ -40,15 +40,15 @@ export function listPieces(layers: readonly Layer[], receiver: ReceiverKind): Pi
     })
 }
 
-export const readsBeneath = ({ top }: Piece): boolean => blends(top.blendMode) || top.type === 'adjustment'
+export const blendsThrough = ({ top }: Piece): boolean => blends(top.blendMode) || top.type === 'adjustment'
 
 /** A phone lays its page out itself, so each piece becomes a picture of its own; one that blends takes its backdrop along. */
-export function planPhoneBakes(pieces: readonly Piece[], slideId: string, warnings: string[]): Bake[] {
+function planPhoneBakes(pieces: readonly Piece[], slideId: string, warnings: string[]): Bake[] {
   const bakes: Bake[] = []
   for (let index = pieces.length - 1; index >= 0; index--) {
     const piece = pieces[index]!
     if (piece.isLive || (!piece.reasons.length && !piece.hasVideo)) continue
-    const beneath = readsBeneath(piece) && !piece.hasVideo ? pieces.slice(0, index) : []
+    const beneath = blendsThrough(piece) && !piece.hasVideo ? pieces.slice(0, index) : []
     const barrier = beneath.find(({ isLive, hasVideo }) => isLive || hasVideo)
     if (beneath.length && !barrier) return [[...beneath, piece], ...bakes]
     if (barrier)
@@ -60,27 +60,53 @@ export function planPhoneBakes(pieces: readonly Piece[], slideId: string, warnin
   return bakes
 }
 
+/** What lies between two pieces that stay live. */
+interface BackgroundRun {
+  run: Piece[]
+  /** The live piece beneath it. */
+  cutBy?: Piece
+}
+function runWarnings({ run, cutBy }: BackgroundRun, slideId: string): string[] {
+  const unfaithfulReason = run.find(({ reasons }) => reasons.length)?.reasons[0]
+  const reader = cutBy && run.find(blendsThrough)
+  return [
+    ...(reader
+      ? [
+          `${BLEND_WARNING_TAG}: slide ${slideId} layer ${reader.top.id} — ${reader.reasons.join('/')} reads the layers beneath it, but ${cutBy.top.id} cannot be baked; the flat starts above it and the look is dropped over that layer`,
+        ]
+      : []),
+    ...(unfaithfulReason && run.length > 1
+      ? [
+          `${unfaithfulReason}: slide ${slideId} layer ${run.at(-1)!.top.id} — ${run.length} layers flatten into one background image on this screen`,
+        ]
+      : []),
+  ]
+}
+function bakeBackgroundRun(background: BackgroundRun, slideId: string, warnings: string[]): Bake[] {
+  warnings.push(...runWarnings(background, slideId))
+  return background.run.some(({ reasons }) => reasons.length) ? [background.run] : []
+}
+
 /** A television keeps words that it can draw, and clips; what lies between them becomes one picture when any of it must. */
-export function planScreenBakes(pieces: readonly Piece[], slideId: string, warnings: string[]): Bake[] {
-  const runs: { run: Piece[]; cutBy?: Piece }[] = [{ run: [] }]
+function planScreenBakes(pieces: readonly Piece[], slideId: string, warnings: string[]): Bake[] {
+  const runs: BackgroundRun[] = [{ run: [] }]
   for (const piece of pieces) {
     if (piece.isLive || piece.hasVideo || (piece.top.type === 'text' && !piece.reasons.length))
       runs.push({ run: [], cutBy: piece })
     else runs.at(-1)!.run.push(piece)
   }
-  return runs.flatMap(({ run, cutBy }) => {
-    const first = run.find(({ reasons }) => reasons.length)
-    const reader = cutBy && run.find(readsBeneath)
-    if (reader)
-      warnings.push(
-        `${BLEND_WARNING_TAG}: slide ${slideId} layer ${reader.top.id} — ${reader.reasons.join('/')} reads the layers beneath it, but ${cutBy.top.id} cannot be baked; the flat starts above it and the look is dropped over that layer`,
-      )
-    if (first && run.length > 1)
-      warnings.push(
-        `${first.reasons[0]}: slide ${slideId} layer ${run.at(-1)!.top.id} — ${run.length} layers flatten into one background image on this screen`,
-      )
-    return first ? [run] : []
-  })
+  return runs.flatMap((background) => bakeBackgroundRun(background, slideId, warnings))
+}
+
+/** What a receiver of that kind gets as pictures. */
+export function planReceiverBakes(
+  pieces: readonly Piece[],
+  receiver: ReceiverKind,
+  slideId: string,
+  warnings: string[],
+): Bake[] {
+  const plan = receiver === 'phone' ? planPhoneBakes : planScreenBakes
+  return plan(pieces, slideId, warnings)
 }
 
 /** What is drawn for a bake: its layers, and those whose outlines mask them. */

@@ -45,7 +45,7 @@ interface Sendable {
   type: string
   size: number
   hash: () => Promise<string>
-  read: () => Promise<Blob>
+  getBlob: () => Promise<Blob>
 }
 /** A clip in a project is measured and hashed by the host, and read only when the service lacks it. */
 async function findSendable(
@@ -59,14 +59,14 @@ async function findSendable(
   const hash = forPhones ?? own?.renditions?.h264 ?? (own?.compressed === false ? null : own?.hash)
   if (own && !hash) return null
   const [entry, path] = hash ? [await assets!.getAssetEntry(hash), await assets!.getAssetFilePath(hash)] : []
-  const read = async () => (await readMedia(hash ? { assetHash: hash } : clip, context)) ?? new Blob()
+  const getBlob = async () => (await readMedia(hash ? { assetHash: hash } : clip, context)) ?? new Blob()
   const hashBlob = async (blob: Blob) => hashOfBytes(await blob.arrayBuffer())
   if (entry && path) {
-    const ofHost = async () => (await globalThis.desktopAPI?.fs.sha256File(path))?.hex ?? hashBlob(await read())
-    return { type: entry.mimeType, size: entry.fileSize, hash: ofHost, read }
+    const ofHost = async () => (await globalThis.desktopAPI?.fs.sha256File(path))?.hex ?? hashBlob(await getBlob())
+    return { type: entry.mimeType, size: entry.fileSize, hash: ofHost, getBlob }
   }
-  const blob = await read()
-  return blob.size ? { type: blob.type, size: blob.size, hash: () => hashBlob(blob), read: async () => blob } : null
+  const blob = await getBlob()
+  return blob.size ? { type: blob.type, size: blob.size, hash: () => hashBlob(blob), getBlob: async () => blob } : null
 }
 
 async function deliverRuntimeVideo(
@@ -90,7 +90,7 @@ async function deliverRuntimeVideo(
   if (!file || !ext) return { state: 'not-sent' }
   report({ state: 'uploading', sent: 0, total: file.size })
   const request = { contentHash: await file.hash(), ext, contentType: file.type, byteSize: file.size }
-  const url = await context.uploader.upload(request, file.read, (sent, total) =>
+  const url = await context.uploader.upload(request, file.getBlob, (sent, total) =>
     report({ state: 'uploading', sent, total }),
   )
   return { state: 'done', url, bytes: file.size }
@@ -129,6 +129,13 @@ export const runtimeVideoUploadState = (clip: MediaSource, receiver: ReceiverKin
   states.get(keyOf(clip, receiver, context))
 export const settleRuntimeVideoUploads = (): Promise<void> => Promise.all(underWay.values()).then(() => {})
 
+/** A clip that has arrived may still be too large to load over a phone's connection. */
+function phoneVideoDisposition({ url, bytes }: { url: string; bytes?: number }): { url?: string; reason?: string } {
+  if (bytes === undefined) return { reason: 'the file size could not be determined' }
+  if (bytes <= MAX_PHONE_VIDEO_BYTES) return { url }
+  return { reason: `over the ${formatSize(MAX_PHONE_VIDEO_BYTES)} phone limit (${formatSize(bytes)})` }
+}
+
 /** The address at which a receiver can play the clip now. Without one, the reason, unless it is still on its way. */
 export function videoDisposition(
   clip: MediaSource,
@@ -147,10 +154,7 @@ export function videoDisposition(
   if (known?.state === 'not-sent')
     return { reason: 'the clip could not be sent (an unsupported format or a failed upload)' }
   if (known?.state !== 'done') return {}
-  if (receiver === 'tv') return { url: (prefers4K && known.upgrade4k?.url) || known.url }
-  if (known.bytes === undefined) return { reason: 'the file size could not be determined' }
-  if (known.bytes <= MAX_PHONE_VIDEO_BYTES) return { url: known.url }
-  return { reason: `over the ${formatSize(MAX_PHONE_VIDEO_BYTES)} phone limit (${formatSize(known.bytes)})` }
+  return receiver === 'tv' ? { url: (prefers4K && known.upgrade4k?.url) || known.url } : phoneVideoDisposition(known)
 }
 
 export interface RuntimeVideoStatus {

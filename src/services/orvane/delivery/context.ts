@@ -62,19 +62,24 @@ async function isOriginReachable(url: string): Promise<boolean> {
   }
   return contentLengths.has(url)
 }
+/** Nothing for an answer that named none. */
+const getContentLength = (url: string): number | undefined => contentLengths.get(url) || undefined
 const reachOrigin = async (url: string, expectedSize?: number): Promise<Origin | null> =>
-  (await isOriginReachable(url)) ? { url, bytes: contentLengths.get(url) || expectedSize } : null
+  (await isOriginReachable(url)) ? { url, bytes: getContentLength(url) ?? expectedSize } : null
 const libraryOf = ({ assetRef }: MediaSource) => (assetRef && 'library' in assetRef ? assetRef.library : null)
 
+/** Where the pack that a library's file came from has it. Nothing for one that was changed since. */
+function getPackOriginUrl(media: MediaSource): string | undefined {
+  const [library, { assetHash }] = [libraryOf(media), media]
+  const isUnchanged = !assetHash || !library?.assetHash || assetHash === library.assetHash
+  return library?.packSlug && isUnchanged ? packFileAddress(library.packSlug, library.relPath) : undefined
+}
 /** Where a content pack's file lies on the web, when it can be had there: then nothing has to be uploaded. */
 export async function getAssetOrigin(media: MediaSource, { assets }: DeliveryContext): Promise<Origin | null> {
   const { assetHash } = media
   const { origin } = (assetHash ? await assets?.getAssetEntry(assetHash) : null) ?? {}
-  const library = libraryOf(media)
-  const isUnchanged = !assetHash || !library?.assetHash || assetHash === library.assetHash
-  const ofLibrary = library?.packSlug && isUnchanged ? packFileAddress(library.packSlug, library.relPath) : undefined
-  const url = origin?.kind === 'vty-pack' && typeof origin['url'] === 'string' ? origin['url'] : ofLibrary
-  return url && isPublicUrl(url) ? reachOrigin(url, library?.expectedSize) : null
+  const url = origin?.kind === 'vty-pack' && typeof origin['url'] === 'string' ? origin['url'] : getPackOriginUrl(media)
+  return url && isPublicUrl(url) ? reachOrigin(url, libraryOf(media)?.expectedSize) : null
 }
 
 /** The 4K file of a content pack's clip, which stands beside its HD one. */

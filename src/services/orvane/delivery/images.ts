@@ -30,7 +30,7 @@ export interface ImagesResult {
 }
 
 const tuning = { atOnce: 3, longestSide: 2560, quality: 0.86, worthFromBytes: 150_000 }
-const extensions: Record<string, string> = {
+const extFromMime: Record<string, string> = {
   'image/png': 'png',
   'image/jpeg': 'jpg',
   'image/webp': 'webp',
@@ -67,7 +67,7 @@ async function prepare(media: MediaSource, context: DeliveryContext): Promise<Pr
   const stored = await readMedia(media, context)
   if (!stored) return null
   const blob = await smallerAsWebP(stored)
-  return { blob, request: await describeUpload(blob, extensions[blob.type] ?? 'bin') }
+  return { blob, request: await describeUpload(blob, extFromMime[blob.type] ?? 'bin') }
 }
 
 /** The snapshot's own records of pictures that have no public address, by their key. */
@@ -100,7 +100,7 @@ export async function uploadSnapshotImages(
   await inParallel([...byKey], tuning.atOnce, async ([key, [media]]) =>
     prepared.set(key, await prepare(media!, context).catch(() => null)),
   )
-  await context.uploader.prefetch(
+  await context.uploader.prefetchUploads(
     [...prepared.values()].flatMap((one) => (one && 'request' in one ? [one.request] : [])),
   )
   const uploadOneAsset = async ([key, holders]: [string, MediaSource[]]) => {

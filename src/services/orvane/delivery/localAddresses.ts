@@ -20,11 +20,16 @@ function hasOnlyPublicMedia(layer: SnapshotLayer): boolean {
   return isPublic
 }
 
+/** A phone shows the picture while something of the layers behind it has not arrived. */
+function stripUnresolvedOriginals({ bakedOriginal, ...layer }: SnapshotLayer): SnapshotLayer {
+  const isWhole = bakedOriginal?.every((original) => hasOnlyPublicMedia(original.layer))
+  return isWhole ? { ...layer, bakedOriginal } : layer
+}
+
 function sendableLayer(given: SnapshotLayer): SnapshotLayer[] {
   if (given.type === 'image' && given.image && !isPublicUrl(given.image.src)) return []
-  const { bakedOriginal, bakedWith: _merged, ...layer } = filterLayerFills(given, isSendable) as SnapshotLayer
-  const isWhole = bakedOriginal?.every((original) => hasOnlyPublicMedia(original.layer))
-  return [isWhole ? { ...layer, bakedOriginal } : layer]
+  const { bakedWith: _merged, ...layer } = filterLayerFills(given, isSendable) as SnapshotLayer
+  return [stripUnresolvedOriginals(layer)]
 }
 
 /**

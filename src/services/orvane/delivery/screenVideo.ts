@@ -27,20 +27,36 @@ export function clipEditOf(clip: VideoFill, { flipX, flipY }: Layer): ClipEdit {
   }
 }
 
+/** Where the clip lies with its edit burnt in. Without an address it is being made. */
+function resolveTvBake(sourceHash: string, edit: ClipEdit, context: DeliveryContext): string | null {
+  const url = knownTvBakedVideo(sourceHash, edit, context)
+  if (!url && context.assets) void ensureTvBakedVideo(sourceHash, edit, context.assets, context)
+  return url
+}
+
 /** A television plays a plain file. True when the clip now has its edit burnt in. */
 function takeBakedEdit(clip: VideoFill, edit: ClipEdit, context: DeliveryContext): boolean {
-  if (!clip.assetHash || !context.assets) return false
-  const url = knownTvBakedVideo(clip.assetHash, edit, context)
-  if (!url) {
-    void ensureTvBakedVideo(clip.assetHash, edit, context.assets, context)
-    return false
-  }
+  const url = clip.assetHash && context.assets ? resolveTvBake(clip.assetHash, edit, context) : null
+  if (!url) return false
   const fades = tvBakeIsFaded(edit) && { fadeIn: undefined, fadeOut: undefined }
   Object.assign(clip, { src: url, startTime: undefined, endTime: undefined, playbackRate: undefined, ...fades })
   return true
 }
 
 const isUhdFormat = (canvasSize: Size) => classifyVideoVariant(canvasSize) === '4K'
+
+/** The address of each clip for a screen of that size; null while one of them has none. */
+function resolveRuntimeVideoRefs(
+  clips: readonly VideoFill[],
+  canvasSize: Size,
+  context: DeliveryContext,
+): string[] | null {
+  const wanted = { prefers4K: isUhdFormat(canvasSize) }
+  const urls = clips.map((video) =>
+    isLiveInputFill({ video }) ? undefined : videoDisposition(video, 'tv', context, wanted).url,
+  )
+  return urls.every(Boolean) ? (urls as string[]) : null
+}
 
 /** A copy whose clips a screen can load; null while one of them has not arrived. */
 function playableCopy(
@@ -49,13 +65,10 @@ function playableCopy(
   context: DeliveryContext,
   warnUnedited: () => void,
 ): Layer | null {
-  const wanted = { prefers4K: isUhdFormat(canvasSize) }
   const layer = structuredClone(given)
   const clips = videoRefsOnLayer(layer)
-  const urls = clips.map((video) =>
-    isLiveInputFill({ video }) ? undefined : videoDisposition(video, 'tv', context, wanted).url,
-  )
-  if (!urls.every(Boolean)) return null
+  const urls = resolveRuntimeVideoRefs(clips, canvasSize, context)
+  if (!urls) return null
   const baked = clips.map((clip, index) => {
     const edit = clipEditOf(clip, given)
     clip.src = urls[index]!

@@ -18,15 +18,7 @@ import {
   mapVariantsInTurn,
   withWarnings,
 } from '../snapshot/variants.ts'
-import {
-  layersOfBake,
-  listPieces,
-  planPhoneBakes,
-  planScreenBakes,
-  readsBeneath,
-  type Bake,
-  type Piece,
-} from './bakePlan.ts'
+import { layersOfBake, listPieces, planReceiverBakes, blendsThrough, type Bake, type Piece } from './bakePlan.ts'
 import { pictureLayer, type FlatRenderer } from './flatRenders.ts'
 
 /** 85 % of what the service takes. */
@@ -61,22 +53,46 @@ function creditsOf(layers: readonly Layer[]): Pick<SnapshotLayer, 'credits'> {
   return credits.length ? { credits } : {}
 }
 
-/** A piece with clips as a phone plays it, without the effects and blends that it can't draw; null while a clip can't go. */
-function liveCopies({ layers }: Piece, job: Job): Layer[] | null {
-  const copies = layers.map((layer) => {
-    const plain = mapLayerFills(filterLayerFills(layer, isPaintFill), (fill) => ({ ...fill, blendMode: 'normal' }))
-    return stripEditorOnlyFields({ ...plain, blendMode: 'normal' })
+/** Without the effects and blends that a phone can't draw. */
+function demoteUndrawableBlends(layer: Layer): Layer {
+  const plain = mapLayerFills(filterLayerFills(layer, isPaintFill), (fill) => ({ ...fill, blendMode: 'normal' }))
+  return { ...plain, blendMode: 'normal' }
+}
+/** Points a layer's clips at the files that phones play. False while one of them can't go. */
+function resolvePhoneVideoRefs(layer: Layer, job: Job): boolean {
+  const urls = videoRefsOnLayer(layer).map((clip) => {
+    const { url, reason } = job.resolvePhoneVideo(clip)
+    if (reason) job.warnings.push(`${VIDEO_WARNING_TAG}: slide ${job.slideId} layer ${layer.id} — ${reason}`)
+    // A phone starts a clip only silent; its owner can turn the sound on.
+    if (url) Object.assign(clip, { src: url, muted: true, ...(!clip.muted && { audible: true }) })
+    return url
   })
-  const arrived = copies.flatMap((layer) =>
-    videoRefsOnLayer(layer).map((clip) => {
-      const { url, reason } = job.resolvePhoneVideo(clip)
-      if (reason) job.warnings.push(`${VIDEO_WARNING_TAG}: slide ${job.slideId} layer ${layer.id} — ${reason}`)
-      // A phone starts a clip only silent; its owner can turn the sound on.
-      if (url) Object.assign(clip, { src: url, muted: true, ...(!clip.muted && { audible: true }) })
-      return url
-    }),
-  )
+  return urls.every(Boolean)
+}
+/** A piece with clips as a phone plays it; null while a clip can't go. */
+function liveCopies({ layers }: Piece, job: Job): Layer[] | null {
+  const copies = layers.map((layer) => stripEditorOnlyFields(demoteUndrawableBlends(layer)))
+  const arrived = copies.map((layer) => resolvePhoneVideoRefs(layer, job))
   return arrived.every(Boolean) ? copies : null
+}
+
+/** The picture that stands for a bake, with what a phone may show in its place. */
+function bakedLayerFor(
+  bake: Bake,
+  drawn: readonly Layer[],
+  picture: { url: string; signature: string },
+  live: readonly Layer[] | null,
+  canvasSize: Size,
+): SnapshotLayer {
+  const { top } = bake.at(-1)!
+  return {
+    ...pictureLayer(`${top.id}-baked`, picture.url, canvasSize, top.zIndex ?? 0, top.id),
+    bakedSignature: picture.signature,
+    ...(top.tier && { tier: top.tier }),
+    ...(bake.length === 1 && top.motion !== undefined && { motion: top.motion }),
+    ...creditsOf(drawn),
+    ...(live && { bakedOriginal: live.map((layer) => ({ layer })) }),
+  }
 }
 
 /** The layers with a picture in the place of each bake. Where none could be had, its layers stay. */
@@ -84,20 +100,12 @@ async function withBakes(layers: SnapshotLayer[], bakes: Bake[], job: Job): Prom
   let result = layers
   for (const bake of bakes) {
     const [piece, drawn] = [bake.at(-1)!, layersOfBake(bake, layers)]
-    const { top } = piece
     const live = piece.hasVideo ? liveCopies(piece, job) : null
     const picture = await job.renderFlat({ slideId: job.slideId, layers: drawn, canvasSize: job.canvasSize })
     if (!picture) continue
-    const baked: SnapshotLayer = {
-      ...pictureLayer(`${top.id}-baked`, picture.url, job.canvasSize, top.zIndex ?? 0, top.id),
-      bakedSignature: picture.signature,
-      ...(top.tier && { tier: top.tier }),
-      ...(bake.length === 1 && top.motion !== undefined && { motion: top.motion }),
-      ...creditsOf(drawn),
-      ...(live && { bakedOriginal: live.map((layer) => ({ layer })) }),
-    }
+    const baked = bakedLayerFor(bake, drawn, picture, live, job.canvasSize)
     const taken = bake.flatMap((one) => one.layers)
-    result = result.flatMap((layer) => (layer === top ? [baked] : taken.includes(layer) ? [] : [layer]))
+    result = result.flatMap((layer) => (layer === piece.top ? [baked] : taken.includes(layer) ? [] : [layer]))
   }
   return result
 }
@@ -129,12 +137,12 @@ async function flatten(variant: SnapshotVariant, bakes: Bake[], job: Job): Promi
 }
 
 async function tierOf(variant: SnapshotVariant, isPhone: boolean, job: Job): Promise<SnapshotVariant> {
-  const pieces = listPieces(variant.layers, isPhone ? 'phone' : 'tv')
-  const plan = isPhone ? planPhoneBakes : planScreenBakes
-  const bakes = plan(pieces, job.slideId, job.warnings).filter(
+  const receiver = isPhone ? 'phone' : 'tv'
+  const pieces = listPieces(variant.layers, receiver)
+  const bakes = planReceiverBakes(pieces, receiver, job.slideId, job.warnings).filter(
     (bake) => !job.keepsWords || !extractVariantText(bake.flatMap(({ layers }) => layers)),
   )
-  const isMostlyBaked = bakes.length >= FLAT_FROM_BAKES || (bakes.length > 0 && readsBeneath(pieces.at(-1)!))
+  const isMostlyBaked = bakes.length >= FLAT_FROM_BAKES || (bakes.length > 0 && blendsThrough(pieces.at(-1)!))
   if (isPhone && job.mayFlatten && isMostlyBaked && !pieces.some(({ isLive }) => isLive))
     return flatten(variant, bakes, job)
   const layers = await withBakes(variant.layers, bakes, job)

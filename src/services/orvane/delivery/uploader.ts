@@ -23,7 +23,7 @@ export interface UploadRoutes {
 }
 export interface Uploader {
   /** Asks for many at once what `upload` would ask one by one. Never fails. */
-  prefetch(requests: readonly UploadRequest[]): Promise<unknown>
+  prefetchUploads(requests: readonly UploadRequest[]): Promise<unknown>
   /** Answers the public address. The bytes are only read and sent when the service lacks them. */
   upload(request: UploadRequest, read: () => Blob | Promise<Blob>, onProgress?: Progress): Promise<string>
 }
@@ -94,7 +94,7 @@ export function createVerifiedUploader(routes: UploadRoutes): Uploader {
   }
 
   return {
-    prefetch: resolveBatch,
+    prefetchUploads: resolveBatch,
     async upload(...given) {
       for (let attempt = 1; ; attempt++) {
         try {

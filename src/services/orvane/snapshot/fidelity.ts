@@ -90,22 +90,22 @@ function shapeReasons({ type, shape, text, image, fills }: Layer): FidelityReaso
 
 const isOn = (setting: unknown) => Boolean(setting) && (setting as { enabled?: boolean }).enabled !== false
 const hasTextGeometry = ({ text }: Layer) => ['warp', 'path', 'area'].some((name) => isOn(text?.[name]))
-const styles = [
-  'innerShadow',
-  'outerGlow',
-  'innerGlow',
-  'bevel',
-  'colorOverlay',
-  'gradientOverlay',
-  'patternOverlay',
-  'satin',
+const styleSwitches = [
+  'innerShadowEnabled',
+  'outerGlowEnabled',
+  'innerGlowEnabled',
+  'bevelEnabled',
+  'colorOverlayEnabled',
+  'gradientOverlayEnabled',
+  'patternOverlayEnabled',
+  'satinEnabled',
 ]
 /** Receivers know no masks, filters or layer styles: such a layer would show what was meant to be hidden. */
 const hasFinish = ({ masks, fx, effects, distort, edgeFeather }: Layer) =>
   masks?.some(({ visible }) => visible !== false) ||
   Object.keys(fx?.filters ?? {}).length > 0 ||
   [fx?.gradientMap, distort, edgeFeather].some(isOn) ||
-  styles.some((name) => effects?.[`${name}Enabled`] === true)
+  styleSwitches.some((name) => effects?.[name] === true)
 
 export function groupDecorationOf(layer: Layer): { fills: number; strokes: number; shadows: number } {
   const { content, box } = shadowsOf(layer)

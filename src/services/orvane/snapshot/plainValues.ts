@@ -37,12 +37,10 @@ function findBindingSourceLayer(source: NonNullable<DataBinding['sourceLayer']>,
   return texts.find(({ id }) => id === source.layerId) ?? (ofRole.length === 1 ? ofRole[0] : undefined)
 }
 
+/** What a binding makes of a text. */
+type BoundText = Partial<TextRecord>
 /** What the binding changes of the text; null leaves it as it is, since half a sentence must not be shown. */
-function resolveBindingChange(
-  layer: Layer,
-  from: BindingSources,
-  visited = new Set<string>(),
-): Partial<TextRecord> | null {
+function resolveBindingChange(layer: Layer, from: BindingSources, visited = new Set<string>()): BoundText | null {
   const binding = bindingOf(layer)
   if (binding?.source !== 'layer') {
     const content = binding?.template ? fillTemplate(binding.template, from.scope) : null
@@ -107,10 +105,11 @@ function withFontAndTrims(layer: Layer, { values, scope }: BindingSources): Laye
   }
 }
 
+const resolveLayerForSnapshot = (layer: Layer, from: BindingSources): Layer =>
+  mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
+    described(fill, from.values),
+  )
+
 /** Copies in which every colour, font, word and bound picture is a plain value. */
 export const bakeLayerBindings = (layers: readonly Layer[], from: BindingSources): Layer[] =>
-  resolveLayersToLiteralRefs(layers, from.values).map((layer) =>
-    mapLayerFills(withColorsBeside(withFontAndTrims(bakeBindings(layer, from), from)), (fill) =>
-      described(fill, from.values),
-    ),
-  )
+  resolveLayersToLiteralRefs(layers, from.values).map((layer) => resolveLayerForSnapshot(layer, from))
