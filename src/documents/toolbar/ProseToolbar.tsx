@@ -28,7 +28,7 @@ import {
   type HighlightType,
 } from '../../services/document/highlights/highlightTypes.ts'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
-import { setDocumentView, useDocumentView } from '../documentView.ts'
+import { setActiveHighlighter, useDocumentView } from '../documentView.ts'
 import { highlightSelection } from '../page/Highlighter.tsx'
 import { keepFocus, ToolbarGap, ToolbarRow, ToolButton, ToolChoice } from './toolbarParts.tsx'
 import { ViewTools } from './ViewTools.tsx'
@@ -121,7 +121,7 @@ function HighlighterButton({ editor, tool }: { editor: Editor; tool: HighlightTy
   const isHeld = useDocumentView((view) => view.activeHighlighter === tool)
   const keys = highlightKeys[tool]
   const press = () => {
-    if (editor.state.selection.empty) setDocumentView({ activeHighlighter: isHeld ? null : tool })
+    if (editor.state.selection.empty) setActiveHighlighter(isHeld ? null : tool)
     else highlightSelection(editor, tool)
   }
   const color = highlightColor(tool)

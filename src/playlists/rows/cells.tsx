@@ -53,12 +53,16 @@ export function KindSymbol({ kind, fill }: { kind: Exclude<RowKind, 'header'>; f
   )
 }
 
-export function LengthCell({ seconds, onChange }: { seconds?: number; onChange: (seconds: number) => void }) {
+interface LengthProps {
+  seconds?: number
+  onLengthChange: (seconds: number) => void
+}
+export function LengthCell({ seconds, onLengthChange }: LengthProps) {
   const [isEditing, setEditing] = useState(false)
   const finish = (text: string | null) => {
     setEditing(false)
     const typed = text === null ? null : parseLength(text)
-    if (typed !== null && typed !== (seconds ?? 0)) onChange(typed)
+    if (typed !== null && typed !== (seconds ?? 0)) onLengthChange(typed)
   }
   if (isEditing)
     return <InlineField label="Planned length" initial={seconds ? formatLength(seconds) : ''} onDone={finish} />

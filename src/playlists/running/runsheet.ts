@@ -32,6 +32,8 @@ export function ovcSetSelectedItemId(itemId: string | null): void {
   syncConsoleDeck({ reload: wasLoaded && isAway })
 }
 
+const ovcSetActiveItemId = (itemId: string): void => setState({ ovcActiveItemId: itemId })
+
 /** Sections' bars are passed over. False at either end. */
 function selectNeighbour(step: 1 | -1): boolean {
   const items = runningPlaylist(getState())?.items ?? []
@@ -77,7 +79,7 @@ async function startSelected(itemId: string): Promise<void> {
   const remote = remoteRefOf(state)
   if (remote) triggerPPPresentation(remote)
   // An item without slides, as a prayer, begins with the screens as they are.
-  if (remote || !deckIdOf(item)) return setState({ ovcActiveItemId: itemId })
+  if (remote || !deckIdOf(item)) return ovcSetActiveItemId(itemId)
   if (itemOfLoadedDeck(state)) await playFirstSlide()
 }
 
@@ -102,7 +104,7 @@ export function ovcPromoteSelected(): boolean {
   if (!isWaiting(state)) return stepRemoteRow(1)
   // It went on air as the editor's file, before its row was selected: it goes on from where it is.
   if (state.ovcActiveItemId === null && state.ovcLiveSlide && state.ovcLiveSlide.file.id === deckIdOf(item)) {
-    setState({ ovcActiveItemId: item.id })
+    ovcSetActiveItemId(item.id)
     return false
   }
   startSelected(item.id).catch((error: unknown) => console.error('[playlistLoader] The row did not start:', error))

@@ -5,6 +5,8 @@ import { Effect, MediaElement } from './media.ts'
 import { Color, Uuid } from './shared.ts'
 import { SlidePresentation } from './slides.ts'
 
+const CollectionElement = message({})
+
 const Action_Label = message({ text: [2, 'string'], color: [3, Color] })
 
 const Action_Slide = message({ presentation: [2, SlidePresentation], prop: [3, Carried] })
@@ -51,7 +53,7 @@ const Action_Media = message({
 })
 
 const Action_Communication = message({
-  deviceIdentification: [1, Carried],
+  deviceIdentification: [1, CollectionElement],
   format: [2, 'string'],
   description: [3, 'string'],
   commands: [4, Carried, repeated],
@@ -71,7 +73,7 @@ export const Action = message({
   layerIdentification: [7, Carried],
   duration: [8, 'double'],
   type: [9, ActionType],
-  collectionElement: [16, Carried],
+  collectionElement: [16, CollectionElement],
   playlistItem: [17, Action_PlaylistItem],
   blendMode: [18, Action_BlendMode],
   transition: [19, Action_Transition],
