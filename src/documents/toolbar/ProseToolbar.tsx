@@ -43,22 +43,28 @@ const alignments = [
   ['justify', 'Justify', FormatAlignJustify],
 ] as const
 
+function BlockStyleMenu({ editor }: { editor: Editor }) {
+  const style = useEditorState({ editor, selector: () => activeBlockStyle(editor) })
+  return (
+    <ToolChoice
+      label="Block style"
+      width={116}
+      value={style}
+      options={blockStyles}
+      onChange={(value) => applyBlockStyle(editor, value)}
+    />
+  )
+}
+
 function FormatTools({ editor }: { editor: Editor }) {
   const format = useEditorState({ editor, selector: () => readToolbarFormatState(editor) })
-  const style = useEditorState({ editor, selector: () => activeBlockStyle(editor) })
   const edit = () => editor.chain().focus()
   const setText = (attributes: object) => edit().setMark('textStyle', attributes).run()
   const setBlock = (attributes: object) =>
     edit().updateAttributes('paragraph', attributes).updateAttributes('heading', attributes).run()
   return (
     <>
-      <ToolChoice
-        label="Block style"
-        width={116}
-        value={style}
-        options={blockStyles}
-        onChange={(value) => applyBlockStyle(editor, value)}
-      />
+      <BlockStyleMenu editor={editor} />
       <Box sx={{ width: 140, '& > button': { whiteSpace: 'nowrap', overflow: 'hidden' } }}>
         <FontPicker value={format.fontFamily} onChange={(fontFamily) => setText({ fontFamily })} />
       </Box>

@@ -94,8 +94,8 @@ function lookOf(shown: Shown) {
 
 function Title({ item, meta, actions, isRenaming, place }: Shown) {
   const isHeader = meta.kind === 'header'
-  if (isRenaming)
-    return <InlineField label="Label" initial={meta.title} onDone={(text) => actions.finishRename(item.id, text)} />
+  const onLabelChange = (label: string | null) => actions.finishRename(item.id, label)
+  if (isRenaming) return <InlineField label="Label" initial={meta.title} onDone={onLabelChange} />
   return (
     <Box
       onDoubleClick={() => item.kind === 'divider' && actions.startRename(item.id)}

@@ -125,6 +125,7 @@ export function FactsLine({
   end: ReactNode
 }) {
   const { keyLabel, arrangement, isProPresenter, pcoLinked, file } = meta
+  const sourceBadge = isProPresenter && <Badge title="ProPresenter">PP</Badge>
   return (
     <Box
       sx={{
@@ -140,7 +141,7 @@ export function FactsLine({
       {children}
       {keyLabel && <Badge title="Key">{keyLabel}</Badge>}
       {arrangement && <span title="Arrangement">{arrangement}</span>}
-      {isProPresenter && <Badge title="ProPresenter">PP</Badge>}
+      {sourceBadge}
       {pcoLinked && <LinkIcon titleAccess="Linked to Planning Center" sx={{ fontSize: 15, color: 'text.disabled' }} />}
       {file && <OriginChip dense origin={file.origin} sharedLabel={file.sharedLabel} available={file.available} />}
       {end}

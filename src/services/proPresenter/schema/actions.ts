@@ -28,6 +28,9 @@ const Action_DoubleItem = message({ value: [1, 'double'] })
 
 const Action_Effects = message({ effects: [1, Effect, repeated] })
 
+/** It has no fields: being there is all that it says. */
+const MediaActionImage = message({})
+
 const MediaActionVideo = message({
   playbackBehavior: [1, 'int32'],
   endBehavior: [2, EndBehavior],
@@ -43,7 +46,7 @@ const Action_Media = message({
   transition: [3, Carried],
   effects: [4, Effect, repeated],
   element: [5, MediaElement],
-  image: [6, Carried],
+  image: [6, MediaActionImage],
   video: [7, MediaActionVideo],
   audio: [8, Carried],
   liveVideo: [9, Carried],
